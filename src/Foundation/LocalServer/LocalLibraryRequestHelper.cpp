@@ -114,11 +114,11 @@ TavuHttpAnswer CreateThumbnailHttpResponse(const TavuHttpRequest& request, const
     }
 }
 
-bool IsTooLarge(const QString& file) {
+bool IsPhotoLongerThan(int longest, const QString& file) {
     if (!MimeType::MimeTypeFromFilename(file).startsWith("image/")) return false;
     try {
         const QSize size = Platform::ReadPhotoFacts(file).size;
-        return std::max(size.width(), size.height()) > largestPhoto;
+        return std::max(size.width(), size.height()) > longest;
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} getting image properties for {2}: {3}", libraryTag,
                          GetInnerExceptionChainText(std::current_exception()), file, failure.what());
@@ -322,13 +322,16 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequ
     co_return co_await Async::RunInBackground(answer);
 }
 
-/// "/library/parts/…": the file itself.
+/// "/library/parts/…": the file itself, but for large photos.
 Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryPartsRequestAsync(TavuHttpRequest request) {
     co_return co_await Async::RunInBackground([request] {
         const QString file = GetFileForPath(SafeToString(request.url));
         if (file.isEmpty()) return TavuHttpAnswer(404);
-        return IsTooLarge(file) ? CreateThumbnailHttpResponse(request, file, scaledPhotoSize)
-                                : AnswerWithFile(request, file);
+        const QString wish = request.Query().Get(LongestEdge);
+        const int longest = wish.isEmpty() ? largestPhoto : ToInteger(wish);
+        return longest > 0 && IsPhotoLongerThan(longest, file)
+                   ? CreateThumbnailHttpResponse(request, file, wish.isEmpty() ? scaledPhotoSize : longest)
+                   : AnswerWithFile(request, file);
     });
 }
 

@@ -18,6 +18,10 @@ class Preferences;
 /// three folders is touched.
 class LocalLibraryRequestHelper : public Async::Object {
 public:
+    /// In the query of a photo's address: how many pixels long it may be, 0 for the file itself, however large. Without
+    /// it, large photos come in a size for usual screens.
+    static constexpr auto LongestEdge = "longestEdge";
+
     explicit LocalLibraryRequestHelper(const Preferences& preferences);
 
     /// A number in a query, 0 when there is none. Any other text ends the connection.

@@ -131,6 +131,17 @@ TEST_F(LocalLibraryTest, TurnsPhotosIntoItems) {
         << "clients keep pictures by their address";
 }
 
+TEST_F(LocalLibraryTest, SendsLargePhotosSmallerUnlessSomebodyWantsTheFile) {
+    const QString path = Photo("Pictures/wide.jpg", {4200, 100});
+    const QString address =
+        Ask("/library/sections/1/all").Items().front()->Media().front()->Parts().front()->Get("key");
+    EXPECT_EQ(QImage::fromData(Ask(address).body).width(), 1920);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(Ask(address + "&longestEdge=0").body == file.readAll());
+    EXPECT_EQ(QImage::fromData(Ask(address + "&longestEdge=4100").body).width(), 4100);
+}
+
 TEST_F(LocalLibraryTest, TurnsVideosIntoItems) {
     Video("Videos/film.mp4");
     QFile list(Path("Videos/list.mp4"));

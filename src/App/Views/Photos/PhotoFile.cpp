@@ -4,20 +4,23 @@
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
+#include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
 #include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/OpenWith.h>
 #include <Platform/Storage/Folders.h>
+#include <Platform/Storage/WholeFile.h>
 
+#include <QBuffer>
 #include <QClipboard>
 #include <QDir>
 #include <QGuiApplication>
-#include <QImage>
+#include <QImageReader>
 #include <QMimeDatabase>
-#include <QSaveFile>
 
 namespace Tavu {
 
@@ -37,18 +40,24 @@ QString ToFileName(QString text) {
     return text;
 }
 
-QString GetEnding(const TavuItem& photo) {
-    const QString container = photo.Media().empty() ? QString() : ToFileName(photo.Media().front()->Get("container"));
-    return container.isEmpty() ? ".jpeg" : '.' + container.left(16);  // into which servers convert
-}
+/// This device, and others like it, send the file to who asks for it. Servers convert it.
+bool IsSentAsFile(const TavuItem& photo) { return photo.Client() && TavuClient::FromItem(photo)->IsSecondaryServer(); }
 
 QUrl GetPhotoAddress(const TavuItem& photo) {
     const auto& media = photo.Media();
     if (media.empty() || media.front()->Parts().empty()) return {};
     const QString file = media.front()->Parts().front()->GetAbsolute("key");
+    if (IsSentAsFile(photo)) return QUrl(ToFullUrl(file, {{LocalLibraryRequestHelper::LongestEdge, "0"}}));
     const auto size = MediaResolution::FromWidthAndHeight(*media.front());
     return size.HasValue() ? GetPhotoTranscodeUri(*TavuClient::FromItem(photo), size, PhotoFit::Within, file)
                            : QUrl(file);
+}
+
+QString GetEnding(const TavuItem& photo) {
+    QString type = IsSentAsFile(photo) ? QFileInfo(GetPhotoAddress(photo).path()).suffix() : QString();
+    if (type.isEmpty() && !photo.Media().empty()) type = photo.Media().front()->Get("container");
+    type = ToFileName(type);
+    return type.isEmpty() ? ".jpeg" : '.' + type.left(16);  // into which servers convert
 }
 
 /// What a server sends instead may be nothing, or a page about a fault. That must not take the place of a photo.
@@ -71,11 +80,25 @@ Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
     co_return file;
 }
 
-/// One of the user's own, so everybody may read it who may look into its folder.
-void WriteFile(const QString& path, const QByteArray& content) {
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush() || !file.commit())
-        throw std::runtime_error(file.errorString().toStdString());
+qint64 CountPixels(QIODevice& file) {
+    const QSize size = QImageReader(&file).size();
+    return qint64(size.width()) * size.height();
+}
+
+/// What lies there may be the photo itself: that is not written anew, and does not give way to a small version of it.
+void WriteFile(const QString& path, QByteArray photo, qint64 wholePixels) {
+    QFile before(path);
+    if (before.open(QIODevice::ReadOnly)) {
+        if (before.size() == photo.size() && before.readAll() == photo) return;
+        before.seek(0);
+        QBuffer buffer(&photo);
+        buffer.open(QIODevice::ReadOnly);
+        const qint64 pixels = CountPixels(buffer);
+        if (pixels < wholePixels * 9 / 10 && pixels < CountPixels(before))
+            throw TavuException(QObject::tr("The server sent only a small version, which does not replace “%1”")
+                                    .arg(QFileInfo(path).fileName()));
+    }
+    Platform::WriteWholeFile(path, photo, Platform::Readers::Everybody);
 }
 
 // The ways to share a photo, once it is here.
@@ -94,7 +117,7 @@ Async::Task<QString> LayOutAsync(QByteArray file) {
     return Async::RunInBackground([file] {
         const QDir folder(Platform::CacheFolder() + "/Pictures/Shared");
         folder.mkpath(".");
-        WriteFile(folder.filePath("photo.jpg"), file);
+        Platform::WriteWholeFile(folder.filePath("photo.jpg"), file, Platform::Readers::Everybody);
         return folder.filePath("photo.jpg");
     });
 }
@@ -142,7 +165,9 @@ QString AddEnding(const QString& name, const TavuItem& photo) {
 
 Async::Task<> SavePhotoAsync(Photo photo, QString path, std::stop_token token) {
     const QByteArray file = co_await DownloadAsync(photo, token);
-    co_await Async::RunInBackground([path, file] { WriteFile(path, file); });
+    const auto size = MediaResolution::FromWidthAndHeight(*photo->Media().front());
+    const qint64 pixels = qint64(size.x.value_or(0)) * size.y.value_or(0);
+    co_await Async::RunInBackground([path, file, pixels] { WriteFile(path, file, pixels); });
 }
 
 TavuMenuFlyout::Commands MakePhotoShareMenu(PageBase& page, const Photo& photo) {

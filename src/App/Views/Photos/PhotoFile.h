@@ -3,7 +3,8 @@
 #include <App/Pages/Commands/TavuMenuFlyout.h>
 #include <Net/Model/TavuItem.h>
 
-/// Photos that leave the application. They come in their full size, as the server converts them. Main thread only.
+/// Photos that leave the application. They come in their full size: from this device the file itself, from servers as
+/// they convert it. Main thread only.
 namespace Tavu {
 
 class PageBase;

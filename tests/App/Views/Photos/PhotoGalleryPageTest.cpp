@@ -11,6 +11,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
 
+#include <QBuffer>
 #include <QImage>
 #include <QTemporaryDir>
 
@@ -48,8 +49,9 @@ protected:
     }
 
     /// Like a press on the photo at this place in a list.
-    void Open(const QString& list, std::size_t place, const QString& title) {
-        const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
+    void Open(const QString& list, std::size_t place, const QString& title,
+              const TavuClient::Pointer& server = TavuClient::FromPrimaryServer()) {
+        const auto photos = Await(server->GetContainerAsync(list));
         Await(PlayNewPlayQueueAsync(Page(), {.container = photos,
                                              .selectedItem = photos->Children().at(place),
                                              .origin = "grid",
@@ -62,6 +64,18 @@ protected:
         const auto section = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/4/all"));
         const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
         Open((*std::ranges::find_if(section->Children(), isMeant))->Address(), place, title);
+    }
+    /// One larger than screens.
+    void OpenPhotoOfThisDevice(const QString& path) {
+        const QFileInfo file(path);
+        QFile folders(qEnvironmentVariable("XDG_CONFIG_HOME") + "/user-dirs.dirs");
+        ASSERT_TRUE(folders.open(QIODevice::WriteOnly));
+        folders.write("XDG_PICTURES_DIR=\"" + file.path().toUtf8() + '"');
+        folders.close();
+        QImage picture(4200, 100, QImage::Format_RGB32);
+        picture.fill(Qt::darkCyan);
+        ASSERT_TRUE(picture.save(path));
+        Open("/library/sections/1/all", 0, file.baseName(), TavuClient::FromSelf());
     }
     /// The buttons leave a photo after three seconds without a movement, in which a busy machine does little.
     void Press(const QString& text) {
@@ -79,6 +93,7 @@ protected:
                     ->controllable;
     }
 
+    const QTemporaryDir home;
     const QString cameraRoll = "/library/sections/5/all?type=13";
     StandIn::MediaServer server{{}, {.photos = 300, .queueWindow = 20}};
     static inline std::shared_ptr<ScriptedPlayer> player;
@@ -274,6 +289,43 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
         EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a photo that the user has";
         server.EndDisturbances();
     }
+
+    QByteArray small;
+    QBuffer buffer(&small);
+    photo.scaledToWidth(800).save(&buffer, "jpeg");
+    server.Disturb("/photo/**", [=](HttpAnswer& photo) { photo = {.body = small}; });
+    Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
+    EXPECT_TRUE(Shows("The photo was not saved"));
+    Press("OK");
+    EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a larger one";
+    EXPECT_EQ(save("small.jpeg").width(), 800) << "better than none";
+}
+
+TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
+    const QString path = home.filePath("Panorama.png");
+    OpenPhotoOfThisDevice(path);
+    const auto read = [](const QString& path) {
+        QFile file(path);
+        return file.open(QIODevice::ReadWrite) ? file.readAll() : QByteArray();
+    };
+    const QByteArray before = read(path);
+
+    const QUrl suggestion = Gallery()->BeginSaving();
+    EXPECT_EQ(suggestion, QUrl::fromLocalFile(path));
+    const QString copy = home.filePath("copy.png");
+    Gallery()->Save(QUrl::fromLocalFile(copy));
+    EXPECT_TRUE(Shows("Saved as “" + copy + "”"));
+    EXPECT_TRUE(read(copy) == before);
+
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QDateTime taken(QDate(2019, 7, 8), QTime(12, 0));
+    ASSERT_TRUE(file.setFileTime(taken, QFileDevice::FileModificationTime));
+    file.close();
+    Gallery()->Save(suggestion);
+    EXPECT_TRUE(Shows("Saved as “" + path + "”"));
+    EXPECT_TRUE(read(path) == before);
+    EXPECT_EQ(QFileInfo(path).lastModified(), taken) << "nobody writes it over itself";
 }
 
 TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
