@@ -12,6 +12,8 @@ class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(bool isVideo READ IsVideo NOTIFY propertiesChanged)
+    /// Its view says so: the picture is there, or will not come.
+    Q_PROPERTY(bool isReady MEMBER isReady_ NOTIFY isReadyChanged)
 
 public:
     using TavuItemDataSource::TavuItemDataSource;
@@ -23,8 +25,13 @@ public:
     /// The photo itself, which the server scales; of a clip what stands for it. Empty when there is no file.
     QString Image() const;
     bool IsVideo() const { return Item()->IsVideoItem(); }
+    bool IsReady() const { return isReady_; }
+
+signals:
+    void isReadyChanged();
 
 private:
+    bool isReady_ = false;
     bool isLooking_ = false;
     std::shared_ptr<TavuNet::TavuItem> copy_;  ///< null when there is none, or nobody wants it
 };

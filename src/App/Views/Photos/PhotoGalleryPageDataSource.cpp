@@ -168,13 +168,16 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
                  Merge{.key = KeyOfEntry,
                        .rowKey = [](const PhotoGalleryItemDataSource& row) { return KeyOfEntry(row.Item()); },
                        .make =
-                           [](const Item& item) {
+                           [this](const Item& item) {
                                const auto row = Async::Make<PhotoGalleryItemDataSource>(item);
+                               connect(row.get(), &PhotoGalleryItemDataSource::isReadyChanged, this,
+                                       &PhotoGalleryPageDataSource::picturesChanged);
                                LogExceptionIfFaulted(row->FindCopyAsync());
                                return row;
                            },
                        .update = [](PhotoGalleryItemDataSource& row, const Item& item) { row.SetItem(item); }});
     emit selectionChanged();
+    emit picturesChanged();
 }
 
 void PhotoGalleryPageDataSource::Select(int index) {
@@ -331,10 +334,20 @@ void PhotoGalleryPageDataSource::PauseSlideshow() {
     slideshow_.End();
 }
 
+Async::Task<> PhotoGalleryPageDataSource::WaitForPictureAsync(int ahead, std::stop_token token) {
+    const auto isReady = [this, ahead] {
+        const int place = SelectedPlace() + ahead;
+        return index_ < 0 || place >= nearby_->Count() || (*nearby_)[place]->IsReady();
+    };
+    while (!isReady()) co_await Async::Emitted(this, &PhotoGalleryPageDataSource::picturesChanged, token);
+}
+
 /// The next photo begins another run. Where the next ones are still on their way, this one tries again.
 Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token token) {
+    co_await WaitForPictureAsync(0, token);
     while (true) {
         co_await Async::Clock::Current().DelayAsync(SlideshowInterval, token);
+        co_await WaitForPictureAsync(1, token);
         MoveNext();
     }
 }

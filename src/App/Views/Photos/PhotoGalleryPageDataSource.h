@@ -134,6 +134,8 @@ signals:
     void remoteChanged();
     void failureChanged();
     void hasRelatedPhotosChanged();
+    /// Of the photos nearby, or there are others.
+    void picturesChanged();
 
 private:
     bool Allows(TavuNet::PlayerControl control) const { return remote_ && remote_->controllable.testFlag(control); }
@@ -152,6 +154,8 @@ private:
     Async::Task<> CenterWindowAsync(std::stop_token token);
     Async::Task<Queue> TryGetWindowAsync(int playQueueItemId, std::stop_token token);
     Async::Task<> GoToFirstItemAsync(std::stop_token token);
+    /// Until people can see the photo that is so many after the shown one.
+    Async::Task<> WaitForPictureAsync(int ahead, std::stop_token token);
     Async::Task<> RunSlideshowAsync(std::stop_token token);
     Async::Task<> LookForRelatedPhotosAsync(std::stop_token token);
 

@@ -10,6 +10,7 @@ Flickable {
     property real zoom: 1
     readonly property bool isZoomed: zoom > 1
     readonly property bool isReady: picture.isOpened || picture.hasFailed || !picture.source
+    onIsReadyChanged: photo.isReady = isReady
 
     // What is at `place` stays there.
     function zoomTo(wanted: real, place: point) {

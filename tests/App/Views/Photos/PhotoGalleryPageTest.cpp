@@ -77,6 +77,9 @@ protected:
         ASSERT_TRUE(picture.save(path));
         Open("/library/sections/1/all", 0, file.baseName(), TavuClient::FromSelf());
     }
+    bool IsSeen() {
+        return Eventually([] { return Data().SelectedItem()->property("isReady").toBool(); });
+    }
     /// The buttons leave a photo after three seconds without a movement, in which a busy machine does little.
     void Press(const QString& text) {
         EXPECT_TRUE(Eventually([&] {
@@ -178,6 +181,20 @@ TEST_F(PhotoGalleryPageTest, AHeldKeyWaitsForThePictures) {
     EXPECT_TRUE(Eventually([&] { return hold() == photos[254]->GetTitle(); }));
 }
 
+TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Open(cameraRoll, 250, photos[250]->GetTitle());
+    Data().StartSlideshow();
+    program->clock.Turn(1min);
+    Async::Home::Settle();
+    EXPECT_EQ(Title(), photos[250]->GetTitle()) << "nobody has seen it yet";
+    server.Release();
+    ASSERT_TRUE(IsSeen());
+    program->clock.Turn(PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_TRUE(IsAt(photos[251]->GetTitle()));
+}
+
 TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
     OpenAlbum(0, "Lake");
     EXPECT_FALSE(Controllable().testFlag(PlayerControl::SkipPrevious));
@@ -194,6 +211,7 @@ TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
 TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     OpenAlbum(3, "Hills");
     Press("Play slideshow");
+    ASSERT_TRUE(IsSeen());
     program->clock.Turn(PhotoGalleryPageDataSource::SlideshowInterval);
     ASSERT_TRUE(IsAt("Waves"));
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
