@@ -18,13 +18,27 @@ Flickable {
         const x = (contentX + place.x) * next / zoom - place.x
         const y = (contentY + place.y) * next / zoom - place.y
         zoom = next
+        moveTo(x, y)
+    }
+    function zoomBy(factor: real) { zoomTo(zoom * factor, Qt.point(width / 2, height / 2)) }
+    function moveTo(x: real, y: real) {
         contentX = Math.max(0, Math.min(x, contentWidth - width))
         contentY = Math.max(0, Math.min(y, contentHeight - height))
     }
-    function zoomBy(factor: real) { zoomTo(zoom * factor, Qt.point(width / 2, height / 2)) }
 
-    contentWidth: width * zoom
-    contentHeight: height * zoom
+    // What is in the middle stays there when the window changes its size.
+    property size fitted: Qt.size(1, 1)
+    function fit() {
+        const x = contentX * width / fitted.width, y = contentY * height / fitted.height
+        fitted = Qt.size(Math.max(1, width), Math.max(1, height))
+        contentWidth = width * zoom
+        contentHeight = height * zoom
+        moveTo(x, y)
+    }
+    onWidthChanged: fit()
+    onHeightChanged: fit()
+    onZoomChanged: fit()
+
     interactive: isZoomed
     boundsBehavior: Flickable.StopAtBounds
 

@@ -195,6 +195,28 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
     EXPECT_TRUE(IsAt(photos[251]->GetTitle()));
 }
 
+TEST_F(PhotoGalleryPageTest, AZoomedPhotoStaysInPlace) {
+    OpenPhotoOfThisDevice(home.filePath("Panorama.png"));
+    for (int i = 0; i < 4; ++i) QTest::keyClick(&Window(), Qt::Key_Plus);
+    const auto items = FindItems<QQuickItem>(*Window().contentItem());
+    const auto view = std::ranges::find_if(items, [](const auto* item) { return item->property("isZoomed").toBool(); });
+    ASSERT_NE(view, items.end());
+    const auto middle = [&] {
+        const auto number = [&](const char* name) { return (*view)->property(name).toDouble(); };
+        return QPointF((number("contentX") + number("width") / 2) / number("contentWidth"),
+                       (number("contentY") + number("height") / 2) / number("contentHeight"));
+    };
+    (*view)->setProperty("contentX", 0);
+    const QPointF before = middle();
+    const QSize size = Window().size();
+    for (const QSize& other : {size / 2, size * 1.2, size}) {
+        Window().resize(other);
+        EXPECT_TRUE(Eventually([&] { return (*view)->width() == other.width(); }));
+        Window().grabWindow();
+        EXPECT_LT((middle() - before).manhattanLength(), 0.001) << middle().x() << ' ' << middle().y();
+    }
+}
+
 TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
     OpenAlbum(0, "Lake");
     EXPECT_FALSE(Controllable().testFlag(PlayerControl::SkipPrevious));
