@@ -1,10 +1,12 @@
 #include "TranscodedImageSource.h"
 
+#include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
 #include <Platform/Storage/Sealed.h>
 
 #include <QDataStream>
@@ -79,6 +81,11 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
         if (device && !MayBeAsked(*device, client->Connection())) return {};
         const QString original = client->MakeAbsoluteUrl(address);
         url = isOriginal ? ParseAddress(original) : GetPhotoTranscodeUri(*client, size, fit, original, filterOptions);
+        // Our own server sends large photos in a size for most screens, unless it is told.
+        using Photos = LocalLibraryRequestHelper;
+        if (IsSelfServer(url) && std::max(size.x, size.y) > Photos::ScaledPhotoSize)
+            url = ParseAddress(
+                ToFullUrl(SafeToString(url), {{Photos::LongestEdge, QString::number(Photos::LargestPhoto)}}));
     }
     return UriSchemes::IsHttpOrHttps(url.scheme()) ? url : QUrl();
 }

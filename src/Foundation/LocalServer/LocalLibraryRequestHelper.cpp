@@ -30,9 +30,6 @@ namespace {
 constexpr auto libraryTag = "LocalLibraryRequestHelper";
 
 constexpr int thumbnailSize = 500;
-// Larger photos are scaled down to what screens can show.
-constexpr int largestPhoto = 4096;
-constexpr int scaledPhotoSize = 1920;
 /// In a longer list, like that of all photos for the one who goes through them, nobody could wait for the rest.
 constexpr qsizetype mostFilesOpened = 1000;
 
@@ -328,9 +325,9 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryPartsRequest
         const QString file = GetFileForPath(SafeToString(request.url));
         if (file.isEmpty()) return TavuHttpAnswer(404);
         const QString wish = request.Query().Get(LongestEdge);
-        const int longest = wish.isEmpty() ? largestPhoto : ToInteger(wish);
+        const int longest = wish.isEmpty() ? LargestPhoto : ToInteger(wish);
         return longest > 0 && IsPhotoLongerThan(longest, file)
-                   ? CreateThumbnailHttpResponse(request, file, wish.isEmpty() ? scaledPhotoSize : longest)
+                   ? CreateThumbnailHttpResponse(request, file, wish.isEmpty() ? ScaledPhotoSize : longest)
                    : AnswerWithFile(request, file);
     });
 }

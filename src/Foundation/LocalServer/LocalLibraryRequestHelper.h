@@ -19,8 +19,10 @@ class Preferences;
 class LocalLibraryRequestHelper : public Async::Object {
 public:
     /// In the query of a photo's address: how many pixels long it may be, 0 for the file itself, however large. Without
-    /// it, large photos come in a size for usual screens.
+    /// it, photos longer than `LargestPhoto` come in `ScaledPhotoSize`, which is enough for most screens.
     static constexpr auto LongestEdge = "longestEdge";
+    static constexpr int LargestPhoto = 4096;
+    static constexpr int ScaledPhotoSize = 1920;
 
     explicit LocalLibraryRequestHelper(const Preferences& preferences);
 

@@ -77,5 +77,15 @@ Flickable {
             onActiveChanged: before = view.zoom
             onActiveScaleChanged: if (active) view.zoomTo(before * activeScale, picture.mapToItem(view, centroid.position))
         }
+
+        // Its details come when somebody zooms in, and go with the zoom: they may take 64 MB.
+        BetterImage {
+            readonly property real edge: 4096 / Screen.devicePixelRatio
+            anchors.fill: parent
+            fixedSize: Qt.size(edge, edge)
+            isWhole: true
+            source: view.zoom > 1.5 && !view.place ? view.photo.image : ""
+            fadeDuration: Theme.calm
+        }
     }
 }

@@ -195,7 +195,7 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
     EXPECT_TRUE(IsAt(photos[251]->GetTitle()));
 }
 
-TEST_F(PhotoGalleryPageTest, AZoomedPhotoStaysInPlace) {
+TEST_F(PhotoGalleryPageTest, AZoomedPhotoStaysInPlaceAndGetsItsDetails) {
     OpenPhotoOfThisDevice(home.filePath("Panorama.png"));
     for (int i = 0; i < 4; ++i) QTest::keyClick(&Window(), Qt::Key_Plus);
     const auto items = FindItems<QQuickItem>(*Window().contentItem());
@@ -215,6 +215,9 @@ TEST_F(PhotoGalleryPageTest, AZoomedPhotoStaysInPlace) {
         Window().grabWindow();
         EXPECT_LT((middle() - before).manhattanLength(), 0.001) << middle().x() << ' ' << middle().y();
     }
+    const PictureRequest details{
+        .source = Data().SelectedItem()->Image(), .size = {4096, 4096}, .fit = PhotoFit::Within};
+    EXPECT_TRUE(Eventually([&] { return PictureStore::Current()->Find(details).width() == 4096; }));
 }
 
 TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
