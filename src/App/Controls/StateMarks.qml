@@ -1,0 +1,35 @@
+import QtQuick
+import Tavu.App
+
+// What there is to see of a StateLayer.
+Item {
+    id: marks
+
+    required property StateLayer stateLayer
+    readonly property var control: stateLayer.control
+    property bool isMade: false        // the veil comes gently for the first time, too
+
+    readonly property bool wantsToolTip: stateLayer.toolTip !== "" && control.hovered === true
+    onWantsToolTipChanged: tip.setSource(wantsToolTip ? "Tip.qml" : "", { control, text: stateLayer.toolTip, isBeside: stateLayer.isToolTipBeside })
+
+    Component.onCompleted: isMade = true
+
+    Rectangle {
+        anchors.fill: parent
+        radius: marks.stateLayer.radius
+        color: marks.stateLayer.tint
+        opacity: !marks.isMade || !marks.control.enabled ? 0 : marks.control.pressed === true ? 0.18 : marks.control.hovered ? 0.09 : 0
+
+        Behavior on opacity { NumberAnimation { duration: Theme.quick } }
+    }
+
+    Rectangle {
+        anchors { fill: parent; margins: -marks.stateLayer.gap - border.width }
+        radius: marks.stateLayer.radius + marks.stateLayer.gap + border.width
+        color: "transparent"
+        border { width: 3; color: Theme.focus }
+        visible: marks.stateLayer.ringed
+    }
+
+    Loader { id: tip }
+}
