@@ -2,51 +2,57 @@ import QtQuick
 import Tavu.App
 
 // In the middle of a page that has nothing else to show: it is empty, or something failed. Says how things
-// get there, or offers what helps, which has the keyboard then.
+// get there, or offers what helps, which has the keyboard then. Most pages never need it, so it is made when it is seen.
 FocusScope {
     id: message
 
-    property alias glyph: sign.glyph
-    property alias title: headline.text
-    property alias text: explanation.text
-    property alias action: button.text             // nothing without one
+    property string glyph
+    property string title
+    property string text
+    property string action                         // nothing without one
 
     signal actionRequested
 
     implicitWidth: 420
-    implicitHeight: column.height
+    implicitHeight: parts.height
 
-    Column {
-        id: column
+    Loader {
+        id: parts
         width: parent.width
-        spacing: Theme.s3
+        active: message.visible
+        focus: true
+        // qmllint disable unqualified
+        sourceComponent: Column {
+            spacing: Theme.s3
 
-        Icon { id: sign; anchors.horizontalCenter: parent.horizontalCenter; size: 40; color: Theme.textFaint }
-        PlainText {
-            id: headline
-            width: parent.width
-            font: Theme.title
-            color: Theme.text
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignHCenter
-            Accessible.role: Accessible.Heading
+            Icon { anchors.horizontalCenter: parent.horizontalCenter; glyph: message.glyph; size: 40; color: Theme.textFaint }
+            PlainText {
+                width: parent.width
+                text: message.title
+                font: Theme.title
+                color: Theme.text
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignHCenter
+                Accessible.role: Accessible.Heading
+            }
+            PlainText {
+                width: parent.width
+                bottomPadding: message.action ? Theme.s3 : 0
+                text: message.text
+                font: Theme.body
+                color: Theme.textSoft
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignHCenter
+                visible: text
+            }
+            ActionButton {
+                anchors.horizontalCenter: parent.horizontalCenter
+                text: message.action
+                focus: true
+                visible: text
+                onClicked: message.actionRequested()
+            }
         }
-        PlainText {
-            id: explanation
-            width: parent.width
-            bottomPadding: button.visible ? Theme.s3 : 0
-            font: Theme.body
-            color: Theme.textSoft
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignHCenter
-            visible: text
-        }
-        ActionButton {
-            id: button
-            anchors.horizontalCenter: parent.horizontalCenter
-            focus: true
-            visible: text
-            onClicked: message.actionRequested()
-        }
+        // qmllint enable unqualified
     }
 }

@@ -11,7 +11,7 @@ BorderImage {
     z: -1
     // Qt takes the borders for as many pixels of the picture as they cover on the screen.
     readonly property real pixels: Screen.devicePixelRatio
-    source: "image://shadow/" + Math.round(corner * pixels) + "/" + Math.round(reach * pixels)
+    source: !visible ? "" : "image://shadow/" + Math.round(corner * pixels) + "/" + Math.round(reach * pixels)
     border { left: edge; right: edge; top: edge; bottom: edge }
     opacity: 0.55
 }
