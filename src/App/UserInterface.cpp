@@ -73,6 +73,8 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
 
     QVariantMap properties = placement.Properties();
     properties.insert({
+        // The title bar is ours, so the desktop draws no frame.
+        {"flags", QVariant::fromValue(Qt::WindowFlags(Qt::Window | Qt::FramelessWindowHint))},
         {"popups", QVariant::fromValue(popups_.get())},
         {"dialogs", QVariant::fromValue(dialogs_.get())},
         {"toast", QVariant::fromValue(toast_.get())},

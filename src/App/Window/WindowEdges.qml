@@ -7,26 +7,25 @@ Item {
 
     readonly property int reach: 6
 
+    // Each name of Qt's is given by itself: those in an expression are looked up among all there are, at every start.
     component Edge: MouseArea {
-        required property int edges
-        cursorShape: edges === (Qt.TopEdge | Qt.LeftEdge) || edges === (Qt.BottomEdge | Qt.RightEdge) ? Qt.SizeFDiagCursor
-                   : edges === (Qt.TopEdge | Qt.RightEdge) || edges === (Qt.BottomEdge | Qt.LeftEdge) ? Qt.SizeBDiagCursor
-                   : edges & (Qt.LeftEdge | Qt.RightEdge) ? Qt.SizeHorCursor : Qt.SizeVerCursor
+        property int level
+        property int upright
         onPressed: {
             WindowState.CloseMenus()
-            Window.window.startSystemResize(edges)
+            Window.window.startSystemResize(level | upright)
         }
     }
 
     Rectangle { anchors.fill: parent; color: "transparent"; border { width: 1; color: Theme.hairline } }
 
-    Edge { edges: Qt.TopEdge; width: frame.width; height: frame.reach }
-    Edge { edges: Qt.BottomEdge; width: frame.width; height: frame.reach; y: frame.height - height }
-    Edge { edges: Qt.LeftEdge; width: frame.reach; height: frame.height }
-    Edge { edges: Qt.RightEdge; width: frame.reach; height: frame.height; x: frame.width - width }
+    Edge { level: Qt.TopEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach }
+    Edge { level: Qt.BottomEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach; y: frame.height - height }
+    Edge { upright: Qt.LeftEdge; cursorShape: Qt.SizeHorCursor; width: frame.reach; height: frame.height }
+    Edge { upright: Qt.RightEdge; cursorShape: Qt.SizeHorCursor; width: frame.reach; height: frame.height; x: frame.width - width }
 
-    Edge { edges: Qt.TopEdge | Qt.LeftEdge; width: 2 * frame.reach; height: width }
-    Edge { edges: Qt.TopEdge | Qt.RightEdge; width: 2 * frame.reach; height: width; x: frame.width - width }
-    Edge { edges: Qt.BottomEdge | Qt.LeftEdge; width: 2 * frame.reach; height: width; y: frame.height - height }
-    Edge { edges: Qt.BottomEdge | Qt.RightEdge; width: 2 * frame.reach; height: width; x: frame.width - width; y: frame.height - height }
+    Edge { level: Qt.TopEdge; upright: Qt.LeftEdge; cursorShape: Qt.SizeFDiagCursor; width: 2 * frame.reach; height: width }
+    Edge { level: Qt.TopEdge; upright: Qt.RightEdge; cursorShape: Qt.SizeBDiagCursor; width: 2 * frame.reach; height: width; x: frame.width - width }
+    Edge { level: Qt.BottomEdge; upright: Qt.LeftEdge; cursorShape: Qt.SizeBDiagCursor; width: 2 * frame.reach; height: width; y: frame.height - height }
+    Edge { level: Qt.BottomEdge; upright: Qt.RightEdge; cursorShape: Qt.SizeFDiagCursor; width: 2 * frame.reach; height: width; x: frame.width - width; y: frame.height - height }
 }

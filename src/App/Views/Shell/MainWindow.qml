@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The one window of the application. Its title bar is ours, so the desktop draws no frame around it.
+// The one window of the application.
 ApplicationWindow {
     id: window
 
@@ -21,7 +21,6 @@ ApplicationWindow {
     minimumHeight: Math.min(480, Screen.height)    // a small screen may be enlarged
     title: "Tavu"
     color: Theme.ink
-    flags: Qt.Window | Qt.FramelessWindowHint
     font: Theme.body
     onIsCoveredChanged: dialogs.isCovered = isCovered
 
