@@ -98,7 +98,8 @@ Item {
                 leftPadding: Theme.s2
                 text: bar.name
                 font: Theme.label
-                fontSizeMode: Text.VerticalFit             // the strip has the height of its buttons
+                // The strip has the height of its buttons.
+                fontSizeMode: Theme.textScale > 1 ? Text.VerticalFit : Text.FixedSize
                 verticalAlignment: Text.AlignVCenter
                 color: Window.active ? Theme.textSoft : Theme.textFaint
                 visible: !Theme.narrow
