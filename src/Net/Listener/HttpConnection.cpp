@@ -34,6 +34,7 @@ constexpr qsizetype maximumHead = 64 << 10;
 constexpr int maximumHeadLines = 100;
 constexpr qint64 maximumBody = 256 << 10;
 constexpr qint64 pieceSize = 256 << 10;  // smaller ones cost speed, larger ones keep other clients waiting
+constexpr qsizetype smallPieceSize = 4 << 10;
 constexpr off_t filePieceSize = 1 << 20;
 
 constexpr auto dataTime = 15s;       // for a head, or until the next piece of a body
@@ -168,7 +169,7 @@ Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token toke
     TavuTrace::Debug("[{0}] - Response {1} ({2}) from {3}{4} (keep-alive = {5}) to client at {6}", listenerTag,
                      answer->statusCode, StatusName(answer->statusCode), handler ? handler->Name() : "none",
                      length ? " with content-length " + std::to_string(*length) : std::string(), keepAlive, client_);
-    socket_.write(WriteHead(*answer));
+    Write(WriteHead(*answer));
     if (hasBody) co_await SendBodyAsync(std::move(*answer), token);
     socket_.flush();
     co_return keepAlive;
@@ -254,7 +255,7 @@ Async::Task<> HttpConnection::SendBodyAsync(TavuHttpAnswer answer, std::stop_tok
         if (piece.isEmpty()) break;
         sent += piece.size();
         Async::ThrowIfCanceled(token);  // once the client has gone, nothing below waits
-        socket_.write(piece);
+        Write(piece);
         co_await DrainAsync(pieceSize, token);
     }
     if (sent < length.value_or(0)) throw TavuException("The body ended early");
@@ -285,6 +286,12 @@ Async::Task<> HttpConnection::SendFileAsync(std::shared_ptr<QFileDevice> file, q
         lastProgress_ = Async::Clock::Current().Uptime();
         room.setEnabled(true);
     }
+}
+
+/// The socket sends each QByteArray by itself; a head and a small body go out together when they are given as bytes.
+void HttpConnection::Write(const QByteArray& piece) {
+    if (piece.size() < smallPieceSize) socket_.write(piece.constData(), piece.size());
+    else socket_.write(piece);
 }
 
 Async::Task<> HttpConnection::DrainAsync(qint64 rest, std::stop_token token) {

@@ -40,6 +40,7 @@ private:
     Async::Task<> SendBodyAsync(TavuHttpAnswer answer, std::stop_token token);
     /// `length` bytes from where the file stands.
     Async::Task<> SendFileAsync(std::shared_ptr<QFileDevice> file, qint64 length, std::stop_token token);
+    void Write(const QByteArray& piece);
     /// Waits until the client has taken all but `rest` bytes.
     Async::Task<> DrainAsync(qint64 rest, std::stop_token token);
     Async::Task<> CloseAsync(std::stop_token token);
