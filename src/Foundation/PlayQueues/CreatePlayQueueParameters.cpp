@@ -13,4 +13,28 @@ std::optional<MediaType> CreatePlayQueueParameters::QueueType() const {
     return container && !container->Children().empty() ? ToLeafMediaType(*container->Children().front()) : std::nullopt;
 }
 
+CreatePlayQueueParameters GetWishForSame(const PlayQueue& queue) {
+    const auto selected = queue.SelectedItem();
+    if (const auto& first = queue.GetOrigin().wish) {
+        auto wish = *first;
+        wish.selectedItem = selected;
+        wish.end = {};
+        wish.mayPlay = {};
+        return wish;
+    }
+    auto items = queue.GetContainer()->Children();
+    std::erase_if(items, [&](const auto& item) {
+        return item->Type() != selected->Type() || item->LibrarySectionUuid() != selected->LibrarySectionUuid();
+    });
+    const auto container = std::make_shared<TavuContainer>(*queue.GetContainer(), std::move(items));
+    // Else the server would sort them by their numbers alone, whatever season or album they are from.
+    if (selected->IsEpisodeItem()) container->type = TavuItemType::ShowDirectory;
+    if (selected->IsMusicItem()) container->type = TavuItemType::ArtistDirectory;
+    return {.container = container,
+            .selectedItem = selected,
+            .queueType = queue.Type(),
+            .shuffle = queue.IsShuffled(),
+            .createFromChildren = true};
+}
+
 }  // namespace Tavu

@@ -37,6 +37,9 @@ struct CreatePlayQueueParameters {
     std::optional<TavuNet::MediaType> QueueType() const;
 };
 
+/// For the server that has lost it: with the same item selected, but no trailers, and nothing of another library.
+CreatePlayQueueParameters GetWishForSame(const PlayQueue& queue);
+
 /// How a page plays videos that are not there for themselves, but in a photo album.
 struct VideoPlayerOptions {
     struct Skip {

@@ -8,6 +8,8 @@
 
 namespace Tavu {
 
+struct CreatePlayQueueParameters;
+
 /// What a player works through, in order: the items of a container, one of which is selected. A media server has made
 /// the container, keeps the whole queue and sends a window of a long one; or this device has made it, and holds it all.
 /// Nobody changes a queue but for its selection: an edit makes another one. Main thread only.
@@ -23,6 +25,9 @@ public:
         bool hasBeenEdited = false;          ///< the user put something in, or moved or removed it
         Item sourcePlaylist = {};            ///< null without one
         QStringList selectedAddresses = {};  ///< of what the user had chosen from a longer list; empty when it was all
+        /// What photos were asked for: they may be thousands, in an order that no server can be told. Null when the
+        /// user has changed it, and for other media.
+        std::shared_ptr<const CreatePlayQueueParameters> wish = {};
         /// To its server in the name of who edits it (see `EditTurn`); else of the present user.
         std::function<std::shared_ptr<const TavuNet::TavuClient>()> client = {};
     };

@@ -250,6 +250,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     }
     Async::ThrowIfCanceled(wish.end);
     if (queue && !queue->Children().empty()) {
+        if (type == MediaType::Photo) origin.wish = std::make_shared<CreatePlayQueueParameters>(wish);
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
         if (wish.mayPlay && !co_await wish.mayPlay(created)) co_return nullptr;
         // A server that has lost its queues numbers them anew. This is no later version of the one before.
@@ -301,7 +302,9 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
         co_await IsLostAsync(queue, token))
         throw LostQueue();
     co_return Replace(*queue, window,
-                      {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
+                      {.hasBeenEdited = queue->HasBeenEdited(),
+                       .sourcePlaylist = queue->GetOrigin().sourcePlaylist,
+                       .wish = queue->GetOrigin().wish});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginningAsync(MediaType type, Related related) {

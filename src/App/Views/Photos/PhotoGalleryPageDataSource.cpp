@@ -245,6 +245,8 @@ Async::Task<> PhotoGalleryPageDataSource::GoToFirstItemAsync(std::stop_token tok
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} Resetting PQ to first item: {2}", galleryTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
+        centeredId_.reset();
+        LogExceptionIfFaulted(CenterWindowAsync(token));  // finds out whether its server has lost it
     }
 }
 
@@ -275,12 +277,25 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
         const int id = *SelectedId();
         TavuTrace::Verbose("[{0}] - Shifting the PQ window to center on {1}...", galleryTag, id);
         const Queue window = co_await TryGetWindowAsync(id, token);
+        // Of what another player shows, that gets a new one.
+        if (!window && !Page()->IsRemoteControlPage() && co_await PlayQueueManager::IsLostAsync(queue_, token))
+            co_await ReplaceLostQueueAsync(token);
         if (!window || !window->IsSameAs(*queue_)) co_return;
         TavuTrace::Verbose("[{0}] - Shifted the PQ window to center on {1}", galleryTag, id);
         centeredId_ = id;
         // It is no news when he has left it already, or when somebody has removed the photo from the queue.
         if (const int index = FindEntry(*window, SelectedId()); index >= 0) Show(window, index);
     }
+}
+
+/// The server still has the photos.
+Async::Task<> PhotoGalleryPageDataSource::ReplaceLostQueueAsync(std::stop_token token) {
+    auto wish = GetWishForSame(*queue_);
+    wish.end = token;
+    const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
+    centeredId_ = queue->SelectedItemId();
+    const Item shown = queue->GetItem(GetSelectedItem()->Address());  // he may have gone on meanwhile
+    Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));
 }
 
 /// Null when it cannot be had.

@@ -152,6 +152,7 @@ private:
     void Select(int index);
     void OnPhotoChanged();
     Async::Task<> CenterWindowAsync(std::stop_token token);
+    Async::Task<> ReplaceLostQueueAsync(std::stop_token token);
     Async::Task<Queue> TryGetWindowAsync(int playQueueItemId, std::stop_token token);
     Async::Task<> GoToFirstItemAsync(std::stop_token token);
     /// Until people can see the photo that is so many after the shown one.

@@ -34,24 +34,6 @@ Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
     }
 }
 
-/// What the server can make a queue of again: no trailers, and nothing of another library.
-CreatePlayQueueParameters WhatIsIn(const PlayQueue& queue) {
-    const auto playing = queue.SelectedItem();
-    auto items = queue.GetContainer()->Children();
-    std::erase_if(items, [&](const auto& item) {
-        return item->Type() != playing->Type() || item->LibrarySectionUuid() != playing->LibrarySectionUuid();
-    });
-    const auto container = std::make_shared<TavuContainer>(*queue.GetContainer(), std::move(items));
-    // Else the server would sort them by their numbers alone, whatever season or album they are from.
-    if (playing->IsEpisodeItem()) container->type = TavuItemType::ShowDirectory;
-    if (playing->IsMusicItem()) container->type = TavuItemType::ArtistDirectory;
-    return {.container = container,
-            .selectedItem = playing,
-            .queueType = queue.Type(),
-            .shuffle = queue.IsShuffled(),
-            .createFromChildren = true};
-}
-
 }  // namespace
 
 Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,
@@ -61,7 +43,7 @@ Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, PlayQueuePageN
     const bool isWorthAQuestion = IsLocalPlayerPlaying(playing.queue->Type(), state);
     if (isWorthAQuestion && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
     const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
-    if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, WhatIsIn(*lost));
+    if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*lost));
     if (!playing.queue) co_return;
     playing.playbackOrigin = toPlayerOrigin;
     if (co_await PlayPlayQueueAsync(page, playing, {}, PagePlayMediaFlag::Quiet) && lost)
@@ -85,7 +67,7 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
     deferral.reset();
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());
-    if (co_await IsLostAsync(queue)) playing.queue = co_await CreateNewPlayQueueAsync(page, WhatIsIn(*queue));
+    if (co_await IsLostAsync(queue)) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*queue));
     else if (!queue->IsLocal())
         co_await ApplicationPlayQueueManager::Current()->TrySetPlayQueueOwnershipAsync(
             queue, Preferences::Current()->DeviceUuid());

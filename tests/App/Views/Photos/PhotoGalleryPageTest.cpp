@@ -9,6 +9,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 
 #include <QBuffer>
@@ -231,6 +232,29 @@ TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
             return Title() == title;
         })) << title;
     }
+}
+
+/// With all photos that it had, and in their order.
+TEST_F(PhotoGalleryPageTest, GoesOnInANewQueueWhenTheServerHasLostIts) {
+    const auto loseQueues = [&] {
+        Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    };
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
+    Open(cameraRoll, 150, photos[150]->GetTitle());
+    loseQueues();
+    for (std::size_t i = 151; i <= 180; ++i) {
+        Data().MoveNext();
+        ASSERT_TRUE(Eventually([] { return Data().CanSkipNext(); })) << i;
+        ASSERT_EQ(Title(), photos[i]->GetTitle());
+    }
+    Page().GoBack();
+
+    Open(cameraRoll, 299, photos[299]->GetTitle());
+    loseQueues();
+    EXPECT_TRUE(Eventually([&] {
+        if (Title() != photos[0]->GetTitle()) Data().MoveNext();
+        return Title() == photos[0]->GetTitle();
+    })) << "after the last photo comes the first one";
 }
 
 TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
