@@ -73,6 +73,9 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQ
                                                                                           std::stop_token token) {
     if (const auto* start = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) {
         playbackOrigin_ = start->playbackOrigin;
+        // Who has chosen one wants to see that.
+        const auto& wish = start->queue->GetOrigin().wish;
+        ShowPlaying(wish && !wish->selectedItem && start->queue->ItemCount() > 1 && !Page()->IsRemoteControlPage());
         co_return start->queue;
     }
     if (const auto* timelines = std::any_cast<RemoteTimelines>(&parameter))

@@ -257,6 +257,17 @@ TEST_F(PhotoGalleryPageTest, GoesOnInANewQueueWhenTheServerHasLostIts) {
     })) << "after the last photo comes the first one";
 }
 
+TEST_F(PhotoGalleryPageTest, GoesThroughPhotosByItselfUnlessOneWasChosen) {
+    OpenAlbum(1, "Pier");
+    EXPECT_FALSE(Data().IsPlaying());
+    Page().GoBack();
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll));
+    Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
+    ASSERT_TRUE(IsAt(photos->Children()[0]->GetTitle()));
+    EXPECT_TRUE(Data().IsPlaying());
+    EXPECT_TRUE(IsAt(photos->Children()[1]->GetTitle()));
+}
+
 TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     OpenAlbum(3, "Hills");
     Press("Play slideshow");
