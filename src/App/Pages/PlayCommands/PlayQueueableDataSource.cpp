@@ -124,7 +124,8 @@ bool PlayQueueableDataSource::IsAddToUpNextEnabled() const {
 
 bool PlayQueueableDataSource::CanChildrenBeAddedToPlaylist() const {
     const Container container = source_.Container();
-    return container &&
+    // Playlists of photos are listed nowhere.
+    return container && GetLeafMediaType() != MediaType::Photo &&
            std::ranges::none_of(container->Children(), [](const Item& item) { return item->IsChannelItem(); });
 }
 

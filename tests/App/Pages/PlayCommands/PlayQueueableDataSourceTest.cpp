@@ -110,6 +110,14 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
                                           "Add Selected to Playlist"}));
     const auto ofOne = MakeItemMenu(List(), *Data().Items()[0], true);
     EXPECT_EQ(ofOne.size(), 2) << "to play or to select it: adding is for the whole selection now";
+
+    const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
+    const auto photos = std::ranges::find(sections->Children(), TavuItemType::PhotoSection, &TavuItem::Type);
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::SeasonPage, *photos));
+    ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
+    QStringList ofPhoto;
+    for (const auto& command : MakeItemMenu(List(), *Data().Items()[0], true)) ofPhoto << command->Text();
+    EXPECT_EQ(ofPhoto, (QStringList{"Play", "Play Next", "Add to Up Next", "Select"})) << "nobody sees their playlists";
 }
 
 TEST_F(PlayQueueableDataSourceTest, LeavesATrailForCrashReports) {
