@@ -51,8 +51,6 @@ FocusScope {
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
             width: Math.max(stage.side, Math.min(stage.width, stage.side > 360 && !player.dataSource.canStep ? 360 : 440))
 
-            readonly property bool hasVolumeLine: width > (player.dataSource.canStep ? 640 : 480)
-
             Item {
                 anchors.horizontalCenter: parent.horizontalCenter
                 width: stage.side
@@ -124,7 +122,12 @@ FocusScope {
                 PlainText { anchors { right: parent.right; top: time.bottom } text: player.dataSource.remainingText; font: Theme.caption; color: Theme.textSoft }
             }
             Item {
-                width: parent.width
+                id: keys
+                // Beside a small picture there is room for the volume.
+                readonly property real widthWithVolume: player.dataSource.canStep ? 640 : 520
+                readonly property bool hasVolumeLine: stage.width >= widthWithVolume
+                anchors.horizontalCenter: parent.horizontalCenter
+                width: hasVolumeLine ? Math.max(parent.width, widthWithVolume) : parent.width
                 height: 64
                 LayoutMirroring.enabled: false
                 LayoutMirroring.childrenInherit: true
@@ -166,14 +169,14 @@ FocusScope {
                     Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
                 }
                 Row {
-                    anchors { right: parent.right; rightMargin: column.hasVolumeLine ? 0 : -Theme.s3; verticalCenter: parent.verticalCenter }
+                    anchors { right: parent.right; rightMargin: keys.hasVolumeLine ? 0 : -Theme.s3; verticalCenter: parent.verticalCenter }
                     spacing: Theme.s1
 
                     IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
                     Range {
                         anchors.verticalCenter: parent.verticalCenter
                         implicitWidth: 88
-                        visible: column.hasVolumeLine
+                        visible: keys.hasVolumeLine
                         enabled: player.dataSource.canSetVolume
                         to: 100
                         stepSize: 5
@@ -181,7 +184,7 @@ FocusScope {
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))
                     }
-                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: column.hasVolumeLine; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
+                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: keys.hasVolumeLine; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
                 }
             }
         }

@@ -134,6 +134,23 @@ TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
     EXPECT_FALSE(PageAs<MusicPlayerPage>());
 }
 
+TEST_F(PlayThereTest, MusicCanBeMadeSofterOnALaptop) {
+    program->clock.Stop();
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(
+        Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().NowPlaying(); }));
+    const auto isVolume = [](const QQuickItem* item) { return item->isVisible() && item->property("to") == 100; };
+    for (const QSize size : {QSize(1280, 720), QSize(1366, 768)}) {
+        Window().resize(size);
+        EXPECT_TRUE(Eventually([&] {
+            return Window().contentItem()->size() == size &&
+                   std::ranges::any_of(FindItems<QQuickItem>(*Window().contentItem()), isVolume);
+        })) << size.width();
+        TakeFinishedPicture("music-" + QString::number(size.width()));
+    }
+}
+
 TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     program->clock.Stop();  // a player that answers late would be left
     Await(Players().SubscribeAsync(player));
