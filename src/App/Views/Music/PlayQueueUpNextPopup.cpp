@@ -3,10 +3,9 @@
 #include "MusicPlayer.h"
 
 #include <App/Pages/PlayCommands/PlayMedia.h>
-#include <App/Popups/Dialogs.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
+#include <App/Views/Players/PlayerSelection.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
-#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -23,26 +22,12 @@ Async::Task<PlayQueue::Item> GetActiveItemAsync(MediaType type) {
     co_return queue ? queue->SelectedItem() : nullptr;
 }
 
-/// While the user controls another player, he may want to have it play this.
-Async::Task<> CastAsync(PageBase& page, RemotePlayer player, MediaType type) {
-    const auto kept = page.KeepAlive();
-    const QString kind = QString::fromLatin1(EnumName(type));
-    const auto question = SimpleYesNoDialog(
-        QObject::tr("Cast %1 Play Queue?").arg(kind),
-        QObject::tr("Do you want to cast your %1 Play Queue to the %2 player?").arg(kind, player->name));
-    if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
-    PlayQueuePageNavigationParams start{.queue = PlayQueueManager::Get()->GetPlayQueue(type),
-                                        .playbackOrigin = QStringLiteral("playqueue")};
-    if (!start.queue) co_return;
-    if (type == MediaType::Music) start.viewOffset = Preferences::Current()->MusicPlayQueueSelectedItemProgress();
-    co_await PlayPlayQueueAsync(page, start, {}, PagePlayMediaFlag::Quiet);
-}
-
-/// False when this device plays by itself.
-bool TryCast(PageBase& page, MediaType type) {
-    const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
-    if (player) LogExceptionIfFaulted(CastAsync(page, player, type));
-    return player != nullptr;
+/// The page that controls it. False when this device plays by itself.
+bool TryOpenOtherPlayer(PageBase& page, MediaType type) {
+    const auto* players = PlayerSubscriptionManager::Current();
+    if (!players->Player()) return false;
+    LogExceptionIfFaulted(OpenRemotePlayerPageAsync(page, type, players->LastTimeline()));
+    return true;
 }
 
 }  // namespace
@@ -64,17 +49,17 @@ Async::Task<> PlayQueueUpNextPopup::LoadAsync() {
 
 void PlayQueueUpNextPopup::OpenVideo() {
     page_.ReportClick("video");
-    if (TryCast(page_, MediaType::Video)) return Close();
+    Close();
+    if (TryOpenOtherPlayer(page_, MediaType::Video)) return;
     const auto queue = Async::Make<PlayQueuePopup>(page_);
     queue->buttonOriginPoint = buttonOriginPoint;
-    Close();
     LogExceptionIfFaulted(queue->ShowAsync(page_.PageScope().Token()));
 }
 
 void PlayQueueUpNextPopup::OpenMusic() {
     page_.ReportClick("music");
     Close();
-    if (TryCast(page_, MediaType::Music)) return;
+    if (TryOpenOtherPlayer(page_, MediaType::Music)) return;
     LogExceptionIfFaulted(OpenInPlaceOfPlayerAsync(page_, NavigationPage::MusicPlayerPage, {}));
 }
 

@@ -4,6 +4,7 @@
 #include <App/Popups/Toast.h>
 #include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Music/MusicPlayerPage.h>
+#include <App/Views/Music/PlayQueueUpNextPopup.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/Views/Players/RemotePlayback.h>
@@ -293,6 +294,22 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_GE(here->sources.back().startPosition, 30min);
     EXPECT_LT(here->sources.back().startPosition, 31min);
     EXPECT_TRUE(Got("stop"));
+}
+
+TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Got("playMedia"));
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>() != nullptr; }));
+    ASSERT_TRUE(IsIdle());
+    Page().GoBack();
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current() && !PageAs<RemoteVideoPlayerPage>(); }));
+    const auto panel = Async::Make<PlayQueueUpNextPopup>(Page());
+    const auto outcome = panel->ShowAsync({});
+    panel->OpenVideo();
+    Await(outcome);
+    EXPECT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>() != nullptr; }));
+    EXPECT_EQ(Count("playMedia"), 1) << "it plays that already";
 }
 
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
