@@ -139,7 +139,8 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         if (!AllowDowngradeToInsecureConnection(*server, setting)) co_return;
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     }
-    manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
+    if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))
+        Toast::Show({.type = MessageType::Error, .content = tr("%1 can’t be reached").arg(server->name)});
 }
 
 Async::Task<bool> ServerChoice::ActivateRelayConnectionAsync(Server server, std::stop_token token) {

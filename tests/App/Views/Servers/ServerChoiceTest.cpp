@@ -4,6 +4,7 @@
 #include <Support/FakeNetwork.h>
 #include <Support/OtherHost.h>
 
+using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -101,6 +102,23 @@ TEST_F(BesidePlainServer, BeginsAtThePresentOne) {
         const auto* focused = Window().activeFocusItem();
         return focused && focused->property("title") == "Cellar";
     }));
+}
+
+TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
+    std::optional<StandIn::MediaServer> barn(std::in_place, HttpServer::Place{.address = "127.0.0.4"},
+                                             StandIn::Traits{.name = "Barn"});
+    const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
+    Await(OpenServerAsync(barn->Url().toString(), {}));
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    LaunchShell();
+    ASSERT_TRUE(Shows("Continue watching"));
+    const auto away = Manager().FindServer(barn->Identifier());
+    barn.reset();
+    program->clock.Turn(10s);  // until then it may be a moment's failure
+    Await(away->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers()->SelectServer(away->id);
+    EXPECT_TRUE(Shows("Barn can’t be reached"));
+    EXPECT_EQ(Manager().PrimaryServerId(), cellar.Identifier());
 }
 
 /// The user has allowed the address that he typed in, and has to allow the new one, too.
