@@ -21,7 +21,8 @@ Async::Task<> JoinMyTavuPopup::JoinAsync() {
     QString problem;
     try {
         co_await TavuServerManager::Current()->Session().CreateMyTavuAccountAsync(
-            form_->Username(), form_->EmailAddress(), form_->Password(), Timeouts::CreateMyTavuAccount);
+            form_->Username().trimmed(), form_->EmailAddress().trimmed(), form_->Password(),
+            Timeouts::CreateMyTavuAccount);
         ReportClientSignUp();
         outcome_ = JoinMyTavuPopupOutcome::SignedIn;
         Close();

@@ -36,8 +36,8 @@ void Form::SetJoining(bool isJoining) {
 void Form::SetErrorText(const QString& text) { SetProperty(errorText_, text, &Form::errorTextChanged); }
 
 bool Form::IsJoinButtonEnabled() const {
-    return !isJoining_ && !username_.isEmpty() && !emailAddress_.isEmpty() && !password_.isEmpty() &&
-           password_ == password2_;
+    return !isJoining_ && !username_.trimmed().isEmpty() && !emailAddress_.trimmed().isEmpty() &&
+           !password_.isEmpty() && password_ == password2_;
 }
 
 void Form::ShowWhetherPasswordsMatch(bool match) {

@@ -21,7 +21,7 @@ Async::Task<> SignInMyTavuPopup::SignInAsync() {
     SetSigningIn(true);
     QString problem;
     auto& manager = *TavuServerManager::Current();
-    const QString username = username_, password = password_;
+    const QString username = username_.trimmed(), password = password_;
     try {
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         // An answer that comes after the machine has slept would open the account to whoever woke it.

@@ -21,7 +21,9 @@ public:
     bool CanBeDismissed() const override { return !isSigningIn_; }
 
     bool IsSigningIn() const { return isSigningIn_; }
-    bool IsSignInButtonEnabled() const { return !isSigningIn_ && !username_.isEmpty() && !password_.isEmpty(); }
+    bool IsSignInButtonEnabled() const {
+        return !isSigningIn_ && !username_.trimmed().isEmpty() && !password_.isEmpty();
+    }
     const QString& ErrorText() const { return errorText_; }
 
     /// Does nothing before the form is complete, and while it runs.

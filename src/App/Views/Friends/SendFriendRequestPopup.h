@@ -16,7 +16,7 @@ public:
 
 protected:
     Async::Task<> SendAsync(QString username) override {
-        return TavuNet::MyTavuFriendClient().SendFriendRequestAsync(username);
+        return TavuNet::MyTavuFriendClient().SendFriendRequestAsync(username.trimmed());
     }
 };
 

@@ -38,8 +38,9 @@ void PlaylistAddition::AddTo(DetailedItemDataSourceBase* playlist) {
 
 void PlaylistAddition::Create(const QString& title) {
     if (isBusy_) return;
-    if (title.trimmed().isEmpty()) return Show(false, tr("The playlist name cannot be empty"));
-    LogExceptionIfFaulted(run_.emplace(CreateAsync(title)));
+    const QString name = title.trimmed();
+    if (name.isEmpty()) return Show(false, tr("The playlist name cannot be empty"));
+    LogExceptionIfFaulted(run_.emplace(CreateAsync(name)));
 }
 
 Async::Task<> PlaylistAddition::AddToAsync(Item playlist) {

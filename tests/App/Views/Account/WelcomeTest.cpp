@@ -86,7 +86,7 @@ protected:
 
 TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     ASSERT_TRUE(Shows("Sign in"));
-    SignIn("tom", "candle");
+    SignIn(" tom ", "candle");  // as it was pasted
     EXPECT_TRUE(Shows("Invalid email, username, or password."));
     TakePictureAtRest("sign-in");
     const auto* form = Window().activeFocusItem();
@@ -314,7 +314,7 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     ASSERT_TRUE(Eventually([&] { return !Find("Create account"); })) << "until then it can";
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));
-    Type("ann");
+    Type("ann ");
     QTest::keyClick(&Window(), Qt::Key_Return);
     Type("ann@home.example");
     QTest::keyClick(&Window(), Qt::Key_Return);

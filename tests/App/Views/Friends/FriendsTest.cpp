@@ -86,7 +86,7 @@ TEST_F(FriendsTest, AreInvitedByName) {
     ASSERT_TRUE(Shows("Nobody has this name or address"));
     TakeFinishedPicture("add-friend");
     QTest::keySequence(&Window(), QKeySequence::SelectAll);
-    Type("ines@halvorsen.example");
+    Type("ines@halvorsen.example ");  // as it was pasted
     Press("Invite");
     EXPECT_TRUE(Shows("Ines Halvorsen"));
     EXPECT_TRUE(Vanishes("Invite"));
