@@ -11,6 +11,7 @@ std::shared_ptr<TavuItem> FindDetails(const TavuContainer& details, const TavuIt
     const auto& children = details.Children();
     if (!item.IsMediaSynthesized()) {
         if (children.size() == 1) return children.front();
+        if (children.empty() && item.IsMyTavuItem()) throw ItemGoneException(Resources::GetString("ItemIsGone"));
         throw TavuException(Resources::GetString("DetailedMetadataMustOnlyContainOneItem").arg(address));
     }
     // Such an item has no document of its own, but stands in a list.

@@ -2,10 +2,16 @@
 
 #include <Async/Task.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/TavuException.h>
 
 namespace TavuNet {
 
 enum class CheckFiles { No, Yes };
+
+/// Another device has taken the item off the account's list.
+struct ItemGoneException : TavuException {
+    using TavuException::TavuException;
+};
 
 /// Asks the server for everything that it knows of an item, and with `CheckFiles::Yes` whether it can still read the
 /// files. The container holds the detailed item alone. Fails with a `TavuException` when the server has none or

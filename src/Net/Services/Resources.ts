@@ -72,6 +72,7 @@
     <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server describes more than this item, or nothing (%1)</translation></message>
 
     <!-- Why something is not on the list of what to watch later -->
+    <message><source>ItemIsGone</source><translation>This video isn’t on the list any more</translation></message>
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
 
     <!-- Why another player cannot be commanded, or this one does not obey -->

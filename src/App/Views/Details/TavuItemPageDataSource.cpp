@@ -92,8 +92,12 @@ Async::Task<> TavuItemPageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
     } catch (const CopyNotFoundException&) {
         TavuNet::TavuTrace::Info("[{0}] - {1} is not on this device any more", ClassName(), copy->Address());
     }
-    emit EventManager::Current() -> itemDeleted(copy);
-    if (Page() && Page()->Frame()) Page()->Frame()->Forget(*copy);
+    LeaveGone(copy);
+}
+
+void TavuItemPageDataSource::LeaveGone(const std::shared_ptr<TavuItem>& item) {
+    emit EventManager::Current() -> itemDeleted(item);
+    if (Page() && Page()->Frame()) Page()->Frame()->Forget(*item);
 }
 
 void TavuItemPageDataSource::MirrorDetails() {

@@ -74,6 +74,8 @@ protected:
     void ShowBackgroundArt();
     /// Offers the item to be taken along.
     void OfferForSync() const;
+    /// `item`, which the page is about, does not exist any more: lists load anew, and the page goes.
+    void LeaveGone(const std::shared_ptr<TavuNet::TavuItem>& item);
     /// As it is called where the user does not see what it belongs to.
     virtual QString SyncItemTitle() const { return item_->GetTitle(); }
 

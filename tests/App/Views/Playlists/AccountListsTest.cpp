@@ -7,6 +7,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <StandIn/AccountService.h>
 
 using namespace std::chrono_literals;
@@ -133,6 +134,20 @@ TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
     ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::WatchLaterPage; }));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
     EXPECT_EQ(account.Log("DELETE /tms/playlists/queue/items/*").size(), 1);
+}
+
+TEST_F(AccountListsTest, LoseWhatAnotherDeviceTookOff) {
+    Open(NavigationPage::WatchLaterPage);
+    ASSERT_TRUE(Shows("Trailer"));
+    const auto& list = dynamic_cast<WatchLaterPage&>(*PageNavigation::Current()).DataSource();
+    const auto* trailer = dynamic_cast<const DetailedItemDataSourceBase*>(list.Items()->ExistingObjectAt(0));
+    ASSERT_TRUE(trailer && trailer->Title() == "Trailer");
+    Await(ItemOperationClient(trailer->Item()).DeleteAsync());
+
+    Press("Trailer");
+    EXPECT_TRUE(Shows("This video isn’t on the list any more"));
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::WatchLaterPage; }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
 }
 
 TEST_F(AccountListsTest, GetAFilmAndSaySo) {
