@@ -3,6 +3,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Popups/GenericProgressPopup.h>
 #include <App/Popups/Toast.h>
+#include <App/Popups/TryOrTell.h>
 #include <App/Window/InputMode.h>
 #include <Async/Scope.h>
 #include <Support/Places.h>
@@ -98,6 +99,20 @@ TEST_F(Popups, AskOneQuestionAtATimeAndGiveTheFocusBack) {
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_EQ(Await(second), SimpleYesNoDialogOutcome::No);
     EXPECT_TRUE(IsPageBack());
+}
+
+TEST_F(Popups, TellOfAFailureOnlyTheUserWhoseWorkItWas) {
+    for (const bool isGone : {false, true}) {
+        const Async::Completion<int> answer;
+        const auto work = TryOrTellAsync("Error", answer.Awaited());
+        if (isGone) TavuNet::UserSession::End();
+        answer.Fail(std::make_exception_ptr(TavuNet::TavuException("Too late")));
+        if (!isGone) {
+            ASSERT_TRUE(Eventually([&] { return IsShown("Too late"); }));
+            QTest::keyClick(window, Qt::Key_Escape);
+        }
+        EXPECT_FALSE(Await(work)) << "with nothing to read for the next user";
+    }
 }
 
 TEST_F(Popups, LeaveTheKeyboardToAQuestionAboveThem) {

@@ -3,13 +3,11 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageDataSource.h>
-#include <App/Popups/Dialogs.h>
+#include <App/Popups/TryOrTell.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -59,21 +57,9 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     if (!IsDataLoaded(page) || !item || !item->CanDelete()) co_return;
     const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
     if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
-    const auto user = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
-    const auto owner = user();
-    std::optional<QString> failure;
-    try {
-        const ProgressBarScope busy(&page);
-        const bool isNews = co_await DeleteAsync(item);
-        if (!isNews && page.Token().stop_requested()) co_return;  // he had asked twice
-    } catch (const TavuException& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
-    }
-    if (failure) {
-        if (user() == owner) co_await ShowSimpleDialogAsync(QObject::tr("Error"), *failure);
-        co_return;
-    }
+    const auto isNews = DeleteAsync(item);
+    if (!co_await TryOrTellAsync(QObject::tr("Error"), isNews, page.ProgressBar())) co_return;
+    if (!isNews.Get() && page.Token().stop_requested()) co_return;  // he had asked twice
     emit EventManager::Current() -> itemDeleted(item);
     if (page.Frame()) page.Frame()->Forget(*item);
 }

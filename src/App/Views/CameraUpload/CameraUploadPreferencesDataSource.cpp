@@ -3,7 +3,7 @@
 #include "CameraUploadStatusDataSource.h"
 #include "CreateLibraryOrAlbumPopup.h"
 
-#include <App/Popups/Dialogs.h>
+#include <App/Popups/TryOrTell.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/CameraUpload/CameraUploadSchedule.h>
@@ -249,22 +249,13 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(std::stop_to
 Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server server, QString name,
                                                                     bool enablePhotoAutoTags) {
     const int choice = ++choices_;
-    QString problem;
-    try {
-        const auto library =
-            co_await CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
-        if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
-        libraries_.push_back(library);
-        if (choice < lastChoice_) co_return OnPropertiesChanged();  // he has chosen another since
-        SelectLibrary(int(libraries_.size()) - 1);
-        lastChoice_ = choice;
-    } catch (const TavuException& failure) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} creating library section {2}: {3}", settingsTag,
-                         GetInnerExceptionChainText(std::current_exception()), name, failure.what());
-        problem = failure.what();
-    }
-    if (!problem.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error"), problem);
+    const auto library = CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
+    if (!co_await TryOrTellAsync(tr("Error"), library)) co_return;
+    if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
+    libraries_.push_back(library.Get());
+    if (choice < lastChoice_) co_return OnPropertiesChanged();  // he has chosen another since
+    SelectLibrary(int(libraries_.size()) - 1);
+    lastChoice_ = choice;
 }
 
 // Albums.

@@ -1,11 +1,9 @@
 #include "PreplayFacet.h"
 
 #include <App/Pages/Commands/ShareMenu.h>
-#include <App/Popups/Dialogs.h>
+#include <App/Popups/TryOrTell.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/TavuException.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -81,16 +79,8 @@ Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
     Data().OnPropertiesChanged();
 }
 
-Async::Task<> PreplayFacet::TryAsync(Async::Task<> work) {
-    QString failure;
-    try {
-        const ProgressBarScope busy(&page_);
-        co_await work;
-    } catch (const TavuNet::TavuException& exception) {
-        if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
-    }
-    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+Async::Task<bool> PreplayFacet::TryAsync(Async::Task<> work) {
+    return TryOrTellAsync(QObject::tr("Error"), std::move(work), page_.ProgressBar());
 }
 
 }  // namespace Tavu

@@ -1,6 +1,6 @@
 #include "FriendPickerPopup.h"
 
-#include <App/Popups/Dialogs.h>
+#include <App/Popups/TryOrTell.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -15,7 +15,8 @@ FriendPickerPopup::FriendPickerPopup(std::shared_ptr<TavuItem> item,
 }
 
 void FriendPickerPopup::Send() {
-    if (!isSending_ && !selected_->IsEmpty()) LogExceptionIfFaulted(SendAsync());
+    if (!isSending_ && !selected_->IsEmpty())
+        LogExceptionIfFaulted(TryOrTellAsync(tr("Error sending recommendation"), SendAsync()));
 }
 
 Async::Task<> FriendPickerPopup::SendAsync() {
@@ -37,7 +38,7 @@ Async::Task<> FriendPickerPopup::SendAsync() {
         }
     }
     Close();
-    if (!failures.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error sending recommendation"), failures.join('\n'));
+    if (!failures.isEmpty()) throw TavuException(failures.join('\n'));
 }
 
 }  // namespace Tavu

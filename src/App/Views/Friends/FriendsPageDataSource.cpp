@@ -4,7 +4,7 @@
 
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
-#include <App/Popups/Dialogs.h>
+#include <App/Popups/TryOrTell.h>
 #include <Async/Together.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuFriendClient.h>
@@ -125,17 +125,9 @@ Async::Task<> FriendsPageDataSource::PerformFriendActionAsync(std::shared_ptr<Fr
         question.meaning = PageScope().Token();
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     }
-    QString failure;
-    try {
-        const ProgressBarScope busy(Page());
-        co_await (MyTavuFriendClient().*action.request)(person->Item()->Get("id"));
-    } catch (const std::exception& exception) {
-        failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} performing action on friend {2}: {3}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), person->Username(), failure);
-    }
-    if (failure.isEmpty()) co_await RefreshStateAsync({});
-    else co_await ShowSimpleDialogAsync(tr("Error"), failure);
+    const auto request = (MyTavuFriendClient().*action.request)(person->Item()->Get("id"));
+    if (co_await TryOrTellAsync(tr("Error"), request, Page() ? Page()->ProgressBar() : nullptr))
+        co_await RefreshStateAsync({});
 }
 
 }  // namespace Tavu

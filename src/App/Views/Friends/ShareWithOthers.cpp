@@ -4,12 +4,11 @@
 #include "ShareToSocialNetworkPopup.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
-#include <App/Popups/Dialogs.h>
+#include <App/Popups/TryOrTell.h>
 #include <App/Views/Status/StatusPage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Account/MyTavuFriendClient.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QDesktopServices>
@@ -21,21 +20,6 @@ using namespace TavuNet;
 namespace {
 
 enum class LinkSocialNetworksDialogOutcome { Cancel = 0, Link = 1 };
-
-/// None when that failed, once the user has read why.
-template <class T>
-Async::Task<std::optional<T>> FetchAsync(PageBase& page, Async::Task<T> request, QString problem) {
-    QString failure;
-    try {
-        const ProgressBarScope busy(&page);
-        co_return co_await request;
-    } catch (const TavuException& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
-    }
-    co_await ShowSimpleDialogAsync(problem, failure);
-    co_return std::nullopt;
-}
 
 Async::Task<> OfferToLinkAsync(std::stop_token visit) {
     const QString title = QObject::tr("No Social Networks Linked");
@@ -58,14 +42,14 @@ Async::Task<> OfferToLinkAsync(std::stop_token visit) {
 Async::Task<> RecommendAsync(PageBase& page, std::shared_ptr<TavuItem> item, QRectF button) {
     const auto life = page.KeepAlive();
     const std::stop_token visit = page.PageScope().Token();
-    const auto friends = co_await FetchAsync(page, MyTavuFriendClient().GetFriendsAsync(visit),
-                                             QObject::tr("Error reading friends list"));
-    if (!friends) co_return;
-    if (friends->empty()) {
+    const auto request = MyTavuFriendClient().GetFriendsAsync(visit);
+    if (!co_await TryOrTellAsync(QObject::tr("Error reading friends list"), request, page.ProgressBar())) co_return;
+    const auto friends = request.Get();
+    if (friends.empty()) {
         co_await NavigationHelper::NavigateSafelyAsync<StatusPage>(page, StatusPivot::Friends);
         co_return;
     }
-    const auto popup = Async::Make<FriendPickerPopup>(item, *friends);
+    const auto popup = Async::Make<FriendPickerPopup>(item, friends);
     popup->buttonOriginPoint = PageBase::GetDialogLocation(button);
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
     co_await popup->ShowAsync(visit);
@@ -74,11 +58,11 @@ Async::Task<> RecommendAsync(PageBase& page, std::shared_ptr<TavuItem> item, QRe
 Async::Task<> ShareToSocialNetworkAsync(PageBase& page, std::shared_ptr<TavuItem> item, QRectF button) {
     const auto life = page.KeepAlive();
     const std::stop_token visit = page.PageScope().Token();
-    const auto networks = co_await FetchAsync(page, MyTavuSocialNetworkClient().GetSocialNetworksAsync(visit),
-                                              QObject::tr("Error reading social networks list"));
-    if (!networks) co_return;
+    const auto request = MyTavuSocialNetworkClient().GetSocialNetworksAsync(visit);
+    if (!co_await TryOrTellAsync(QObject::tr("Error reading social networks list"), request, page.ProgressBar()))
+        co_return;
     TavuMenuFlyout::Commands lines;
-    for (const auto& network : (*networks)->Children()) {
+    for (const auto& network : request.Get()->Children()) {
         if (!network->GetBoolean("linked")) continue;
         const auto line = Async::Make<Command>("socialNetwork", network->Get("title"));
         QObject::connect(line.get(), &Command::triggered, &page, [item, network, visit] {

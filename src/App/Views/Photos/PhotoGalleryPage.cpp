@@ -6,8 +6,8 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Pictures/PictureStore.h>
-#include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
+#include <App/Popups/TryOrTell.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/WindowState.h>
@@ -15,8 +15,6 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QDir>
@@ -292,19 +290,10 @@ Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
     if (!photo || isSaving_) co_return;
     SetProperty(isSaving_, true, &PhotoGalleryPage::isSavingChanged);
     const auto end = qScopeGuard([this] { SetProperty(isSaving_, false, &PhotoGalleryPage::isSavingChanged); });
-    const ProgressBarScope busy(this);
-    QString message;
-    try {
-        // Also when he leaves the page meanwhile.
-        co_await SavePhotoAsync(photo, path, Dialogs::Current()->Token());
-        co_return Toast::Show({.content = tr("Saved as “%1”").arg(path)});
-    } catch (const std::exception& failure) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        message = failure.what();
-        TavuTrace::Error("[{0}] - {1} saving a photo: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), message);
-    }
-    co_await ShowSimpleDialogAsync(tr("The photo was not saved"), message);
+    // Also when he leaves the page meanwhile.
+    const auto work = SavePhotoAsync(photo, path, Dialogs::Current()->Token());
+    if (co_await TryOrTellAsync(tr("The photo was not saved"), work, ProgressBar()))
+        Toast::Show({.content = tr("Saved as “%1”").arg(path)});
 }
 
 }  // namespace Tavu

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Dialogs.h"
+
+#include <App/Binding/ProgressBarScope.h>
+#include <Net/Devices/UserToken.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+/// Waits for what the user has asked for, and tells him why when it fails; not whoever has taken his place meanwhile.
+/// True when it worked.
+///
+///     const auto friends = MyTavuFriendClient().GetFriendsAsync();
+///     if (co_await TryOrTellAsync(tr("Error reading friends list"), friends, page.ProgressBar())) Show(friends.Get());
+template <class T>
+Async::Task<bool> TryOrTellAsync(QString title, Async::Task<T> work,
+                                 std::shared_ptr<ReferenceCountedProgressBar> progressBar = nullptr) {
+    const TavuNet::UserSession user;
+    QString failure;
+    try {
+        const ProgressBarScope busy(std::move(progressBar));
+        co_await work;
+        co_return true;
+    } catch (const std::runtime_error& exception) {
+        if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+        TavuNet::TavuTrace::Error("[{0}] - {1} ({2}): {3}", "TryOrTell", title,
+                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure);
+    }
+    if (!user.IsOver()) co_await ShowSimpleDialogAsync(title, failure);
+    co_return false;
+}
+
+}  // namespace Tavu
