@@ -126,8 +126,8 @@ Async::Task<> FriendsPageDataSource::PerformFriendActionAsync(std::shared_ptr<Fr
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     }
     const auto request = (MyTavuFriendClient().*action.request)(person->Item()->Get("id"));
-    if (co_await TryOrTellAsync(tr("Error"), request, Page() ? Page()->ProgressBar() : nullptr))
-        co_await RefreshStateAsync({});
+    co_await TryOrTellAsync(tr("Error"), request, Page() ? Page()->ProgressBar() : nullptr);
+    co_await RefreshStateAsync({});  // also after a refusal: another device may have been faster
 }
 
 }  // namespace Tavu

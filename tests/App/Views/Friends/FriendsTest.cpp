@@ -75,6 +75,13 @@ TEST_F(FriendsTest, ComeAndGo) {
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Vanishes("Too late"));
     EXPECT_TRUE(IsShown("Asha Verhoeven"));
+
+    account.On("/api/friends/requested", HttpAnswer::Xml("<MediaContainer/>"));  // withdrawn on another device
+    Press("Asha Verhoeven");
+    Press("Cancel the invitation to Asha Verhoeven");
+    EXPECT_TRUE(Shows("Too late"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Vanishes("Asha Verhoeven"));
 }
 
 TEST_F(FriendsTest, AreInvitedByName) {
