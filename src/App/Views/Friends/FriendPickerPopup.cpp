@@ -22,7 +22,6 @@ void FriendPickerPopup::Send() {
 Async::Task<> FriendPickerPopup::SendAsync() {
     isSending_ = true;
     emit isSendingChanged();
-    emit canBeDismissedChanged();
     const std::vector chosen(selected_->begin(), selected_->end());
     QStringList failures;
     for (const auto& row : chosen) {

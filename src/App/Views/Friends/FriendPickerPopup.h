@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// Recommends a film to some of the user's friends. Main thread only.
+/// Recommends a film to some of the user's friends, also when he closes it meanwhile. Main thread only.
 class FriendPickerPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -20,7 +20,6 @@ public:
                       const std::vector<FriendItemDataSource::Person>& friends);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Friends/FriendPickerPopup.qml"); }
-    bool CanBeDismissed() const override { return !isSending_; }
 
     SelectedItems* Selected() const { return selected_.get(); }
     bool IsSending() const { return isSending_; }

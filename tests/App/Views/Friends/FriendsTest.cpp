@@ -129,6 +129,20 @@ TEST_F(FriendsTest, HearOfAFilm) {
     EXPECT_EQ(lists, (QList<QByteArray>{"for-liv", "for-tobias", "for-mateo"}));
 }
 
+TEST_F(FriendsTest, HearOfAFilmWhileTheUserGoesOn) {
+    account.Disturb("POST /tms/playlists/*/items", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    OpenFilm();
+    Press("More");
+    Press("Recommend");
+    Press("tobias@okafor.example");
+    Press("Recommend");
+    ASSERT_TRUE(Eventually([&] { return !account.Log("POST /tms/playlists/*/items").empty(); }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Vanishes("tobias@okafor.example"));
+    account.Release();
+    EXPECT_TRUE(Shows("Your friend does not want any recommendations"));
+}
+
 TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
     account.On("/api/users", HttpAnswer::Xml("<MediaContainer/>"));
     OpenFilm();
