@@ -18,7 +18,8 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
     const auto copy = co_await GetLocallySyncedItemAsync(item);
     auto serverKnows = No;
     try {
-        if (!TavuClient::FromItem(*item)->IsSecondaryServer()) {
+        const auto client = TavuClient::FromItem(*item);
+        if (!client->IsSecondaryServer() || (client->IsSelf() && !copy)) {
             co_await ItemOperationClient(item).MarkWatchedAsync(isWatched, token);
             serverKnows = Yes;
         }

@@ -111,6 +111,8 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAs
     if (is({"/channels/recentlyViewed"})) co_return co_await HandleAllChannelsRequestAsync(ChannelOrder::LastUsedFirst);
     if (is({"/photo/:/transcode"})) co_return co_await HandlePhotoTranscodeRequestAsync(request, token);
     if (is({"/:/rate"})) co_return co_await HandleRateRequestAsync(request);
+    if (is({"/:/scrobble", "/:/unscrobble", "/:/progress"}))
+        co_return co_await localLibraryRequestHelper_->HandleViewRequestAsync(request, path);
     co_return co_await HandleFileRequestAsync(request, path, token);
 }
 

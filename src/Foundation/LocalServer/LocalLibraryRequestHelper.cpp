@@ -135,9 +135,14 @@ QStringList SortNewestFirst(const QStringList& files) {
     return sorted;
 }
 
-void SetItemRating(TavuItem& item, const QString& file, LocalMediaStore& store) {
+/// What people did with it.
+void SetRatingAndView(TavuItem& item, const QString& file, LocalMediaStore& store) {
     const int rating = Platform::ReadRating(file);
     if (const int known = rating ? rating : store.FindRating(file)) item.Set("userRating", known);
+    if (!item.IsVideoItem()) return;
+    const auto view = store.FindView(file);
+    item.SetViewCount(view.count);
+    item.SetViewOffset(view.position);
 }
 
 QByteArray ToXml(const TavuItem& item) {
@@ -164,7 +169,7 @@ TavuContainer::Items CreateItems(const QStringList& files, LocalMediaStore& stor
                                 : LocalMediaItems::CreatePhotoItem(container, file, facts));
             if (facts != Facts::Name) fresh.push_back({version, ToXml(*items.back())});
         }
-        SetItemRating(*items.back(), file, store);
+        SetRatingAndView(*items.back(), file, store);
     }
     store.KeepItems(fresh);
     return items;
@@ -308,7 +313,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequ
         const auto container = CreateTavuContainer(path);
         const auto item = isVideo ? LocalMediaItems::CreateVideoItem(*container, file, Facts::Complete)
                                   : LocalMediaItems::CreatePhotoItem(*container, file, Facts::Complete);
-        SetItemRating(*item, file, *store);
+        SetRatingAndView(*item, file, *store);
         container->Children().push_back(item);
         container->Set("librarySectionID", isVideo ? "2" : "1");
         container->Set("librarySectionTitle", isVideo ? "Local Videos" : "Local Photos");
@@ -352,6 +357,22 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleRateRequestAsync(Ta
             const bool isRemembered = store->KeepRating(file, isBesideFile ? 0 : rating);
             return TavuHttpAnswer(isBesideFile || isRemembered ? 200 : 500);
         });
+}
+
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleViewRequestAsync(TavuHttpRequest request, QString path) {
+    const auto query = request.Query();
+    const QString key = query.Get("key");
+    const std::chrono::milliseconds position(std::max(0, ToInteger(query.Get("time"))));
+    if (query.Get("identifier").toStdString() != LibraryIdentifier || !key.contains("localVideo/"))
+        co_return TavuHttpAnswer(400);
+    co_return co_await Async::RunInBackground([=, store = store_] {
+        const QString file = GetFileForPath(key);
+        if (file.isEmpty()) return TavuHttpAnswer(404);
+        LocalMediaStore::View view{.position = position};
+        if (!path.startsWith("/:/unscrobble")) view.count = store->FindView(file).count;
+        if (path.startsWith("/:/scrobble")) ++view.count;
+        return TavuHttpAnswer(store->KeepView(file, view) ? 200 : 500);
+    });
 }
 
 Async::Task<> LocalLibraryRequestHelper::AppendLocalLibrariesAsync(std::shared_ptr<TavuContainer> container) {

@@ -35,6 +35,9 @@ public:
                                                                 std::stop_token token);
     /// "/:/rate"
     Async::Task<TavuNet::TavuHttpAnswer> HandleRateRequestAsync(TavuNet::TavuHttpRequest request);
+    /// A video was watched, or was not: "/:/scrobble", "/:/unscrobble". Or somebody has stopped at a "time" in
+    /// milliseconds: "/:/progress".
+    Async::Task<TavuNet::TavuHttpAnswer> HandleViewRequestAsync(TavuNet::TavuHttpRequest request, QString path);
 
     /// Those sections in which there is something.
     Async::Task<> AppendLocalLibrariesAsync(std::shared_ptr<TavuNet::TavuContainer> sections);

@@ -30,6 +30,8 @@ SqliteDatabase Open(const QString& file) {
         "CREATE TABLE IF NOT EXISTS item (path TEXT PRIMARY KEY, size INTEGER, changed INTEGER, xml TEXT) "
         "WITHOUT ROWID");
     database.Run("CREATE TABLE IF NOT EXISTS rating (path TEXT PRIMARY KEY, rating INTEGER) WITHOUT ROWID");
+    database.Run(
+        "CREATE TABLE IF NOT EXISTS view (path TEXT PRIMARY KEY, count INTEGER, position INTEGER) WITHOUT ROWID");
     return database;
 }
 
@@ -44,6 +46,8 @@ struct LocalMediaStore::Database {
     Platform::SqliteStatement keepItem = connection.Prepare("REPLACE INTO item VALUES (?, ?, ?, ?)");
     Platform::SqliteStatement findRating = connection.Prepare("SELECT rating FROM rating WHERE path = ?");
     Platform::SqliteStatement keepRating = connection.Prepare("REPLACE INTO rating VALUES (?, ?)");
+    Platform::SqliteStatement findView = connection.Prepare("SELECT count, position FROM view WHERE path = ?");
+    Platform::SqliteStatement keepView = connection.Prepare("REPLACE INTO view VALUES (?, ?, ?)");
 };
 
 LocalMediaStore::Version::Version(const QString& path) : path(path) {
@@ -114,6 +118,25 @@ bool LocalMediaStore::KeepRating(const QString& path, int rating) {
         database.keepRating.Bind(1, path);
         database.keepRating.Bind(2, qint64(rating));
         database.keepRating.Run();
+    });
+}
+
+LocalMediaStore::View LocalMediaStore::FindView(const QString& path) {
+    View view;
+    Use([&](Database& database) {
+        database.findView.Bind(1, path);
+        while (database.findView.Next())
+            view = {int(database.findView.Integer(0)), std::chrono::milliseconds(database.findView.Integer(1))};
+    });
+    return view;
+}
+
+bool LocalMediaStore::KeepView(const QString& path, View view) {
+    return Use([&](Database& database) {
+        database.keepView.Bind(1, path);
+        database.keepView.Bind(2, qint64(view.count));
+        database.keepView.Bind(3, qint64(view.position.count()));
+        database.keepView.Run();
     });
 }
 

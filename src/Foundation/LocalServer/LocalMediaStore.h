@@ -2,15 +2,16 @@
 
 #include <QString>
 
+#include <chrono>
 #include <memory>
 #include <optional>
 
 namespace Tavu {
 
 /// What this device remembers of its own photos and videos, from one run to the next: the library item of each file, as
-/// it was written when somebody last looked into the file, and ratings that the file itself cannot keep. What goes
-/// wrong is logged, and then nothing is known. Reads and writes the disk: for the thread pool, several threads at a
-/// time.
+/// it was written when somebody last looked into the file, ratings that the file itself cannot keep, and how far videos
+/// were watched. What goes wrong is logged, and then nothing is known. Reads and writes the disk: for the thread pool,
+/// several threads at a time.
 class LocalMediaStore {
 public:
     explicit LocalMediaStore(QString file);
@@ -37,6 +38,14 @@ public:
     int FindRating(const QString& path);
     /// False when it could not be written.
     bool KeepRating(const QString& path, int rating);
+
+    struct View {
+        int count = 0;                         ///< how often it was watched to its end
+        std::chrono::milliseconds position{};  ///< where to resume
+    };
+    View FindView(const QString& path);
+    /// False when it could not be written.
+    bool KeepView(const QString& path, View view);
 
 private:
     struct Database;

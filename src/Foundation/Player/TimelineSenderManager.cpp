@@ -24,6 +24,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto senderTag = "TimelineSenderManager";
+/// Who has only looked into a video does not resume there.
+constexpr auto shortestView = 1min;
 
 using Item = std::shared_ptr<TavuItem>;
 using ServerKnows = LocalViewStateManager::ServerKnows;
@@ -44,10 +46,20 @@ Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointe
     co_return answer;
 }
 
-/// What plays from this device's own server. Nobody keeps how far this device's own library was watched.
+/// What plays from this device's own server. That has to know only where one stops in a video.
 Async::Task<std::shared_ptr<TavuContainer>> KeepAsync(Item item, TimelineData timeline) {
-    if (IsLocallySyncedItem(*item))
+    const auto position = timeline.position.value_or(0ms);
+    const bool isStill = timeline.playState == TimelineState::Paused || timeline.playState == TimelineState::Stopped;
+    if (IsLocallySyncedItem(*item)) {
         co_await LocalViewStateManager::Current()->SendTimelineAsync(item, timeline, ServerKnows::No);
+    } else if (item->IsVideoItem() && isStill && position >= shortestView) {
+        const QueryStringBuilder query{{"identifier", QString::fromLatin1(LibraryIdentifier)},
+                                       {"key", item->Get("ratingKey")},
+                                       {"time", QString::number(position.count())}};
+        const auto kept = TavuClient::FromItem(*item)->GetAsync("/:/progress" + query.ToString());
+        LogExceptionIfFaulted(kept);
+        co_await kept.Ended();
+    }
     co_return nullptr;
 }
 

@@ -1,3 +1,4 @@
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/LocalServer/LocalServerAccess.h>
 #include <Foundation/Process.h>
@@ -6,6 +7,7 @@
 #include <Net/Listener/HttpListener.h>
 #include <Net/Model/TavuContainer.h>
 #include <Support/Await.h>
+#include <Support/Containers.h>
 
 #include <QDir>
 #include <QImage>
@@ -19,6 +21,7 @@
 
 using namespace Tavu;
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -211,6 +214,37 @@ TEST_F(LocalLibraryTest, RemembersRatings) {
     EXPECT_EQ(rate("42", "8"), 400);
     EXPECT_EQ(rate("localPhoto/" + Escaped("/etc/hostname"), "8"), 404);
     EXPECT_EQ(Ask("/:/rate?identifier=other&key=" + Escaped(item->Get("key")) + "&rating=8").status, 400);
+}
+
+TEST_F(LocalLibraryTest, RemembersHowFarVideosWereWatched) {
+    Video("Videos/1.mp4");
+    const auto item = [&] { return Ask("/library/sections/2/all").Items().front(); };
+    const QString key = item()->Get("ratingKey");
+    const auto tell = [&](const QString& what, const QString& video) {
+        return Ask("/:/" + what + "identifier=com.tavuapp.plugins.library&key=" + Escaped(video)).status;
+    };
+    const auto is = [&](int count, std::chrono::milliseconds position) {
+        const auto details = Ask(item()->Get("key")).Items().front();
+        for (const auto& shown : {item(), details})
+            if (shown->ViewCount() != count || shown->ViewOffset() != position) return false;
+        return true;
+    };
+    EXPECT_TRUE(is(0, 0ms));
+    SetSelfServerPort(listener.Port());
+    const auto end = qScopeGuard([] { SetSelfServerPort(std::nullopt); });
+    const Attic here{.capabilities = ConnectionCapability::Secondary,
+                     .address = QStringLiteral("http://127.0.0.1:%1").arg(listener.Port())};
+    const auto videos = Await(here.Client()->GetContainerAsync("/library/sections/2/all"));
+    Await(SetItemWatchedAsync(videos->Children().front(), true));
+    EXPECT_TRUE(is(1, 0ms));
+    EXPECT_EQ(tell("progress?time=90000&", key), 200);
+    EXPECT_TRUE(is(1, 90s)) << "he sees it again";
+    EXPECT_EQ(tell("scrobble?", key), 200);
+    EXPECT_TRUE(is(2, 0ms));
+    EXPECT_EQ(tell("unscrobble?", key), 200);
+    EXPECT_TRUE(is(0, 0ms));
+    EXPECT_EQ(tell("scrobble?", "localVideo/" + Escaped("/etc/hostname")), 404);
+    EXPECT_EQ(tell("scrobble?", "42"), 400);
 }
 
 TEST_F(LocalLibraryTest, ReadsNothingElse) {
