@@ -233,10 +233,8 @@ Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
     while (true) {
         const std::stop_token user = userToken_;
         const auto download = Async::RunAt(thread_, [request, user] {
-            const bool isOutside = TranscodedImageSource::FromKey(request.source).isOutside;
             // The address of now: after a long wait his token may be another.
-            return DownloadPictureAsync(AddressOf(request), isOutside ? ThisMachine::Refused : ThisMachine::Allowed,
-                                        user);
+            return DownloadPictureAsync(AddressOf(request), user);
         });
         co_await download.Ended();
         if (!user.stop_requested() || Token().stop_requested()) co_return co_await download;

@@ -53,7 +53,7 @@ QString TranscodedImageSource::Key() const {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << deviceId.toUtf8() << address.toUtf8() << filterOptions.backgroundColor.toUtf8() << filterOptions.blur
-           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile << touched << isOutside;
+           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile << touched;
     return QString::fromLatin1(Platform::Seal(bytes));
 }
 
@@ -66,7 +66,7 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     QByteArray deviceId, address, backgroundColor;
     QDataStream stream(bytes);
     stream >> deviceId >> address >> backgroundColor >> options.blur >> options.opacity >> options.saturation >>
-        source.isOriginal >> source.isFile >> source.touched >> source.isOutside;
+        source.isOriginal >> source.isFile >> source.touched;
     source.deviceId = QString::fromUtf8(deviceId);
     source.address = QString::fromUtf8(address);
     options.backgroundColor = QString::fromUtf8(backgroundColor);
@@ -80,7 +80,9 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
         const auto device = TavuServerManager::Published()->FindDevice(client->DeviceId());
         if (device && !MayBeAsked(*device, client->Connection())) return {};
         const QString original = client->MakeAbsoluteUrl(address);
-        url = isOriginal ? ParseAddress(original) : GetPhotoTranscodeUri(*client, size, fit, original, filterOptions);
+        url = isOriginal
+                  ? ParseAddress(original)
+                  : GetPhotoTranscodeUri(*client, size, fit, original.isEmpty() ? address : original, filterOptions);
         // Our own server sends large photos in a size for most screens, unless it is told.
         using Photos = LocalLibraryRequestHelper;
         if (IsSelfServer(url) && std::max(size.x, size.y) > Photos::ScaledPhotoSize)
@@ -88,11 +90,6 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
                 ToFullUrl(SafeToString(url), {{Photos::LongestEdge, QString::number(Photos::LargestPhoto)}}));
     }
     return UriSchemes::IsHttpOrHttps(url.scheme()) ? url : QUrl();
-}
-
-bool IsStrangersAddress(const TavuClient& client, const QString& path) {
-    const bool isServerHere = IsOnThisMachine(client.Address()) || IsLocalhost(client.Address());
-    return !CanBeFoundAgain(client) && !isServerHere && client.MakeAbsoluteUrl(path) == path;
 }
 
 TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item, ImageAttributes attributes,
@@ -107,9 +104,7 @@ TranscodedImageSource ToTranscodedImageSource(const TavuClient& client, const QS
                                               const TranscodeFilterOptions& filterOptions) {
     if (path.isEmpty()) return {};
     if (CanBeFoundAgain(client)) return {client.ConnectionDeviceId(), path, filterOptions};
-    return {.address = client.MakeAbsoluteUrl(path),
-            .filterOptions = filterOptions,
-            .isOutside = IsStrangersAddress(client, path)};
+    return {.address = client.MakeAbsoluteUrl(path), .filterOptions = filterOptions};
 }
 
 TranscodedImageSource ToTranscodedImageSource(const PropertyContainer& object, const TavuClient& client,

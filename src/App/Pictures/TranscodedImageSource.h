@@ -28,7 +28,6 @@ struct TranscodedImageSource {
     bool isOriginal = false;  ///< small, and nobody shall scale it
     bool isFile = false;      ///< see `FromFile`; no document of a server says so
     qint64 touched = 0;       ///< the file: it may have had another content, or another file its path
-    bool isOutside = false;   ///< see `IsStrangersAddress`
 
     /// Of a photo or video on this disk, whose path need not be text.
     static TranscodedImageSource FromFile(const QByteArray& diskPath, std::chrono::nanoseconds touched) {
@@ -48,10 +47,6 @@ struct TranscodedImageSource {
 
     bool operator==(const TranscodedImageSource&) const = default;
 };
-
-/// Whether a server that somebody else has led us to names an address outside itself, of a picture or of music. What
-/// listens on this machine is not for such a stranger.
-bool IsStrangersAddress(const TavuNet::TavuClient& client, const QString& path);
 
 /// Names of attributes; the first that is not empty has the picture.
 using ImageAttributes = std::initializer_list<std::string_view>;

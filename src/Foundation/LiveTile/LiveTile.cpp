@@ -149,7 +149,7 @@ bool IsPhoto(const QByteArray& file) { return file.startsWith("\xff\xd8\xff") ||
 Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std::stop_token token) {
     try {
         const QByteArray document = WriteDocument(title);
-        const QByteArray photo = co_await DownloadPictureAsync(picture, ThisMachine::Allowed, token);
+        const QByteArray photo = co_await DownloadPictureAsync(picture, token);
         if (!IsPhoto(photo)) throw TavuException("What the server sent is no picture");
         co_return Tile{document, photo};
     } catch (const std::exception& failure) {

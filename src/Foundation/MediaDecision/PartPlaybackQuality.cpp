@@ -8,6 +8,8 @@
 #include <Net/Http/StreamingDecisionHelper.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHeaders.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Http/ThisMachine.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -42,6 +44,17 @@ Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
     co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
 }
 
+/// Players look names up themselves.
+Async::Task<bool> MayPlayFromAsync(QUrl address, std::stop_token token) {
+    try {
+        co_await CheckWayAsync(Asker::User, {}, address, token);
+        co_return true;
+    } catch (const HttpRequestException& refusal) {
+        TavuTrace::Error("[{0}] - {1}: {2}", planTag, refusal.what(), address);
+        co_return false;
+    }
+}
+
 }  // namespace
 
 Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality::GetMediaSourceAndClientAsync(
@@ -54,7 +67,7 @@ Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality
         co_return MediaSource{co_await GetFileOfCopyAsync(decision->part->Address()), TavuClient::FromSelf()};
     if (decision->directPlay) {
         const QString address = GetDirectPlayPartUri();
-        if (address.isEmpty()) co_return std::nullopt;
+        if (address.isEmpty() || !co_await MayPlayFromAsync(ParseAddress(address), token)) co_return std::nullopt;
         co_return MediaSource{address, TavuClient::FromItem(*decision->item)};
     }
 

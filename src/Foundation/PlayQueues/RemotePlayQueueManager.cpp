@@ -6,6 +6,7 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/ThisMachine.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -170,7 +171,8 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
     const auto client = TavuClient::FromTimeline(timeline);
     if (!client && unknownServer == UnknownServer::MeansNone) co_return nullptr;
     if (!client) throw TavuException(tr("The player is playing media from an unknown server"));
-    if (timeline.key.isEmpty() || IsOrder(ContainerKeyOf(timeline)))
+    const QString containerKey = ContainerKeyOf(timeline);
+    if (timeline.key.isEmpty() || IsOrder(containerKey) || !MayLeadTo({}, ParseAddress(containerKey)))
         throw TavuException(tr("The player is playing unknown content"));
     if (!timeline.type) throw TavuException(tr("The player is playing an unknown content type"));
 

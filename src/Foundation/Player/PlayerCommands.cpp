@@ -8,6 +8,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/ThisMachine.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
 #include <Net/Timelines/RepeatType.h>
@@ -75,13 +76,6 @@ QUrl GetServerAddress(const QueryStringBuilder& query) {
     RefuseServer();
 }
 
-/// A name may lead to this machine, too.
-bool IsOnAnotherMachine(const QUrl& address) {
-    const QHostAddress host(address.host());
-    return !host.isNull() && !host.isLoopback() && host != QHostAddress(QHostAddress::AnyIPv4) &&
-           host != QHostAddress(QHostAddress::AnyIPv6);
-}
-
 Async::Task<bool> IsMediaServerAsync(TavuClient::Pointer client, std::stop_token token) {
     try {
         const auto identity = co_await client->GetContainerAsync("/identity", token);
@@ -114,7 +108,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
     }
     const auto client = std::make_shared<TavuClient>(connection);
     // Whoever is in our network must not reach through us what else listens on this machine.
-    const bool isServer = connection->State() == ConnectionState::Available || IsOnAnotherMachine(connection->address);
+    const bool isServer = connection->State() == ConnectionState::Available || !LeadsHere(connection->address);
     if (!isServer && !co_await IsMediaServerAsync(client, token)) {
         TavuTrace::Error("[{0}] - No server at {1}", playerTag, connection->address);
         RefuseServer();
@@ -136,7 +130,7 @@ Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder qu
 
 Async::Task<std::shared_ptr<TavuContainer>> GetContainerAsync(TavuClient::Pointer client, QString path,
                                                               std::stop_token token) {
-    if (IsOrder(path)) Refuse("[{0}] - Invalid path {1}", path);
+    if (IsOrder(path) || !MayLeadTo({}, ParseAddress(path))) Refuse("[{0}] - Invalid path {1}", path);
     try {
         co_return co_await client->GetContainerAsync(path, token);
     } catch (const TavuException& failure) {

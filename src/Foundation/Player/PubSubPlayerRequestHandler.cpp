@@ -3,6 +3,7 @@
 #include "PlayerRequestHandler.h"
 
 #include <Foundation/Requests/Timeouts.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
@@ -46,6 +47,7 @@ QByteArray ToReply(const TavuHttpAnswer& answer) {
 /// The controller chose the address, and the answer tells him nothing about it.
 Async::Task<> SendReplyAsync(QString endpoint, QByteArray reply) {
     try {
+        if (!MayLeadTo(MyTavuHosts::MyTavuPubSubUrl(), ParseAddress(endpoint))) throw TavuException("Invalid address");
         const TavuHttpClient client{.timeout = Timeouts::SendCompanionTimeline};
         const auto response = co_await client.SendAsync(
             {.method = HttpVerb::Post, .url = ParseAddress(endpoint), .postData = ToDevice(reply)});

@@ -5,12 +5,11 @@
 
 namespace Tavu {
 
-Async::Task<QByteArray> DownloadPictureAsync(QUrl address, ThisMachine thisMachine, std::stop_token token) {
+Async::Task<QByteArray> DownloadPictureAsync(QUrl address, std::stop_token token) {
     constexpr qint64 largestFile = 32 << 20;
     Async::Scope exchange(token);
     exchange.EndAfter(TavuNet::Timeouts::ClientDefault);  // others wait for the place
-    const TavuNet::TavuHttpClient client{.sendTavuHeaders = false,
-                                         .refuseThisMachine = thisMachine == ThisMachine::Refused};
+    const TavuNet::TavuHttpClient client{.sendTavuHeaders = false};
     const auto response = co_await client.SendAsync({.url = address}, exchange.Token());
     co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());
     co_return co_await response->ReadContentAsync(largestFile, exchange.Token());

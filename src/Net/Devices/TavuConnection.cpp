@@ -7,6 +7,7 @@
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/ThisMachine.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Timelines/TimelineData.h>
 #include <Net/Tools/EnumNames.h>
@@ -47,6 +48,7 @@ std::shared_ptr<TavuConnection> TavuConnection::FromDeviceId(const QUrl& address
     const auto connection = std::make_shared<TavuConnection>(address);
     connection->accessToken = accessToken;
     connection->type = TavuConnectionType::Remote;
+    connection->isNamedByOthers = true;
     if (deviceId.isEmpty() || TavuServerManager::Current()->FindDevice(deviceId)) return connection;
     const auto server = std::make_shared<TavuServer>(deviceId);
     server->AddOrReplaceConnection(connection);
@@ -57,11 +59,13 @@ std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData&
     const QString scheme = timeline.protocol.isEmpty() ? QString(UriSchemes::Http) : timeline.protocol;
     if (!UriSchemes::IsHttpOrHttps(scheme) || timeline.address.isEmpty() || !timeline.port) return nullptr;
     const QUrl address = TryCreateUri(scheme, timeline.address, *timeline.port);
-    if (address.isEmpty()) return nullptr;
+    const auto server = TavuServerManager::Published()->GetServerForAddress(address);
+    if (address.isEmpty() || (!server && !MayLeadTo({}, address))) return nullptr;
 
     auto connection = std::make_shared<TavuConnection>(address);
     connection->accessToken = timeline.token;
-    connection->SetDevice(TavuServerManager::Published()->GetServerForAddress(address));
+    connection->isNamedByOthers = !server;
+    connection->SetDevice(server);
     return connection;
 }
 

@@ -59,6 +59,7 @@ std::shared_ptr<TavuServer> TavuServer::FromAttributes(const PropertyContainer& 
         connection->accessToken = token;
         connection->ownership = ownership;
         connection->origin = ConnectionOrigin::MyTavu;
+        connection->isNamedByOthers = true;
         connection->type = type;
         server->AddOrReplaceConnection(connection);
     };

@@ -3,6 +3,7 @@
 #include "AccessToken.h"
 #include "Paths.h"
 #include "QueryString.h"
+#include "ThisMachine.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
@@ -26,14 +27,16 @@ QString SeenFromItself(const TavuClient& server, const QUrl& source) {
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
                           const std::optional<TranscodeFilterOptions>& filters) {
     QUrl source = ParseAddress(image);
-    if (!source.isEmpty() && IsSelfServer(source)) return source;
+    const bool isForHimself = !MayLeadTo(client.Address(), source);  // he means his own machine, not this one
+    if (!source.isEmpty() && IsSelfServer(source) && !isForHimself) return source;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
     const auto transcoder = ChoosePhotoTranscodeClient(client);
+    if (isForHimself && (!transcoder || transcoder->Address() != client.Address())) return {};
     if (source.isEmpty() || !transcoder) return source;
 
     QString url = SafeToString(source);
     const bool isItsOwn = !transcoder->IsMyTavu() && source.host() == transcoder->Address().host();
-    if (!isItsOwn && WouldTellToken(transcoder->Connection(), url)) return source;
+    if (!isItsOwn && !isForHimself && WouldTellToken(transcoder->Connection(), url)) return source;
     if (isItsOwn && source.host() != "127.0.0.1") url = SeenFromItself(*transcoder, source);
 
     QueryStringBuilder query{{"width", QString::number(size.x.value())},

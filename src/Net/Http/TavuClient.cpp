@@ -5,6 +5,7 @@
 #include "QueryString.h"
 #include "TavuDefaultHttpHeaders.h"
 #include "TavuHeaders.h"
+#include "ThisMachine.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
@@ -128,6 +129,7 @@ TavuClient::Pointer TavuClient::FromAbsoluteUrl(const QString& address, Millisec
     const auto connection =
         std::make_shared<TavuConnection>(url.adjusted(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment));
     connection->accessToken = token;
+    connection->isNamedByOthers = true;
     if (isAccount) {
         connection->type = TavuConnectionType::MyTavu;
         connection->ownership = ConnectionOwnership::Shared;
@@ -142,14 +144,17 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer current = object.Client();
     if (!current) throw std::logic_error("obj.Client is null");
     const Pointer client = FromNamesIn(object, current);
-    // Friends and strangers have no say over what other servers do in the user's name. Our own server repeats what it
-    // got from them.
-    const auto sender = current->Server();
-    const bool isTrusted =
-        object.Sender() == DocumentSender::AccountService || (sender && !sender->IsShared() && !current->IsSelf());
-    const bool isElsewhere = client->DeviceId() != current->DeviceId();
-    return isElsewhere && !isTrusted && TavuServerManager::Published()->FindServer(client->DeviceId()) ? current
-                                                                                                       : client;
+    const QString id = client->DeviceId();
+    if (client == current || (!id.isEmpty() && id == current->DeviceId())) return client;
+    const bool isKnown = !id.isEmpty() && TavuServerManager::Published()->FindServer(id);
+    const bool mayName = isKnown ? object.Sender() == DocumentSender::AccountService || current->IsTrusted()
+                                 : MayLeadTo(current->Address(), client->Address());
+    return mayName ? client : current;
+}
+
+bool TavuClient::IsTrusted() const {
+    const auto server = TavuServerManager::Published()->FindServer(DeviceId());
+    return server && !server->IsShared() && !IsSelf();
 }
 
 TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object, const Pointer& current) {
@@ -170,7 +175,8 @@ TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object,
     const auto* item = dynamic_cast<const TavuItem*>(&object);
     if (!item || item->IsDirectory())
         if (const QUrl key = ParseAddress(object.Get("key"));
-            !key.isEmpty() && (isOfAccount || !MyTavuHosts::IsMyTavuHost(key.host())))
+            !key.isEmpty() && (isOfAccount || !MyTavuHosts::IsMyTavuHost(key.host())) &&
+            (current->MayUseNode() || !MyTavuHosts::IsTheNodeHost(key.host())))
             return FromAbsoluteUrl(object.Get("key"));
 
     const auto device = known->FindDevice(current->DeviceId());
@@ -235,7 +241,8 @@ TavuClient::Pointer TavuClient::FromServerNearby() {
 
 QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
     const QUrl url = ParseAddress(path);
-    const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host());
+    if (!MayLeadTo(Address(), url)) return {};
+    const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host()) && MayUseNode();
     if (isOnNode || (!url.isEmpty() && MyTavuHosts::IsTheNodeHost(Address().host())))
         if (const auto server = FromServerNearby()) return server->Complete(isOnNode ? ToRelativeUri(path) : path);
     return Complete(path);

@@ -30,6 +30,10 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
     TavuHttpRequest request{
         .method = verb, .url = ParseAddress(client.MakeAbsoluteUrl(path)), .postData = options.body};
     if (request.url.isEmpty()) throw TavuException("Invalid path: " + path);
+    // Friends choose the names of their servers themselves.
+    const auto& connection = client.Connection();
+    request.isHostKnown = request.url.host() == connection.address.host() && !connection.isNamedByOthers &&
+                          connection.ownership != ConnectionOwnership::Shared;
     if (options.range.begin) {
         if (options.range.end <= options.range.begin) throw std::logic_error("The range has no end");
         request.rangeBegin = options.range.begin;
@@ -157,11 +161,15 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
                                                     std::stop_token token, std::source_location caller) {
     if (postUrl.isEmpty()) co_return co_await client.GetContainerAsync(path, token, caller);
 
-    const QUrl outside = ParseAddress(postUrl);
+    // The page is for the server that wants it, and what it names is no order to another.
+    const QUrl target = ParseAddress(path), outside = ParseAddress(postUrl);
+    const bool isItsOwn = target.isEmpty() || target.host() == client.Address().host() ||
+                          (client.IsMyTavu() && MyTavuHosts::IsTheNodeHost(target.host()));
+    if (!isItsOwn) throw TavuException("Invalid path: " + path);
     if (outside.isEmpty()) throw TavuException("Invalid path: " + postUrl);
     const TavuHttpClient http{.timeout = client.Timeout(),
                               .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host()),
-                              .refuseThisMachine = true};
+                              .asker = co_await FindAskerAsync(client.Address(), token)};
     const auto response = co_await http.SendAsync({.url = outside}, token);
     co_await response->ThrowIfUnsuccessfulAsync(token);
     Async::Scope reading(token);
@@ -172,7 +180,9 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
                             std::make_exception_ptr(TimeoutException()));
 
     QByteArray body;
-    for (const auto& [name, value] : response->Headers()) body += name + ": " + value + "\r\n";
+    HeaderTable headers = response->Headers();
+    headers.Remove("Set-Cookie");
+    for (const auto& [name, value] : headers) body += name + ": " + value + "\r\n";
     body += "\r\n" + (co_await text).toUtf8();
     co_return co_await client.PostContainerAsync(ToFullUrl(path, {{"postURL", postUrl}}), ToDevice(body), token,
                                                  caller);

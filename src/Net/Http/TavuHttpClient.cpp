@@ -10,7 +10,6 @@
 #include <Async/Sampling.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
-#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/UserToken.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
@@ -18,9 +17,7 @@
 #include <Platform/Network/OpenSsl.h>
 
 #include <QBuffer>
-#include <QHostInfo>
 #include <QNetworkCookieJar>
-#include <QNetworkInterface>
 #include <QPointer>
 #include <QThreadStorage>
 
@@ -119,11 +116,13 @@ bool IsReachedDirectly(const QUrl& url) {
     return ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0).type() == QNetworkProxy::NoProxy;
 }
 
-NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
+NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers, Asker asker) {
     QNetworkRequest platform(request.url);
     platform.setPriority(request.priority);
     platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
     platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);  // see `KeepCookies`
+    if (asker != Asker::User)
+        platform.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
 
     // A large upload has a socket that could encrypt.
@@ -156,30 +155,6 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
     return {reply.get(), [reply](QNetworkReply*) {
                 if (reply) reply->deleteLater();
             }};
-}
-
-bool IsOfThisMachine(QHostAddress address) {
-    address.setScopeId({});
-    const auto own = QNetworkInterface::allAddresses();
-    return address.isLoopback() || address.isEqual(QHostAddress(QHostAddress::AnyIPv4)) ||
-           address.isEqual(QHostAddress(QHostAddress::AnyIPv6)) || std::ranges::any_of(own, [&](QHostAddress other) {
-               other.setScopeId({});
-               return other.isEqual(address);
-           });
-}
-
-/// Fails when `url` leads to this machine, by whatever name. The request itself takes the address from the same
-/// look-up, which Qt remembers for a minute.
-Async::Task<> RefuseThisMachineAsync(QUrl url, std::stop_token token) {
-    QList<QHostAddress> addresses{QHostAddress(url.host())};
-    if (addresses.first().isNull()) {
-        const Async::Completion<QHostInfo> lookup;
-        QObject context;
-        QHostInfo::lookupHost(url.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
-        addresses = (co_await lookup.Awaited(token)).addresses();
-    }
-    if (std::ranges::any_of(addresses, IsOfThisMachine))
-        throw HttpRequestException(QNetworkReply::ContentAccessDenied, "The address leads to this machine");
 }
 
 Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
@@ -226,11 +201,9 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
             if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));
         request.headers = harmless;
         client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
-        // Nobody out there gives orders to what listens here.
-        if (!IsOnThisMachine(request.url) && !IsOfThisMachine(QHostAddress(request.url.host())))
-            client.refuseThisMachine = true;
     }
     request.url = target;
+    request.isHostKnown = false;
     request.cookies.clear();  // the access manager has them, and knows where they belong
     return true;
 }
@@ -277,6 +250,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
     }
 
     const QUrl asked = request.url;
+    QUrl sender;  // of a redirect
     const qint64 bodyBegin = request.postData ? request.postData->pos() : 0;
     for (int redirects = 0;; ++redirects) {
         const HeaderTable headers = MakeHeaders(client, request);
@@ -284,8 +258,8 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         try {
             Async::ThrowIfCanceled(token);
             TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
-            if (client.refuseThisMachine) co_await RefuseThisMachineAsync(request.url, timeout.get_token());
-            reply = Start(request, headers);
+            if (!request.isHostKnown) co_await CheckWayAsync(client.asker, sender, request.url, timeout.get_token());
+            reply = Start(request, headers, client.asker);
             if (request.postData)
                 QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
                                  [&](qint64 sent, qint64 size) {
@@ -294,10 +268,11 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });
             co_await HeadersAsync(reply, timeout.get_token());
-            KeepCookies(*reply, user);
+            if (client.asker == Asker::User) KeepCookies(*reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
         }
+        sender = request.url;
         if (client.followRedirects && redirects < maximumRedirects && Follow(*reply, client, request) &&
             (!request.postData || request.postData->seek(bodyBegin)))
             continue;

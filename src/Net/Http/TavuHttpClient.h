@@ -2,6 +2,7 @@
 
 #include "TavuHttpRequest.h"
 #include "TavuHttpResponse.h"
+#include "ThisMachine.h"
 
 #include <Net/Services/Timeouts.h>
 
@@ -14,7 +15,7 @@ namespace TavuNet {
 ///
 /// Redirects are followed, never from https to http, and to another host only when something is asked, not when it is
 /// to be done. That host gets no token, login or cookie of ours, and learns who we are only when it belongs to the
-/// account service.
+/// account service. Nobody outside leads to this machine (`ThisMachine.h`).
 ///
 /// A thread has six connections to each host. Whoever wants many things at once, like pictures, asks for a few at a
 /// time: the time limit begins when the request is made.
@@ -25,8 +26,8 @@ struct TavuHttpClient {
     /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
     bool automaticDecompression = true;
     bool sendTavuHeaders = true;
-    /// For addresses that a stranger chose, and whose answer he gets: what listens on this machine is not for him.
-    bool refuseThisMachine = false;
+    /// Anybody but the user has no part in his cookies.
+    Asker asker = Asker::User;
     /// How to compress the body of a POST.
     std::optional<ContentCoding> compressionEncoding = {};
     /// Instead of a neutral one.

@@ -40,6 +40,9 @@ struct TavuHttpRequest {
     /// A page that somebody waits for goes before the pictures of the last one.
     QNetworkRequest::Priority priority = QNetworkRequest::NormalPriority;
 
+    /// The user or his account knows the host. Any other name leads nowhere on this machine.
+    bool isHostKnown = false;
+
     // What came to our listener also tells where from. Its `url` is a path with a query.
     SocketInfo info = {};
     QVersionNumber version = {};

@@ -5,6 +5,16 @@
 
 namespace TavuNet {
 
+namespace {
+
+/// A page from outside is for the server that wants it, not for a stranger whom it names.
+TavuClient::Pointer ChooseResolver(const TavuItem& item) {
+    const auto named = TavuClient::FromItem(item);
+    return TavuServerManager::Published()->FindServer(named->DeviceId()) ? named : item.OriginalClient();
+}
+
+}  // namespace
+
 Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media, FetchContainer fetch,
                                                              std::stop_token token) {
     // A server that sends us on for ever must not keep us.
@@ -21,7 +31,7 @@ Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<Tav
         Async::ThrowIfCanceled(token);
         if (current->Parts().size() != 1) throw TavuException("Unexpected number of parts in indirect media");
         const auto part = current->Parts().front();
-        container = co_await fetch(TavuClient::FromItem(*currentItem), part->Address(), part->Get("postURL"), token);
+        container = co_await fetch(ChooseResolver(*currentItem), part->Address(), part->Get("postURL"), token);
         if (container->Children().size() != 1)
             throw TavuException("Unexpected number of items found in indirect media container");
         currentItem = container->Children().front();

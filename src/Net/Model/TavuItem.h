@@ -46,6 +46,8 @@ public:
     // Where it is.
     /// The best client for the server that the item names, else for the one that it came from, as that is reached now.
     std::shared_ptr<const TavuClient> Client() const override;
+    /// The one that it came by, whatever it names.
+    const std::shared_ptr<const TavuClient>& OriginalClient() const { return client_; }
     QString Address() const;
     QString GetAddress() const override { return Address(); }
     QString GetFullPath(std::string_view attribute) const override { return MakeFullPath(Get(attribute)); }

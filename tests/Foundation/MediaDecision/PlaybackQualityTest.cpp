@@ -6,6 +6,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QHostInfo>
 
 using namespace Tavu;
 using namespace TavuNet;
@@ -153,6 +154,17 @@ TEST_F(PlaybackQualityTest, LeadsToTheFileOrToWhoConvertsIt) {
     const auto track = TrackPart("cellar");
     track->musicBitrate.reset();
     EXPECT_TRUE(SourceOf(Plan(track)).contains("&musicBitrate=256&")) << "it knows no original quality";
+}
+
+TEST_F(PlaybackQualityTest, PlaysNothingFromThisMachineForAServerElsewhere) {
+    const auto play = [&](const QString& host) {
+        const auto film = FilmPart();
+        film->part->Set("key", "http://" + host + ":631/jobs");
+        return SourceOf(Plan(film));
+    };
+    EXPECT_TRUE(play("203.0.113.7").startsWith("http://203.0.113.7:631/jobs"));
+    EXPECT_EQ(play("127.0.0.1"), "none");
+    EXPECT_EQ(play(QHostInfo::localHostName()), "none") << "players look names up themselves";
 }
 
 TEST_F(PlaybackQualityTest, AsksAServerThatWasAwayWhetherItIsBack) {

@@ -215,6 +215,12 @@ TEST_F(PlayerEndpointTest, KnowsAServerByItsAddress) {
                   QString::number(server.Url().port())),
               "200");
     EXPECT_EQ(server.Tokens(), std::set<QByteArray>{"own"}) << "So the song is one of this server";
+
+    const HttpServer printer({.address = "127.0.0.1"});
+    const QString jobs = QUrl::toPercentEncoding(printer.Url("/clean").toString());
+    for (const QString command : {"mirror/details?key=", "playback/playMedia?key=/x&containerKey="})
+        EXPECT_EQ(Ask("/player/" + command + jobs + "&machineIdentifier=attic"), "400");
+    EXPECT_TRUE(printer.Log().empty()) << "the server is here, but whoever speaks may be elsewhere";
 }
 
 TEST_F(PlayerEndpointTest, AsksNothingOfOtherProgramsOnThisMachine) {

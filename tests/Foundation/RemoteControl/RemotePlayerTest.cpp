@@ -279,6 +279,27 @@ TEST_F(RemotePlayerTest, MirrorsAQueueThatThePlayerTakesForAList) {
     EXPECT_TRUE(Eventually([&] { return Selected(MediaType::Video) == films->Children()[2]->GetTitle(); }));
 }
 
+TEST_F(RemotePlayerTest, IsLedByThePlayerToNoOtherProgramOnThisMachine) {
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    Await(players->SubscribeAsync(Known(*den)));
+    const HttpServer printer;
+    const QByteArray server = TavuServerManager::Current()->PrimaryServerId().toUtf8();
+    int failures = 0;
+    QObject::connect(mirror.get(), &RemotePlayQueueManager::mirroringFailed, mirror.get(), [&] { ++failures; });
+    const auto tell = [&](const QByteArray& place) {
+        return Tell("<MediaContainer><Timeline type='music' state='playing' key='/1' " + place +
+                        "/><Timeline type='video'/><Timeline type='photo'/></MediaContainer>",
+                    den->Identifier());
+    };
+    EXPECT_EQ(tell("containerKey='" + printer.Url("/clean").toEncoded() + "' machineIdentifier='" + server + "'"), 200);
+    EXPECT_TRUE(Eventually([&] { return failures == 1; }));
+    clock.Turn(30s);
+    const QByteArray port = QByteArray::number(printer.Url().port());
+    EXPECT_EQ(tell("containerKey='/clean' token='t' address='127.0.0.2' port='" + port + "'"), 200);
+    EXPECT_TRUE(Eventually([&] { return failures == 2; }));
+    EXPECT_TRUE(printer.Log().empty());
+}
+
 TEST_F(RemotePlayerTest, MirrorsWhatOnlyThePlayerCanReach) {
     den->On("/player/timeline/subscribe", HttpAnswer());
     Await(players->SubscribeAsync(Known(*den)));

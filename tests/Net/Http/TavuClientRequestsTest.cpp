@@ -11,6 +11,7 @@
 #include <Support/OtherHost.h>
 
 #include <QElapsedTimer>
+#include <QHostInfo>
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
@@ -212,6 +213,17 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
     EXPECT_TRUE(outside.Log("/log").empty());
     EXPECT_TRUE(server.Log().empty());
 
+    // As nobody in particular, and for this server alone.
+    outside.On("/page", {.headers = {{"Set-Cookie", "session=jane"}}, .body = "for Jane"});
+    Await(TavuHttpClient{}.SendAsync({.url = QUrl(page)}));
+    Await(Client().DownloadIndirectContainerAsync("/video/url", page));
+    EXPECT_FALSE(outside.Log().back().HasHeader("Cookie"));
+    EXPECT_FALSE(server.Log().back().body.contains("session"));
+    outside.ClearLog();
+    for (const QString& order : {host.Url("/apply.cgi"), outside.Url("/apply.cgi").toString()})
+        EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync(order, page)), "Invalid path: " + order);
+    EXPECT_TRUE(outside.Log().empty());
+
     server.On("/channel",
               HttpAnswer::Xml("<MediaContainer><Video><Media indirect='1'><Part key='/video/url' postURL='" +
                               page.toUtf8() + "'/></Media></Video></MediaContainer>"));
@@ -220,6 +232,35 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
     const auto channel = Await(Client().GetContainerAsync("/channel"));
     const auto media = Await(ResolveIndirectAsync(channel->Children()[0]->Media()[0]));
     EXPECT_EQ(media->Parts()[0]->Get("key"), "/film.mp4");
+}
+
+TEST_F(TavuClientRequestsTest, ReadNothingAtHomeForServersElsewhere) {
+    const OtherHost router("10.1.2.3", server);
+    EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/x", router.Url("/status"))), "Big")
+        << "it is here, too";
+    const TavuClient friendly(std::make_shared<TavuConnection>(QUrl("http://203.0.113.7")));
+    for (const char* place : {"10.1.2.3", "192.168.1.1", "169.254.1.1", "[fd00::1]", "[::ffff:10.1.2.3]"})
+        EXPECT_EQ(Outcome(friendly.DownloadIndirectContainerAsync("/x", QStringLiteral("http://%1/").arg(place))),
+                  "The address leads to the home network")
+            << place;
+}
+
+/// Whoever has a domain can let its names lead anywhere.
+TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
+    const QString name = QHostInfo::localHostName();  // without `NetworkInformation` nobody knows that it is our own
+    QUrl here = server.Url("/x");
+    here.setHost(name);
+    EXPECT_EQ(Outcome(Client().GetContainerAsync(here.toString())), "The address leads to this machine");
+    EXPECT_EQ(Outcome(TavuClient::FromAbsoluteUrl(here.toString())->GetContainerAsync("/x")),
+              "The address leads to this machine");
+    EXPECT_THROW(Await(TavuHttpClient{}.SendAsync({.url = here})), TavuException);
+    EXPECT_TRUE(server.Log().empty());
+
+    const auto typed = std::make_shared<TavuConnection>(here);
+    EXPECT_NE(Outcome(TavuClient(typed).GetContainerAsync("/x")), "The address leads to this machine");
+    attic->AddOrReplaceConnection(typed);
+    manager.Publish();
+    EXPECT_NO_THROW(Await(CheckWayAsync(Asker::User, {}, here, {}))) << "the user's server has this name";
 }
 
 TEST_F(TavuClientRequestsTest, AskTheAccountServiceForXml) {

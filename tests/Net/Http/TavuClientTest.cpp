@@ -114,13 +114,58 @@ TEST_F(TavuClientTest, LetsNoFriendCommandTheServersOfTheUser) {
     const auto friendly = TavuClient::FromServer("cabin"), stranger = TavuClient::FromAbsoluteUrl("http://10.0.0.9/");
     SetSelfServerPort(32500);
     const auto self = TavuClient::FromSelf();  // it repeats what others said
+    const auto claim = FromItemOf(
+        friendly, R"(<Video machineIdentifier="new" name="N" version="1.2" owned="1" address="10.0.0.9" port="1"/>)");
+    EXPECT_EQ(claim->DeviceId(), "new");
+    const QString order = "https://node.example:32443/:/scrobble?key=1";
+    EXPECT_TRUE(TavuClient::FromServer("attic")->MakeAbsoluteUrl(order).startsWith("https://attic.example/"));
     for (const char* item : {R"(<Video type="movie" machineIdentifier="attic" thumb="/:/scrobble?key=1"/>)",
                              R"(<Video machineIdentifier="attic" name="A" version="1.2" address="10.0.0.9" port="1"/>)",
                              R"(<Directory key="https://attic.example/x" thumb="/:/scrobble?key=1"/>)"}) {
         EXPECT_EQ(FromItemOf(friendly, item), friendly) << item;
         EXPECT_EQ(FromItemOf(stranger, item), stranger) << item;
         EXPECT_EQ(FromItemOf(self, item), self) << item;
+        EXPECT_EQ(FromItemOf(claim, item), claim) << item;
     }
+    for (const auto& sender : {friendly, stranger, self, claim}) {
+        EXPECT_EQ(sender->MakeAbsoluteUrl(order), order) << "no server nearby does the node's work for others";
+        EXPECT_EQ(FromItemOf(sender, "<Directory key='" + order.toUtf8() + "'/>"), sender);
+    }
+    SetSelfServerPort({});
+}
+
+TEST_F(TavuClientTest, IsLedToThisMachineByNobodyElsewhere) {
+    const FakeNetwork network({.hostNames = {"desk", "10.0.0.1"}});
+    AddServer("attic", "http://10.0.0.1:32400", "token");  // the user's, and on this machine
+    const auto cabin = AddServer("cabin", "https://cabin.example", "other", ConnectionCapability::Secondary);
+    cabin->ActiveConnection()->origin = ConnectionOrigin::MyTavu;
+    cabin->ActiveConnection()->ownership = ConnectionOwnership::Shared;
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    manager.Publish();
+    SetSelfServerPort(32500);
+    const auto attic = TavuClient::FromServer("attic"), self = TavuClient::FromSelf();
+    for (const auto& sender : {TavuClient::FromServer("cabin"), TavuClient::FromMyTavuAccessToken(),
+                               TavuClient::FromAbsoluteUrl("http://10.0.0.9:32400")})
+        for (const char* host : {"127.0.0.1:631", "LOCALHOST:631", "127.1", "[::ffff:127.0.0.1]:631", "0.0.0.0:631",
+                                 "desk:631", "10.0.0.1:8080", "10.0.0.1:32400", "127.0.0.1:32500"}) {
+            const QString address = QStringLiteral("http://%1/x").arg(host);
+            EXPECT_EQ(sender->MakeAbsoluteUrl(address), "") << host;
+            EXPECT_EQ(FromItemOf(sender, "<Directory thumb='/x' key='" + address.toUtf8() + "'/>"), sender) << host;
+            const QUrl url(address);
+            const QByteArray claim =
+                "<Video thumb='/x' machineIdentifier='new' name='N' version='1.2' owned='1' address='" +
+                url.host().toUtf8() + "' port='" + QByteArray::number(url.port(80)) + "'/>";
+            EXPECT_EQ(FromItemOf(sender, claim), sender) << host;
+            EXPECT_TRUE(
+                GetPhotoTranscodeUri(*TavuClient::FromServer("cabin"), {9, 9}, PhotoFit::Within, address).isEmpty());
+            EXPECT_EQ(attic->MakeAbsoluteUrl(address).isEmpty(), false) << "it is here itself";
+        }
+    EXPECT_EQ(self->MakeAbsoluteUrl("http://127.0.0.1:631/x"), "") << "it repeats what others said";
+    EXPECT_EQ(self->MakeAbsoluteUrl("http://10.0.0.1:32500/x"), "http://10.0.0.1:32500/x");
+
+    EXPECT_EQ(TavuClient::FromTimeline({.address = "127.0.0.1", .port = 631, .token = "t"}), nullptr);
+    EXPECT_EQ(TavuClient::FromTimeline({.address = "10.0.0.1", .port = 8080, .token = "t"}), nullptr);
+    EXPECT_EQ(TavuClient::FromTimeline({.address = "10.0.0.1", .port = 32400, .token = "t"})->DeviceId(), "attic");
     SetSelfServerPort({});
 }
 
@@ -245,7 +290,9 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
               "&minSize=0&blur=20&X-Tavu-Token=token");
 
     SetSelfServerPort(32500);
-    EXPECT_EQ(scaled(attic, "http://127.0.0.1:32500/thumb"), "http://127.0.0.1:32500/thumb") << "our own server's";
+    EXPECT_EQ(scaled(TavuClient::FromSelf(), "http://127.0.0.1:32500/thumb"), "http://127.0.0.1:32500/thumb");
+    EXPECT_TRUE(scaled(attic, "http://127.0.0.1:32500/thumb").startsWith("http://10.0.0.5:32400/photo/:/transcode"))
+        << "it means its own machine";
 
     // The account service has no picture of its own to give away over plain http.
     manager.SetMyTavuAccount({.accessToken = "account"});

@@ -1,6 +1,7 @@
 #include "BackgroundAudioElement.h"
 
 #include <Net/Http/Proxies.h>
+#include <Net/Http/ThisMachine.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -34,8 +35,9 @@ void BackgroundAudioElement::Play(const QUrl& address, double volume) {
     TavuNet::LogExceptionIfFaulted(PlayAsync(address, volume, run_.Begin()));
 }
 
-Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std::stop_token /*run*/) {
+Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std::stop_token run) {
     try {
+        co_await TavuNet::CheckWayAsync(TavuNet::Asker::User, {}, address, run);
         if (!mpv_) {
             mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}, {"audio-fallback-to-null", "yes"}});
             connect(mpv_.get(), &Platform::Mpv::told, this, [this](const mpv_event& event) {

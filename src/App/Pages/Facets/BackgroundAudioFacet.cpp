@@ -3,7 +3,6 @@
 #include "BackgroundAudioElement.h"
 #include "IMusicPlayer.h"
 
-#include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -15,8 +14,7 @@ using TavuNet::TavuTrace;
 QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::string_view attribute) {
     const auto client = item ? item->Client() : nullptr;
     const QString theme = client ? item->Get(attribute) : QString();
-    // The player would go wherever it leads.
-    return theme.isEmpty() || IsStrangersAddress(*client, theme) ? QString() : item->MakeAbsoluteUrl(theme);
+    return theme.isEmpty() ? QString() : item->MakeAbsoluteUrl(theme);
 }
 
 void BackgroundAudioFacet::OnLoadedState() {

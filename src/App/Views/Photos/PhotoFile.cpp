@@ -5,6 +5,7 @@
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
 #include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpClient.h>
@@ -47,10 +48,13 @@ QUrl GetPhotoAddress(const TavuItem& photo) {
     const auto& media = photo.Media();
     if (media.empty() || media.front()->Parts().empty()) return {};
     const QString file = media.front()->Parts().front()->GetAbsolute("key");
-    if (IsSentAsFile(photo)) return QUrl(ToFullUrl(file, {{LocalLibraryRequestHelper::LongestEdge, "0"}}));
+    if (file.isEmpty()) return {};
+    const bool isFile = IsSentAsFile(photo);
     const auto size = MediaResolution::FromWidthAndHeight(*media.front());
-    return size.HasValue() ? GetPhotoTranscodeUri(*TavuClient::FromItem(photo), size, PhotoFit::Within, file)
-                           : QUrl(file);
+    if (!isFile && size.HasValue())
+        return GetPhotoTranscodeUri(*TavuClient::FromItem(photo), size, PhotoFit::Within, file);
+    const QString address = photo.MakeAbsoluteUrl(file);
+    return ParseAddress(isFile ? ToFullUrl(address, {{LocalLibraryRequestHelper::LongestEdge, "0"}}) : address);
 }
 
 QString GetEnding(const TavuItem& photo) {
