@@ -20,7 +20,7 @@ class ModalDialogBase : public BindableBase {
     Q_PROPERTY(bool isOpen READ IsOpen NOTIFY closed)
     Q_PROPERTY(bool canBeDismissed READ CanBeDismissed NOTIFY canBeDismissedChanged)
     Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY canBeDismissedChanged)
-    Q_PROPERTY(bool isLightDismissEnabled READ IsLightDismissEnabled CONSTANT)
+    Q_PROPERTY(bool isLightDismissEnabled READ IsLightDismissEnabled)
     Q_PROPERTY(SizingMode sizingMode READ Sizing CONSTANT)
     Q_PROPERTY(bool isAtButton READ IsAtButton CONSTANT)
     Q_PROPERTY(QPointF buttonOriginPoint READ ButtonOriginPoint CONSTANT)
@@ -46,7 +46,7 @@ public:
     virtual bool CanBeDismissed() const { return true; }
     /// The title bar shows the way back, which is `OnBackPress`.
     virtual bool CanGoBack() const { return CanBeDismissed(); }
-    /// By a press outside, too. A form in the middle keeps what was typed into it.
+    /// By a press outside, too; asked at each one. A form in the middle keeps what was typed into it.
     virtual bool IsLightDismissEnabled() const { return IsAtButton(); }
     virtual SizingMode Sizing() const { return SizingMode::AllowStretchingHorizontally; }
 

@@ -24,6 +24,8 @@ public:
     explicit ChannelPopup(std::shared_ptr<TavuNet::TavuItem> channel) : channel_(std::move(channel)) {}
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Channels/ChannelPopup.qml"); }
+    /// What the server says to an action appears here.
+    bool IsLightDismissEnabled() const override { return !isBusy_; }
 
     QString Title() const { return channel_->GetTitle(); }
     QString Image() const;

@@ -23,6 +23,7 @@ public:
     }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Playlists/PlaylistPopup.qml"); }
+    bool IsLightDismissEnabled() const override { return true; }
     SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
 
     /// A new one.

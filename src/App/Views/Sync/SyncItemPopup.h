@@ -30,6 +30,8 @@ public:
     explicit SyncItemPopup(TavuSyncItem item, Deletion deletion = Deletion::Elsewhere);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Sync/SyncItemPopup.qml"); }
+    /// Not once there may be a title that somebody typed, nor before its work has an end.
+    bool IsLightDismissEnabled() const override { return !isWorking_ && !dataSource_->IsTitleEditable(); }
 
     SyncItemPopupDataSource& DataSource() const { return *dataSource_; }
     /// It saves or deletes. Who closes it meanwhile hears no more of that.

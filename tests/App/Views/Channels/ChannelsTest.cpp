@@ -75,10 +75,25 @@ TEST_F(ChannelsTest, TellWhatTheServerSaysToAnAction) {
     Press("Update");
     EXPECT_TRUE(Shows("Night Watch is up to date."));
     EXPECT_FALSE(Badges("Night Watch").contains(true));
+
+    const auto pressBeside = [&] { QTest::mouseClick(&Window(), Qt::LeftButton, {}, {20, Window().height() - 20}); };
+    server.Disturb("/system/appstore/apps/*/install", [](auto& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.ClearLog();
+    Press("Install");
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/system/appstore/apps/*/install").empty(); }));
+    pressBeside();
+    server.Release();
+    EXPECT_TRUE(Shows("Night Watch needs a newer server.")) << "it stays for the answer";
+    server.EndDisturbances();
+
     server.Disturb("/system/appstore/apps/*/install", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Install");
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Night Watch is up to date."); }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Night Watch needs a newer server."); }));
     EXPECT_TRUE(Shows("Install"));
+    EXPECT_TRUE(Eventually([&] {
+        pressBeside();
+        return !IsShown("Install");
+    }));
 }
 
 TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {

@@ -75,7 +75,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     Press("Synced");
     ASSERT_TRUE(Shows("Edit sync item"));
     Popup()->DataSource().SetLimitCount(200);
-    QTest::keyClick(&Window(), Qt::Key_Escape);
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, {20, Window().height() - 20});
     ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
     Press("Synced");
     EXPECT_TRUE(Shows("Edit sync item"));
