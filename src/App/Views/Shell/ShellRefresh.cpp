@@ -77,6 +77,7 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         if (device->IsAvailable()) OnServerAvailable();
     });
     connect(servers_.get(), &ServerChoice::primaryServerChanged, context, [this] { UpdateShellPageState(); });
+    connect(menu_.get(), &NavBarSectionsDataSource::sectionsChanged, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (IsAnotherUser(change)) ForgetUser();
     });
@@ -166,8 +167,10 @@ void ShellRefresh::UpdateShellPageState() {
         }
         const bool isSearchOver = server || !manager_.IsDiscoveringServers() || IsConsentNeeded();
         const bool isMissing = !server || !server->IsAvailable();
-        return isSearchOver && isInitialConnectionTestDone_ && isMissing ? ShellPageState::NoConnection
-                                                                         : ShellPageState::Normal;
+        if (isSearchOver && isInitialConnectionTestDone_ && isMissing) return ShellPageState::NoConnection;
+        // This device stands in for a server, and the menu leads nowhere.
+        const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
+        return isEmpty ? ShellPageState::NoContent : ShellPageState::Normal;
     }();
     // Who watches or listens need not hear of this, except that a refresh which began before is over.
     const auto* page = PageNavigation::Current();
@@ -178,7 +181,8 @@ void ShellRefresh::UpdateShellPageState() {
         const bool isStuck = state == ShellPageState::NoConnection;
         userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
     }
-    if (state == ShellPageState::Normal) LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
+    if (state == ShellPageState::Normal || state == ShellPageState::NoContent)
+        LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
 }
 
 Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token) {

@@ -148,15 +148,26 @@ FocusScope {
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
             readonly property bool isClosed: servers.closedServer !== null
+            readonly property bool isEmpty: shell.pageState === "NoContent"
+            readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
-            visible: shell.pageState === "NoConnection" && shell.page.isMainPage
-            glyph: isClosed ? "exclamation-triangle" : "wifi-off"
-            title: !server ? qsTr("No server found") : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
+            visible: (shell.pageState === "NoConnection" || isEmpty) && shell.page.isMainPage
+            glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
+            title: isClosed ? qsTr("%1 has no secure connection").arg(server.name)
+                 : isEmpty ? qsTr("Nothing on this device yet")
+                 : server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
             text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
-                           : qsTr("It may be asleep, or this device is offline.")
-            action: isClosed ? qsTr("Connect") : qsTr("Refresh")
-            onActionRequested: if (isClosed) servers.OpenClosedServer(); else shell.page.RefreshPage()
+                : !isEmpty ? qsTr("It may be asleep, or this device is offline.")
+                : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address on the page “Servers”.")
+                : qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
+            action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in") : qsTr("Add a server")
+            onActionRequested: {
+                if (isClosed) servers.OpenClosedServer()
+                else if (!isEmpty) shell.page.RefreshPage()
+                else if (canSignIn) shell.page.ShowAccount()
+                else shell.page.ShowServers()
+            }
         }
     }
     Connections {

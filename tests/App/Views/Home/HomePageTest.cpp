@@ -1,3 +1,4 @@
+#include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Shell/TavuShell.h>
@@ -182,6 +183,20 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     shell->RefreshPage();
     ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "somebody is typing";
+}
+
+TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
+    const HttpServer account({.address = "127.0.0.3"});
+    UseAccountService(account);
+    Start();
+    LaunchShell();
+    ASSERT_TRUE(Shows("Home"));
+    QTest::keyClick(&Window(), Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier);
+    ASSERT_TRUE(Shows("Nothing on this device yet"));
+    TakePictureAt({1440, 900}, "home-this-device");
+    EXPECT_FALSE(IsShown("Select a library entry from the navigation menu to view content")) << "it has none";
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([] { return PopupHost::Current()->Find<SignInMyTavuPopup>() != nullptr; }));
 }
 
 TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {

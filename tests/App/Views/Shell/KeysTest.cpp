@@ -214,8 +214,9 @@ TEST_F(Keys, StayOnTheTabThatTheyChose) {
 }
 
 TEST_F(Keys, LeadToTheCommandsOfAnEmptyPage) {
-    Press(Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier);
-    ASSERT_TRUE(Shows("Select a library entry from the navigation menu to view content")) << "of this device";
+    server.On("/hubs", HttpAnswer::Xml("<MediaContainer><Hub hubIdentifier='home.continue'/></MediaContainer>"));
+    Press(Qt::Key_F5);
+    ASSERT_TRUE(Shows("Nothing here yet"));
     Find("Home")->forceActiveFocus();
     EXPECT_EQ(Press(Qt::Key_Right), "Now playing");
     EXPECT_EQ(Press(Qt::Key_Down), "Now playing") << "there is nothing else";
