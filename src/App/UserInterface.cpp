@@ -6,7 +6,7 @@
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
 #include "Window/ApplicationLook.h"
-#include "Window/ScreenReaderPresses.h"
+#include "Window/ScreenReaders.h"
 #include "Window/SecretFields.h"
 #include "Window/WindowState.h"
 
@@ -69,7 +69,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     WindowFiles::ReadOn();
     RegisterPages();
     SecretFields::HideFromScreenReaders();
-    ScreenReaderPresses::Follow();
+    ScreenReaders::Follow();
 
     QVariantMap properties = placement.Properties();
     properties.insert({

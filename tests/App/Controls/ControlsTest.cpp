@@ -1,5 +1,5 @@
 #include <App/Pictures/ShadowProvider.h>
-#include <App/Window/ScreenReaderPresses.h>
+#include <App/Window/ScreenReaders.h>
 #include <App/Window/SecretFields.h>
 #include <App/Window/Shortcuts.h>
 #include <App/Window/WindowState.h>
@@ -16,7 +16,7 @@ class Controls : public testing::Test {
 protected:
     void SetUp() override {
         Tavu::SecretFields::HideFromScreenReaders();
-        Tavu::ScreenReaderPresses::Follow();
+        Tavu::ScreenReaders::Follow();
         engine.addImportPath(":/qt/qml");
         engine.addImageProvider("shadow", new Tavu::ShadowProvider);
     }
@@ -330,6 +330,24 @@ TEST_F(Controls, AScreenReaderPressesWhatPeoplePress) {
         EXPECT_EQ(press(button), "false") << button;
     for (const char* button : {"Choice", "TabPill"}) EXPECT_EQ(press(button), "true") << button;
     EXPECT_EQ(press("ActionButton", "enabled: false"), "");
+}
+
+TEST_F(Controls, AScreenReaderHearsWhatIsChosen) {
+    for (const char* line : {"ListRow", "NavEntry", "MenuLine"}) {
+        Show(QByteArray(line) + "{ text: 'English'; chosen: true; onClicked: chosen = false }");
+        QAccessible::setActive(true);  // controls hear of that
+        auto* item = FindByText(window->contentItem(), "English");
+        while (!item->inherits("QQuickAbstractButton")) item = item->parentItem();
+        auto* interface = QAccessible::queryAccessibleInterface(item);
+        const auto isSaid = [&] {  // of a button, the state is not
+            return interface->state().checked && (interface->role() == QAccessible::MenuItem ||
+                                                  interface->text(QAccessible::Description) == "Selected");
+        };
+        EXPECT_TRUE(Eventually(isSaid)) << line;
+        interface->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+        EXPECT_FALSE(interface->state().checked) << line;
+        EXPECT_EQ(interface->text(QAccessible::Description), QString()) << line;
+    }
 }
 
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {

@@ -51,7 +51,7 @@ void MediaTileBase::Update() {
     image_->SetSource(IsReady() ? picture_ : QString());
     const bool isMissing = IsReady() && (picture_.isEmpty() || image_->HasFailed());
     if (std::exchange(isPictureMissing_, isMissing) != isMissing) emit isPictureMissingChanged();
-    if (QString seen = SayWhatIsSeen(); seen != seen_) {
+    if (QString seen = SayWhatIsSeen() + (IsSelected() ? tr(", selected") : QString()); seen != seen_) {
         seen_ = std::move(seen);
         emit seenChanged();
     }

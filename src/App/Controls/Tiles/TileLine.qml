@@ -11,6 +11,7 @@ Tile {
 
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.role: Accessible.Button
+    Accessible.description: current || isSelected ? qsTr("Selected") : ""
     Accessible.onPressAction: Click()
 
     Rectangle {

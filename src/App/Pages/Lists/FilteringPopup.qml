@@ -24,8 +24,6 @@ PopupFrame {
             width: frame.width - 2 * frame.margin
             text: modelData
             chosen: index === frame.filters.current
-            Accessible.role: Accessible.RadioButton
-            Accessible.checked: chosen
             onClicked: frame.filters.current = index
             Component.onCompleted: if (chosen) forceActiveFocus(Qt.PopupFocusReason)
         }

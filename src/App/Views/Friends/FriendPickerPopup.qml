@@ -52,6 +52,7 @@ PopupFrame {
             subtitle: item.email
             Accessible.role: Accessible.CheckBox
             Accessible.checked: isSelected
+            Accessible.description: ""                 // which a box needs no words for
 
             Icon { anchors.verticalCenter: parent.verticalCenter; glyph: "check-lg"; size: 16; color: Theme.accent; visible: row.isSelected }
         }

@@ -49,13 +49,11 @@ PopupFrame {
 
                 AbstractButton {
                     id: line
+                    readonly property bool chosen: entry.item.isBoolean && entry.item.isEnabled     // for screen readers
                     width: parent.width
                     height: entry.item.subtitle ? 56 : Theme.control
                     text: entry.item.title
                     Accessible.name: text + (entry.item.subtitle ? ", " + entry.item.subtitle : "")
-                    Accessible.role: entry.item.isBoolean ? Accessible.CheckBox : Accessible.Button
-                    Accessible.checkable: entry.item.isBoolean
-                    Accessible.checked: entry.item.isBoolean && entry.item.isEnabled
                     onClicked: frame.press(entry.item)
 
                     background: Item { StateLayer { control: line; gap: -3 } }

@@ -112,7 +112,8 @@ FocusScope {
                     enabled: player.dataSource.canSeek
                     to: Math.max(1, player.dataSource.duration)
                     stepSize: 10000                            // of a key
-                    Accessible.name: qsTr("Position")
+                    // Screen readers say a new name at once: every ten seconds, as far as a key leads, not each one.
+                    Accessible.name: qsTr("Position") + ", " + player.dataSource.progressText.replace(/.$/, "0")
                     onMoved: if (!pressed) player.page.Seek(value)
                     onPressedChanged: if (!pressed) player.page.Seek(value)
 

@@ -16,6 +16,7 @@ ItemRow {
     ratio: list.isMusic ? 1 : Theme.posterRatio
     glyph: list.isMusic ? "music-note-beamed" : "film"
     current: item.isCurrentPlayQueueItem
+    Accessible.description: current ? qsTr("Playing") : ""
     z: handle.pressed ? 1 : 0
     transform: Translate { y: handle.pressed ? handle.heldTop - line.y : 0 }
     Keys.onPressed: event => {

@@ -27,7 +27,6 @@ TileGrid {
         titleColor: item.isActive ? Theme.accent : Theme.text
         subtitle: item.subtitle
         current: item === list.page.rowCommands.row
-        Accessible.selected: current
 
         PlainText {
             anchors.verticalCenter: parent?.verticalCenter

@@ -39,7 +39,6 @@ FocusScope {
             subtitle: item.subtitle
             detail: item.description
             current: item === servers.page.rowCommands.row
-            Accessible.selected: current
         }
     }
     PageMessage {

@@ -112,7 +112,8 @@ FocusScope {
                     to: Math.max(1, panel.controls.duration)
                     value: panel.controls.position
                     stepSize: 10000                    // of a key
-                    Accessible.name: qsTr("Position")
+                    // Screen readers say a new name at once: every ten seconds, as far as a key leads, not each one.
+                    Accessible.name: qsTr("Position") + ", " + panel.controls.elapsed.replace(/.$/, "0")
                     Keys.onDownPressed: play.forceActiveFocus(Qt.OtherFocusReason)
                     onMoved: {
                         panel.controls.Scrub(value)
