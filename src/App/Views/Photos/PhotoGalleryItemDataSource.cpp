@@ -19,6 +19,7 @@ Async::Task<> PhotoGalleryItemDataSource::FindCopyAsync() {
         TavuTrace::Warning("[{0}] - Not using locally synced media because not all parts have been transferred",
                            "PhotoGalleryItemDataSource");
     OnPropertiesChanged();
+    emit isReadyChanged();
 }
 
 QString PhotoGalleryItemDataSource::Image() const {

@@ -25,7 +25,7 @@ public:
     /// The photo itself, which the server scales; of a clip what stands for it. Empty when there is no file.
     QString Image() const;
     bool IsVideo() const { return Item()->IsVideoItem(); }
-    bool IsReady() const { return isReady_; }
+    bool IsReady() const { return isReady_ && !isLooking_; }
 
 signals:
     void isReadyChanged();

@@ -79,7 +79,7 @@ protected:
         Open("/library/sections/1/all", 0, file.baseName(), TavuClient::FromSelf());
     }
     bool IsSeen() {
-        return Eventually([] { return Data().SelectedItem()->property("isReady").toBool(); });
+        return Eventually([] { return Data().SelectedItem()->IsReady(); });
     }
     /// The buttons leave a photo after three seconds without a movement, in which a busy machine does little.
     void Press(const QString& text) {
