@@ -2,6 +2,7 @@
 
 #include <App/Pages/Commands/ShareMenu.h>
 #include <App/Pages/PageBase.h>
+#include <App/Pictures/PictureRequest.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
 #include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
@@ -109,8 +110,11 @@ void WriteFile(const QString& path, QByteArray photo, qint64 wholePixels) {
 
 using Way = Async::Task<> (*)(Photo photo, QByteArray file, std::stop_token token);
 
+/// Upright, and no larger than Qt can read it and others show it.
 Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
-    const QImage picture = co_await Async::RunInBackground([file] { return QImage::fromData(file); });
+    constexpr int longest = LocalLibraryRequestHelper::LargestPhoto;
+    const PictureRequest wish{.size = {longest, longest}, .fit = PhotoFit::Within};
+    const QImage picture = co_await Async::RunInBackground([file, wish] { return wish.Draw(file); });
     if (picture.isNull()) throw TavuException(QObject::tr("The server sent no picture"));
     QGuiApplication::clipboard()->setImage(picture);
 }

@@ -13,6 +13,7 @@
 #include <StandIn/MediaServer.h>
 
 #include <QBuffer>
+#include <QClipboard>
 #include <QImage>
 #include <QTemporaryDir>
 
@@ -404,6 +405,10 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
     EXPECT_TRUE(Shows("Saved as “" + path + "”"));
     EXPECT_TRUE(read(path) == before);
     EXPECT_EQ(QFileInfo(path).lastModified(), taken) << "nobody writes it over itself";
+
+    Press("Share");
+    Press("Copy");
+    EXPECT_TRUE(Eventually([] { return QGuiApplication::clipboard()->image().width() == 4096; })) << "no larger";
 }
 
 TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {

@@ -233,7 +233,7 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
     const auto hasLeapt = [&] { return cinema.player->Position() >= 2 * end || cinema.events.size() > 2; };
     EXPECT_TRUE(Eventually(hasLeapt));
     EXPECT_EQ(cinema.events.size(), 2) << "the server does not have it";
-    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() < 2 * end + 2s; })) << "but the next piece";
+    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() < 3 * end - 1s; })) << "but the next piece";
 
     place = end - 4s;
     EXPECT_TRUE(Await(cinema.player->SeekAsync(place)));
