@@ -154,9 +154,9 @@ FocusScope {
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
             visible: (shell.pageState === "NoConnection" || isEmpty) && shell.page.isMainPage
             glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
-            title: isClosed ? qsTr("%1 has no secure connection").arg(server.name)
-                 : isEmpty ? qsTr("Nothing on this device yet")
-                 : server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
+            title: isEmpty && !isClosed ? qsTr("Nothing on this device yet")
+                 : !server ? qsTr("No server found")
+                 : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
             text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
                 : !isEmpty ? qsTr("It may be asleep, or this device is offline.")
                 : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address on the page “Servers”.")
