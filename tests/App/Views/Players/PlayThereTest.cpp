@@ -310,6 +310,7 @@ TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     Await(outcome);
     EXPECT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>() != nullptr; }));
     EXPECT_EQ(Count("playMedia"), 1) << "it plays that already";
+    EXPECT_TRUE(IsIdle());  // the page has begun
 }
 
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
