@@ -2,6 +2,7 @@
 
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/LocalServer/LocalMediaItems.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
@@ -44,6 +45,12 @@ Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointe
     }
     if (copy) co_await LocalViewStateManager::Current()->SendTimelineAsync(copy, timeline, serverKnows);
     co_return answer;
+}
+
+/// Photos and videos of this disk, whose paths are nobody else's business.
+bool IsOfThisDevice(const TimelineData& timeline) {
+    return timeline.ratingKey.startsWith(LocalMediaItems::LocalPhotoRatingKeyPrefix) ||
+           timeline.ratingKey.startsWith(LocalMediaItems::LocalVideoRatingKeyPrefix);
 }
 
 /// What plays from this device's own server. That has to know only where one stops in a video.
@@ -245,6 +252,8 @@ bool TimelineSenderManager::ShouldSendTimelineToServer(const TimelineSendContext
     if (timeline.type != MediaType::Video &&
         (client->IsMyTavu() || client->Connection().IsCloudSync() || client->IsSelf()))
         return false;
+    // The page on show need not be the one of the music that its server hears of.
+    if (!client->IsSelf() && IsOfThisDevice(timeline)) return false;
     const auto& last = context.lastTimeline_;
     if (force == Force::Yes || !last) return true;
     const bool hasMoved = timeline.position && last->position &&

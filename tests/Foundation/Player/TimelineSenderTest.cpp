@@ -68,6 +68,11 @@ TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     send(No);
     EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("&time=600000")) << "somebody has moved on";
 
+    page->timelines.video->ratingKey = "localVideo/%2Fhome%2Fjane%2FVideos%2Fbirthday.mp4";
+    send(Yes);
+    EXPECT_EQ(attic.Log().size(), 0u) << "another page is on show, and that is none of its business";
+    page->timelines.video->ratingKey = "7";
+
     page->timelines.video->playState = TimelineState::Paused;
     context->SetIsPaused(true);
     Heard(attic, 1);
