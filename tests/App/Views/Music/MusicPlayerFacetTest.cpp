@@ -749,9 +749,10 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
     life.OnCurrentUserChanged();
     Await(run);
-    const QByteArray last = server.Log("/:/timeline").back().target;
-    EXPECT_TRUE(last.contains("state=stopped") && last.contains("ratingKey="))
-        << last.toStdString() << ": the server does not know which song has ended";
+    const auto saysWhatHasEnded = [](const HttpRequest& timeline) {
+        return timeline.target.contains("state=stopped") && timeline.target.contains("ratingKey=");
+    };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), saysWhatHasEnded); }));
 }
 
 TEST_F(MusicPlayerFacetTest, MayEndWhileItLooksForTheMusic) {

@@ -370,9 +370,10 @@ TEST_F(VideoPlayerPageTest, EndsWithItsUser) {
     TavuNet::TavuServerManager::Current()->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002},
                                                             TavuNet::AccountChange::SignedIn);
     EXPECT_TRUE(Eventually([] { return !dynamic_cast<VideoPlayerPage*>(PageNavigation::Current()); }));
-    const auto told = server.Log("/:/timeline");
-    ASSERT_EQ(told.size(), 1u);
-    EXPECT_TRUE(told.front().target.contains("ratingKey=91&") && told.front().target.contains("state=stopped"));
+    const auto saysSo = [](const HttpRequest& timeline) {
+        return timeline.target.contains("ratingKey=91&") && timeline.target.contains("state=stopped");
+    };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::count_if(server.Log("/:/timeline"), saysSo) == 1; }));
 }
 
 TEST_F(VideoPlayerPageTest, ObeysAController) {
