@@ -164,7 +164,9 @@ TEST_F(PlaybackQualityTest, PlaysNothingFromThisMachineForAServerElsewhere) {
     };
     EXPECT_TRUE(play("203.0.113.7").startsWith("http://203.0.113.7:631/jobs"));
     EXPECT_EQ(play("127.0.0.1"), "none");
-    EXPECT_EQ(play(QHostInfo::localHostName()), "none") << "players look names up themselves";
+    const QString name = QHostInfo::localHostName();
+    if (QHostInfo::fromName(name).addresses().isEmpty()) GTEST_SKIP() << "This machine does not know its own name";
+    EXPECT_EQ(play(name), "none") << "players look names up themselves";
 }
 
 TEST_F(PlaybackQualityTest, AsksAServerThatWasAwayWhetherItIsBack) {

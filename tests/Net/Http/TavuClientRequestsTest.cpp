@@ -248,6 +248,7 @@ TEST_F(TavuClientRequestsTest, ReadNothingAtHomeForServersElsewhere) {
 /// Whoever has a domain can let its names lead anywhere.
 TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
     const QString name = QHostInfo::localHostName();  // without `NetworkInformation` nobody knows that it is our own
+    if (QHostInfo::fromName(name).addresses().isEmpty()) GTEST_SKIP() << "This machine does not know its own name";
     QUrl here = server.Url("/x");
     here.setHost(name);
     EXPECT_EQ(Outcome(Client().GetContainerAsync(here.toString())), "The address leads to this machine");
