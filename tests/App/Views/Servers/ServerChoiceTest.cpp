@@ -110,12 +110,12 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
     Await(OpenServerAsync(barn->Url().toString(), {}));
     Await(OpenServerAsync(cellar.Url().toString(), {}));
-    LaunchShell();
-    ASSERT_TRUE(Shows("Continue watching"));
     const auto away = Manager().FindServer(barn->Identifier());
     barn.reset();
     program->clock.Turn(10s);  // until then it may be a moment's failure
     Await(away->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+    LaunchShell();
+    ASSERT_TRUE(Shows("Continue watching"));
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers()->SelectServer(away->id);
     EXPECT_TRUE(Shows("Barn can’t be reached"));
     EXPECT_EQ(Manager().PrimaryServerId(), cellar.Identifier());
