@@ -2,7 +2,6 @@
 
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/LocalServer/LocalMediaItems.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
@@ -47,10 +46,12 @@ Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointe
     co_return answer;
 }
 
-/// Photos and videos of this disk, whose paths are nobody else's business.
-bool IsOfThisDevice(const TimelineData& timeline) {
-    return timeline.ratingKey.startsWith(LocalMediaItems::LocalPhotoRatingKeyPrefix) ||
-           timeline.ratingKey.startsWith(LocalMediaItems::LocalVideoRatingKeyPrefix);
+/// A server hears only of what is its own: of what is on show, or of the music behind that.
+std::optional<TimelineData> GetTimelineOf(const TimelineSendContext& context, const TimelineDataContainer& timelines) {
+    const QString server = context.Client()->DeviceId();
+    for (const auto& timeline : {timelines.ToServerTimelineData(), timelines.music})
+        if (timeline && timeline->type && timeline->machineIdentifier == server) return timeline;
+    return std::nullopt;
 }
 
 /// What plays from this device's own server. That has to know only where one stops in a video.
@@ -180,13 +181,13 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
     // film in several files, controllers follow the file that plays, and the server keeps the position in the film.
     TellControllers(force);
     if (!targets.testFlag(TimelineDataTarget::Server)) co_return;
-    const auto timeline = generator->GetTimelineData(TimelineDataTarget::Server).ToServerTimelineData();
-    if (!timeline || !timeline->type) {
+    const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
+    const auto shown = timelines.ToServerTimelineData();
+    if (!shown || !shown->type) {
         TavuTrace::Debug("[{0}] - Timeline not sent to server: no data type", senderTag);
         co_return;
     }
-    if (const auto answer = co_await SendToServersAsync(*timeline, force, token))
-        emit answered(answer, *timeline->type);
+    if (const auto answer = co_await SendToServersAsync(timelines, force, token)) emit answered(answer, *shown->type);
 }
 
 void TimelineSenderManager::TellControllers(Force force) {
@@ -204,12 +205,13 @@ void TimelineSenderManager::OnUserLeaving() {
     OnTargetsChanged();
     auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
     if (contexts.empty() || !generator) return;
-    auto timeline = generator->GetTimelineData(TimelineDataTarget::Server).ToServerTimelineData();
-    if (!timeline) return;
-    timeline->playState = TimelineState::Stopped;
-    for (const auto& context : contexts)
-        if (context->ShouldSendTimeline() && ShouldSendTimelineToServer(*context, *timeline, Force::Yes))
-            LogExceptionIfFaulted(Tell(*context, *timeline));
+    const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
+    for (const auto& context : contexts) {
+        auto timeline = GetNews(*context, timelines, Force::Yes);
+        if (!timeline) continue;
+        timeline->playState = TimelineState::Stopped;
+        LogExceptionIfFaulted(Tell(*context, *timeline));
+    }
 }
 
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::Tell(TimelineSendContext& context,
@@ -221,12 +223,10 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::Tell(Timeli
     return client->IsSelf() ? KeepAsync(context.item_, timeline) : SendToServerAsync(client, timeline, context.copy_);
 }
 
-Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(TimelineData timeline,
+Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(Timelines timelines,
                                                                                         Force force,
                                                                                         std::stop_token token) {
-    const auto isNews = [&](const auto& context) {
-        return context->ShouldSendTimeline() && ShouldSendTimelineToServer(*context, timeline, force);
-    };
+    const auto isNews = [&](const auto& context) { return GetNews(*context, timelines, force).has_value(); };
     const Contexts contexts = GetContexts();  // whoever leaves meanwhile is forgotten only when his server knows
     if (contexts.empty()) TavuTrace::Debug("[{0}] - Timeline not sent to server: no servers to send to", senderTag);
     if (std::ranges::none_of(contexts, isNews)) co_return nullptr;
@@ -234,16 +234,23 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     const auto turn = co_await lock_.Obtain(token);
     if (number != serverOperations_) co_return nullptr;  // a newer one waits
 
+    const QString server = timelines.ToServerTimelineData()->machineIdentifier;
     std::optional<Async::Task<Container>> answer;
     for (const auto& context : contexts) {
-        if (!isNews(context)) continue;
-        const auto sent = Tell(*context, timeline);
-        // Music behind another page says less of itself.
-        if (timeline.machineIdentifier.isEmpty() || context->Client()->DeviceId() == timeline.machineIdentifier)
-            answer = sent;
+        const auto timeline = GetNews(*context, timelines, force);
+        if (!timeline) continue;
+        const auto sent = Tell(*context, *timeline);
+        if (timeline->machineIdentifier == server) answer = sent;
         LogExceptionIfFaulted(sent);
     }
     co_return answer ? co_await *answer : nullptr;
+}
+
+std::optional<TimelineData> TimelineSenderManager::GetNews(const TimelineSendContext& context,
+                                                           const Timelines& timelines, Force force) const {
+    if (!context.ShouldSendTimeline()) return std::nullopt;
+    auto timeline = GetTimelineOf(context, timelines);
+    return timeline && ShouldSendTimelineToServer(context, *timeline, force) ? timeline : std::nullopt;
 }
 
 bool TimelineSenderManager::ShouldSendTimelineToServer(const TimelineSendContext& context, const TimelineData& timeline,
@@ -252,8 +259,6 @@ bool TimelineSenderManager::ShouldSendTimelineToServer(const TimelineSendContext
     if (timeline.type != MediaType::Video &&
         (client->IsMyTavu() || client->Connection().IsCloudSync() || client->IsSelf()))
         return false;
-    // The page on show need not be the one of the music that its server hears of.
-    if (!client->IsSelf() && IsOfThisDevice(timeline)) return false;
     const auto& last = context.lastTimeline_;
     if (force == Force::Yes || !last) return true;
     const bool hasMoved = timeline.position && last->position &&

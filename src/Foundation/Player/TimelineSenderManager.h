@@ -65,7 +65,10 @@ private:
 
     void OnUserLeaving();
     Async::Task<Container> Tell(TimelineSendContext& context, const TavuNet::TimelineData& timeline);
-    Async::Task<Container> SendToServersAsync(TavuNet::TimelineData timeline, Force force, std::stop_token token);
+    Async::Task<Container> SendToServersAsync(Timelines timelines, Force force, std::stop_token token);
+    /// What its server does not know yet.
+    std::optional<TavuNet::TimelineData> GetNews(const TimelineSendContext& context, const Timelines& timelines,
+                                                 Force force) const;
     bool ShouldSendTimelineToServer(const TimelineSendContext& context, const TavuNet::TimelineData& timeline,
                                     Force force) const;
     bool ShouldSendTimelineToController(const Timelines& timelines, Force force) const;

@@ -91,6 +91,7 @@ std::optional<TimelineData> TimelineDataContainer::ToServerTimelineData() const 
     timeline.ratingKey = (*chosen)->ratingKey;
     timeline.url = (*chosen)->url;
     timeline.containerKey = (*chosen)->containerKey;
+    timeline.machineIdentifier = (*chosen)->machineIdentifier;
     timeline.playState = (*chosen)->playState;
     timeline.position = (*chosen)->position;
     timeline.duration = (*chosen)->duration;

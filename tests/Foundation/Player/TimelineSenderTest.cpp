@@ -68,11 +68,6 @@ TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     send(No);
     EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("&time=600000")) << "somebody has moved on";
 
-    page->timelines.video->ratingKey = "localVideo/%2Fhome%2Fjane%2FVideos%2Fbirthday.mp4";
-    send(Yes);
-    EXPECT_EQ(attic.Log().size(), 0u) << "another page is on show, and that is none of its business";
-    page->timelines.video->ratingKey = "7";
-
     page->timelines.video->playState = TimelineState::Paused;
     context->SetIsPaused(true);
     Heard(attic, 1);
@@ -85,6 +80,20 @@ TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     context.reset();
     Turn(1h);
     EXPECT_EQ(attic.Log().size(), 0u);
+}
+
+TEST_F(TimelineSenderTest, TellsAServerOnlyOfWhatIsItsOwn) {
+    const auto send = [&] { Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {})); };
+    const auto context = Play();
+    Heard(attic, 1);
+    const auto music = page->timelines.video;
+    page->timelines.video->machineIdentifier = "cellar";
+    page->timelines.video->key = "/library/metadata/8";
+    send();
+    EXPECT_EQ(attic.Log().size(), 0u) << "number 8 is something else there";
+    page->timelines.music = music;
+    send();
+    EXPECT_TRUE(Heard(attic, 1).front().target.contains("key=%2Flibrary%2Fmetadata%2F7&")) << "it goes on behind that";
 }
 
 TEST_F(TimelineSenderTest, TellsTheServerInTheNameOfTheUserThatWhatHePlaysEndsWithHim) {
