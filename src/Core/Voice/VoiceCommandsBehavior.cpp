@@ -44,6 +44,16 @@ void SetPhraseLists(const QStringList& libraries, const QStringList& playlists) 
     Definitions::SetPhraseList("playlistTitle", playlists);
 }
 
+/// Without them, as on a full disk, people click.
+Async::Task<> TryWriteAsync(std::function<void()> write) {
+    try {
+        co_await Async::RunInBackground(std::move(write));
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[{0}] - {1} writing voice commands: {2}", voiceTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
 QStringList TitlesIn(const TavuContainer& container) {
     QStringList titles;
     for (const auto& item : container.Children()) titles << item->GetTitle();
@@ -60,7 +70,7 @@ void VoiceCommandsApplicationBehavior::OnInitializingProcess() {
 
 Async::Task<> VoiceCommandsApplicationBehavior::SetUpAsync(std::stop_token) {
     const bool isUpdated = preferences_.MigratedVersion() != Preferences::Version();  // also at the first run
-    co_await Async::RunInBackground([isUpdated, language = InputLanguage()] {
+    co_await TryWriteAsync([isUpdated, language = InputLanguage()] {
         // They are missing when this failed the last time, or the user had another language then.
         if (isUpdated || Platform::VoiceCommandDefinitions::Read().CommandSet() != commandSet) Install(language);
     });
@@ -85,7 +95,7 @@ void VoiceCommandsApplicationBehavior::OnCurrentUserChanged() {
 Async::Task<> VoiceCommandsApplicationBehavior::ForgetUserAsync(std::stop_token) {
     refresh_.reset();
     if (const auto last = std::exchange(refreshing_, {})) co_await last->Ended();  // it may just be writing them
-    co_await Async::RunInBackground([] { SetPhraseLists({}, {}); });
+    co_await TryWriteAsync([] { SetPhraseLists({}, {}); });
     RefreshForUser();
 }
 
@@ -113,7 +123,7 @@ Async::Task<> VoiceCommandsApplicationBehavior::RefreshPhraseListsAsync(std::sha
     try {
         const QStringList libraries = TitlesIn(*co_await client->GetContainerAsync("/library/sections", token));
         const QStringList playlists = TitlesIn(*co_await client->GetContainerAsync("/playlists/all", token));
-        co_await Async::RunInBackground([libraries, playlists] { SetPhraseLists(libraries, playlists); });
+        co_await TryWriteAsync([libraries, playlists] { SetPhraseLists(libraries, playlists); });
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
         TavuTrace::Error("[{0}] - {1} installing voice command phrase lists: {2}", voiceTag,

@@ -215,9 +215,14 @@ Async::Task<> RefreshLiveTileAsync(std::stop_token token) {
                      std::min<std::size_t>(Platform::TileUpdater::QueueLength, items.size()), items.size());
     const auto tiles = co_await DrawTilesAsync(items, token);
     TavuTrace::Debug("[{0}] - Updating live tile with {1} tiles", tileTag, tiles.size());
-    for (const Tile& tile : tiles) {
-        Async::ThrowIfCanceled(token);
-        co_await Async::RunInBackground([updater, tile] { updater->Update(tile.document, tile.picture); });
+    try {
+        for (const Tile& tile : tiles) {
+            Async::ThrowIfCanceled(token);
+            co_await Async::RunInBackground([updater, tile] { updater->Update(tile.document, tile.picture); });
+        }
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[{0}] - {1} updating live tile: {2}", tileTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
 }
 

@@ -42,6 +42,7 @@ QString Unwrapped(const QString& word) { return word.sliced(1).chopped(1); }
 void VoiceCommandDefinitions::Install(const QByteArray& definitions) { Write(DefinitionsFile(), definitions); }
 
 void VoiceCommandDefinitions::SetPhraseList(const QString& name, const QStringList& phrases) {
+    if (phrases.isEmpty()) return void(QFile::remove(PhrasesFile(name)));  // also from a full disk
     Write(PhrasesFile(name), QJsonDocument(QJsonArray::fromStringList(phrases)).toJson());
 }
 

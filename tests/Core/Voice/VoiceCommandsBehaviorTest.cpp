@@ -6,6 +6,7 @@
 #include <Platform/Desktop/VoiceCommands.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
+#include <Support/FullDisk.h>
 
 #include <QLocale>
 #include <QPointer>
@@ -84,6 +85,7 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
     EXPECT_EQ(Recognize("play the playlist MIX"), "playPlaylistByTitle MIX");
     EXPECT_EQ(Recognize("play the playlist Late"), "");
 
+    const FullDisk disk;
     manager.SetMyTavuAccount({}, AccountChange::SignedOut);
     run->OnCurrentUserChanged();
     EXPECT_TRUE(Eventually([] { return Recognize("play the playlist Mix").isEmpty(); })) << "it is nobody else's";

@@ -7,6 +7,7 @@
 #include <StandIn/AccountService.h>
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
+#include <Support/FullDisk.h>
 
 using namespace Tavu;
 using namespace TavuNet;
@@ -71,6 +72,10 @@ TEST_F(LiveTileTest, ShowsWhatThereIs) {
 
     server.On("/library/recentlyAdded", HttpAnswer{.status = 500});
     EXPECT_EQ(RefreshedTitles(), QStringList({"Bus", "Ferry", "Tides"})) << "stays when nobody has anything";
+
+    Answer("/library/recentlyAdded", Video(R"(title="New" art="/art")"));
+    const FullDisk disk;
+    EXPECT_EQ(RefreshedTitles(), QStringList({"Bus", "Ferry", "Tides"})) << "stays when there is no room";
 }
 
 TEST_F(LiveTileTest, AsksTheAccountServiceOnlyForWhatWasPutAside) {
