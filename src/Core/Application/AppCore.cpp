@@ -436,6 +436,7 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
     }
     around_.marker.Leave(reason == SuspensionReason::WindowClosed ? Platform::PreviousExecutionState::ClosedByUser
                                                                   : Platform::PreviousExecutionState::Terminated);
+    behaviors_ = {};  // what they work with may go before this object does
     emit ended();
 }
 
