@@ -30,6 +30,8 @@ using Force = TimelineSenderManager::Force;
 namespace {
 
 constexpr auto LongestStart = 15s;
+/// Most have begun by then. Others leave people before an old picture, who wonder.
+constexpr auto LongestQuietStart = 3s;
 /// What may be missing at the end of a stream whose length nobody knows.
 constexpr auto LongestRest = 10s;
 
@@ -248,7 +250,7 @@ void VideoPlayerFacet::OpenPart(Time position) {
     PartPlaybackContext& part = playback_->Current();
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media loading", videoTag);
     position_ = GetStartPosition(position, part.duration);
-    isMediaStarted_ = false;
+    isMediaStarted_ = isStartSlow_ = false;
     part_.emplace(Token());
     ping_.reset();  // was about the part before
     data->videoTranscodeSessionId = part.sessionId;
@@ -259,7 +261,10 @@ void VideoPlayerFacet::OpenPart(Time position) {
 }
 
 Async::Task<> VideoPlayerFacet::WatchStartAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(LongestStart, token);
+    co_await Async::Clock::Current().DelayAsync(LongestQuietStart, token);
+    isStartSlow_ = true;
+    if (player_->State() == PlayerState::Opening) OnStateChanged();
+    co_await Async::Clock::Current().DelayAsync(LongestStart - LongestQuietStart, token);
     const bool isOpen = stallWatch_ != nullptr;  // a slow server is on its way
     if (isOpen) co_await Async::Clock::Current().DelayAsync(LongestStart, token);
     if (player_ && player_->State() == PlayerState::Opening)
@@ -499,7 +504,7 @@ PlayerState VideoPlayerFacet::State() const {
     const bool isComing = state == PlayerState::Closed || state == PlayerState::Opening;
     if (!playback_ || !isComing) return state;
     if (!IsPlayWanted()) return PlayerState::Paused;
-    return state == PlayerState::Closed ? PlayerState::Buffering : state;
+    return state == PlayerState::Closed || isStartSlow_ ? PlayerState::Buffering : state;
 }
 
 bool VideoPlayerFacet::CanSeek() const {

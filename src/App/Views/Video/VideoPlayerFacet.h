@@ -32,7 +32,7 @@ public:
     /// What stands in its picture; null while nobody is on the page.
     VideoSubtitles* Subtitles() const { return subtitles_.get(); }
     /// The player's. After a failure the film may wait for its server, and go on by itself as the user wants: that
-    /// counts as buffering or paused. One that opens and is not to play counts as paused, too.
+    /// counts as buffering or paused. One that opens for long counts as buffering, and as paused if it is not to play.
     PlayerState State() const;
     /// The first picture of the present part has been there.
     bool IsMediaStarted() const { return isMediaStarted_; }
@@ -188,6 +188,7 @@ private:
     Time position_{};                     ///< the last known one in the part
     std::optional<Time> wantedPosition_;  ///< said before there was anything to play
     bool isMediaStarted_ = false;
+    bool isStartSlow_ = false;
     bool isPictureOld_ = false;
     bool wasSuccessful_ = false;
     std::optional<Async::Latest> ping_;

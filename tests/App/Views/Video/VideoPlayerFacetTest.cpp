@@ -404,6 +404,15 @@ TEST_F(VideoPlayerFacetTest, LeavesNoFilmOutWhenTheOneThatPlaysIsTakenOut) {
     EXPECT_FALSE(facet->CanSkipNext());
 }
 
+TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
+    Open(Queue(Find("After the Salt")));
+    EXPECT_FALSE(page.data->ModelessMessage());
+    clock.Turn(4s);
+    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "its server may have gone";
+    player->Begin(97min);
+    EXPECT_FALSE(page.data->ModelessMessage());
+}
+
 TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
