@@ -226,6 +226,7 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
                   KnownMediaFoundationError::InternetConnectionAborted);
         place = cinema.player->Position();
         EXPECT_LE(place, end) << "it goes on there";
+        EXPECT_LE(StandIn::ReadClock(cinema.window.grabWindow()), end) << "nobody is to see what comes later";
         server.EndDisturbances();
         server.Disturb(pieces + "1.ts", isLost);  // now there is more
     }

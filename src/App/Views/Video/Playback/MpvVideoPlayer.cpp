@@ -245,17 +245,13 @@ void MpvVideoPlayer::OnHook(quint64 hook) {
     mpv_->Ask("track-list");
 }
 
-/// To the questions of `OnHook`, `OnTracks`, `LeavesOutPieces` and `OnRestart`, in their order.
+/// To the questions of `OnHook`, `OnTracks` and `OnRestart`, in their order.
 void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
     OnChange(property, value);
     if (property == "track-list") OnTracks(value.toList());
     // From there libmpv counts, so the whole film would stand at wrong places.
-    if (property == "demuxer-start-time" && LeavesOutPieces({}, ToTime(value)))
+    if (property == "demuxer-start-time" && IsGap({}, ToTime(value)) && !IsKnownGap(ToTime(value)))
         return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
-    // Behind a gap the sound goes on at once, but the picture only with the second key frame. The first one comes a
-    // moment after the sound.
-    if (property == "audio-pts" && value.isValid() && !seek_ && file_.position - ToTime(value) > shortestGap)
-        TavuNet::LogExceptionIfFaulted(SeekAsync(ToTime(value) + 100ms));
     if (property == "vo-configured") file_.hasPicture = value.toBool();
     if (property == "duration") {
         file_.isKnown = true;
@@ -323,7 +319,7 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
 void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
     if (position == file_.soughtPosition) return;   // libmpv also says that while it gets over a gap
-    if (LeavesOutPieces(file_.position, position))
+    if (IsGap(file_.position, position) && !IsKnownGap(position))
         return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
     file_.position = position;
     if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
@@ -332,17 +328,26 @@ void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     emit positionChanged();
 }
 
-/// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps. When it leaps to the
-/// same place after the film was reopened, the server has nothing to play before that.
-bool MpvVideoPlayer::LeavesOutPieces(std::chrono::milliseconds begin, std::chrono::milliseconds end) {
+/// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps.
+bool MpvVideoPlayer::IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const {
     const auto silence = Async::Clock::Current().Uptime() - toldAt_;  // this thread may have been busy
-    const bool isLeap = std::chrono::abs(end - begin) > shortestGap + silence;
-    if (!isLeap || !Platform::Mpv::IsList(file_.source.address)) return false;
-    const bool isKnown =
-        std::ranges::any_of(gapEnds_, [=](auto known) { return std::chrono::abs(known - end) < shortestGap; });
-    if (isKnown) mpv_->Ask("audio-pts");
-    else gapEnds_.push_back(end);
-    return !isKnown;
+    return std::chrono::abs(end - begin) > shortestGap + silence && Platform::Mpv::IsList(file_.source.address);
+}
+
+/// When it leaps to the same place after the film was reopened, the server has nothing to play before that.
+bool MpvVideoPlayer::IsKnownGap(std::chrono::milliseconds end) {
+    if (std::ranges::any_of(gapEnds_, [=](auto known) { return std::chrono::abs(known - end) < shortestGap; }))
+        return true;
+    gapEnds_.push_back(end);
+    return false;
+}
+
+/// Behind a gap the sound goes on at once, but the picture only with the second key frame. Nobody is to see that before
+/// the film goes back. The first key frame comes a moment after the sound.
+void MpvVideoPlayer::OnSoundLeapt(std::chrono::milliseconds end) {
+    if (seek_ || !IsGap(file_.position, end)) return;
+    if (IsKnownGap(end)) TavuNet::LogExceptionIfFaulted(SeekAsync(end + 100ms));
+    else Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
 }
 
 /// It begins to play, or goes on after a seek.
@@ -428,6 +433,8 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     TavuTrace::Debug("[{0}] - {1}: {2}", mpvTag, source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
+    // "Invalid audio PTS: 799.994667 -> 807.994667"
+    if (line.startsWith("Invalid audio PTS")) OnSoundLeapt(ToTime(line.trimmed().split(' ').last()));
     // libmpv would read on from the old place up to the new one.
     if (seek_ && line.startsWith("Seek failed"))
         Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));

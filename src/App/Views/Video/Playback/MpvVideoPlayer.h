@@ -105,7 +105,9 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void OnTracks(const QVariantList& tracks);
     void OnPosition(std::chrono::milliseconds position);
-    bool LeavesOutPieces(std::chrono::milliseconds begin, std::chrono::milliseconds end);
+    bool IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const;
+    bool IsKnownGap(std::chrono::milliseconds end);
+    void OnSoundLeapt(std::chrono::milliseconds end);
     MediaFoundationError WhyUnplayable(KnownMediaFoundationError ofFile) const;
     void OnRestart();
     void OnToldAll();
