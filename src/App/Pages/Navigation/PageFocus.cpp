@@ -232,7 +232,7 @@ void PageFocus::Place(const ScrollPositionBackState& position) {
 
 bool PageFocus::FocusFirstTile() {
     QQuickItem* focused = host_.window()->activeFocusItem();
-    const bool isForUs = focused == &host_ || focused == &view_ || IsAroundTiles(*focused);
+    const bool isForUs = focused == &host_ || focused == &view_ || !focused->isVisible() || IsAroundTiles(*focused);
     QQuickItem* first = isForUs ? FindSelectedTile() : focused;  // or the page knows better
     if (!first) return false;
     qmlEngine(&view_)
@@ -260,10 +260,11 @@ bool PageFocus::Fulfil() {
     return item != nullptr;
 }
 
-/// The user has not gone anywhere yet.
+/// The user has not gone anywhere yet, or what he pressed there has gone, like the offer to load a list again.
 bool PageFocus::IsLeftToUs() const {
     const QQuickItem* focused = host_.window()->activeFocusItem();
-    return focused && (focused == &host_ || focused == &view_ || focused == initial_);
+    return focused && (focused == &host_ || focused == &view_ || focused == initial_ ||
+                       (view_.isAncestorOf(focused) && !focused->isVisible()));
 }
 
 /// What on this page had the keyboard last, and may still have it.

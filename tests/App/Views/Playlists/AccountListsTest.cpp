@@ -1,3 +1,4 @@
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Playlists/WatchLaterPage.h>
@@ -92,6 +93,21 @@ TEST_F(AccountListsTest, SayWhyThereIsNothing) {
     Press("Retry");
     EXPECT_TRUE(Shows("There are no videos to watch later"));
     TakeFinishedPicture("watch-later-none");
+}
+
+TEST_F(AccountListsTest, HaveTheKeyboardAfterAnotherTry) {
+    const auto where = [&] { return Window().activeFocusItem()->property("text").toString(); };
+    account.Disturb("/tms/playlists/**", [](HttpAnswer& answer) { answer.status = 500; });
+    Open(NavigationPage::RecommendedPage);
+    ASSERT_TRUE(Shows("Retry"));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_EQ(where(), "Retry");
+    account.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty() && where() == "Retry"; })) << "it has failed again";
+    account.EndDisturbances();
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return qobject_cast<TileView*>(Window().activeFocusItem()->parentItem()); }));
 }
 
 TEST_F(AccountListsTest, AppearWhenTheServiceIsBack) {
