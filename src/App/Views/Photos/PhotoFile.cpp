@@ -120,13 +120,18 @@ Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
 }
 
 /// For other programs. They may read the file for as long as they are open, so it stays until the next one, or until
-/// the user signs out, with all pictures that are kept.
+/// the user signs out, with all pictures that are kept. What it is called decides which program opens it, so that is
+/// not left to what a server says.
 Async::Task<QString> LayOutAsync(QByteArray file) {
-    return Async::RunInBackground([file] {
-        const QDir folder(Platform::CacheFolder() + "/Pictures/Shared");
+    return Async::RunInBackground([file]() mutable {
+        QBuffer buffer(&file);
+        const QByteArray format = QImageReader(&buffer).format();
+        QDir folder(Platform::CacheFolder() + "/Pictures/Shared");
+        folder.removeRecursively();
         folder.mkpath(".");
-        Platform::WriteWholeFile(folder.filePath("photo.jpg"), file, Platform::Readers::Everybody);
-        return folder.filePath("photo.jpg");
+        const QString path = folder.filePath("photo." + (format.isEmpty() ? "jpeg" : format));
+        Platform::WriteWholeFile(path, file, Platform::Readers::Everybody);
+        return path;
     });
 }
 

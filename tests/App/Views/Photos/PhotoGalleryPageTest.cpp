@@ -409,6 +409,13 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
     Press("Share");
     Press("Copy");
     EXPECT_TRUE(Eventually([] { return QGuiApplication::clipboard()->image().width() == 4096; })) << "no larger";
+
+    const auto end = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+    qputenv("PATH", "/nowhere");  // this machine may have a program for it
+    Press("Share");
+    Press("Open with…");
+    const QString shared = Platform::CacheFolder() + "/Pictures/Shared/photo.png";
+    EXPECT_TRUE(Eventually([&] { return read(shared) == before; })) << "other programs go by the name";
 }
 
 TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
