@@ -20,6 +20,8 @@ public:
                       const std::vector<FriendItemDataSource::Person>& friends);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Friends/FriendPickerPopup.qml"); }
+    /// Not once somebody is chosen.
+    bool IsLightDismissEnabled() const override { return selected_->IsEmpty(); }
 
     SelectedItems* Selected() const { return selected_.get(); }
     bool IsSending() const { return isSending_; }

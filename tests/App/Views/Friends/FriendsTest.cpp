@@ -120,6 +120,7 @@ TEST_F(FriendsTest, HearOfAFilm) {
          {"liv@moretti.example", "tobias@okafor.example", "bram@oduya.example", "mateo@lindqvist.example"})
         Press(address);  // some names are those of the cast, too
     TakeFinishedPicture("friend-picker");
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, {800, 700});  // beside it: forgets nobody
     Press("Recommend");
     EXPECT_TRUE(
         Shows("Tobias Okafor: Your friend does not want any recommendations\nBram Oduya cannot get recommendations."));
