@@ -138,6 +138,8 @@ FocusScope {
         Keys.onPressed: event => shell.walk(event, [area, shell.isSideways(event) ? menu : heading])
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
+        // A press beside the menu puts it away, as in a narrow window.
+        MouseArea { anchors.fill: parent; enabled: shell.isMenuLent; onClicked: { shell.isMenuLent = false; InputMode.TakeSecondPress() } }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false)

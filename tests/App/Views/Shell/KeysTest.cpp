@@ -271,6 +271,12 @@ TEST_F(Keys, UnfoldTheMenuOnlyForASearch) {
     Press(Qt::Key_F3);
     Type("lantern");
     ASSERT_TRUE(Shows("MOVIES"));
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, {400, 400});  // beside the results
+    EXPECT_TRUE(Eventually([&] { return !IsShown("MOVIES") && !IsShown("Libraries") && IsAtTile(); }));
+
+    Press(Qt::Key_F3);
+    Type("lantern");
+    ASSERT_TRUE(Shows("MOVIES"));
     Press(Qt::Key_Down);
     EXPECT_TRUE(IsShown("Libraries")) << "who comes back types on";
     Press(Qt::Key_Return);
