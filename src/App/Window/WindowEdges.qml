@@ -6,6 +6,7 @@ Item {
     id: frame
 
     readonly property int reach: 6
+    containmentMask: top                       // what is within them is not theirs
 
     // Each name of Qt's is given by itself: those in an expression are looked up among all there are, at every start.
     component Edge: MouseArea {
@@ -17,9 +18,9 @@ Item {
         }
     }
 
-    Rectangle { anchors.fill: parent; color: "transparent"; border { width: 1; color: Theme.hairline } }
+    Rectangle { anchors.fill: parent; enabled: false; color: "transparent"; border { width: 1; color: Theme.hairline } }
 
-    Edge { level: Qt.TopEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach }
+    Edge { id: top; level: Qt.TopEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach }
     Edge { level: Qt.BottomEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach; y: frame.height - height }
     Edge { upright: Qt.LeftEdge; cursorShape: Qt.SizeHorCursor; width: frame.reach; height: frame.height }
     Edge { upright: Qt.RightEdge; cursorShape: Qt.SizeHorCursor; width: frame.reach; height: frame.height; x: frame.width - width }

@@ -77,17 +77,19 @@ ApplicationWindow {
     }
 
     // Above everything that opens, dialogs too, so that news are seen, and the window can always be moved, resized and
-    // closed.
+    // closed. Where an enabled item lies above a modal popup, Qt drops the wheel, so none covers more than it has to.
     Item {
         parent: Overlay.overlay.parent
         anchors.fill: parent
         z: Overlay.overlay.z + 1
+        containmentMask: titleBar
 
         Loader {
             readonly property int news: window.toast.messages.count
             // Above what the page has at its foot, but not over the buttons of a question.
             anchors { fill: parent; bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5 }
             visible: !window.isCovered
+            enabled: news > 0
             onNewsChanged: if (news && !item) setSource("../../Popups/ToastLayer.qml", { toast: window.toast })
         }
         // Comes with the second picture, so that the first is there sooner. Qt would not make it then if it were bound.

@@ -146,6 +146,26 @@ TEST_F(MainWindow, ClosesMenusWithAPressOnItsFrame) {
     EXPECT_TRUE(Eventually([&] { return outcome.IsDone(); }));
 }
 
+TEST_F(MainWindow, LeavesTheWheelToAModalPopup) {
+    QQmlComponent component(qmlEngine(&Window()));
+    component.setData(R"(
+        import QtQuick
+        import QtQuick.Templates
+        Popup {
+            width: 400; height: 400; modal: true; visible: true
+            contentItem: ListView { model: 100; delegate: Item { width: 400; height: 40 } }
+        })",
+                      {});
+    const std::unique_ptr<QObject> popup(
+        component.createWithInitialProperties({{"parent", QVariant::fromValue(Window().contentItem())}}));
+    ASSERT_TRUE(popup) << component.errorString().toStdString();
+    ASSERT_TRUE(Eventually([&] { return popup->property("opened").toBool() && IsShown("Minimise"); }));
+    const QPointF place(200, 200);
+    QWheelEvent event(place, Window().mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&Window(), &event);
+    EXPECT_GT(popup->property("contentItem").value<QQuickItem*>()->property("contentY").toReal(), 0);
+}
+
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
     const auto ringed = [&] { return Window().grabWindow().pixelColor(1283, 2).lightness() > 240; };
     QTest::keyClick(&Window(), Qt::Key_Tab);
