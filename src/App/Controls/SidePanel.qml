@@ -37,5 +37,5 @@ Rectangle {
         IconButton { glyph: "x-lg"; glyphSize: 16; text: qsTr("Close"); onClicked: panel.popup.Close() }
     }
     BusyLine { id: line; anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 } running: panel.busy }
-    Item { id: body; anchors { left: parent.left; right: parent.right; top: line.bottom; bottom: parent.bottom; bottomMargin: Theme.s3 } clip: true }
+    Item { id: body; anchors { left: parent.left; right: parent.right; top: line.bottom; topMargin: 1; bottom: parent.bottom; bottomMargin: Theme.s3 } clip: true }
 }
