@@ -403,12 +403,14 @@ TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning)
     Want(3);
     process->preferences->SyncStorageLimit.Set(quint64(7'000'000));
     const QObject context;
-    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, [&] {
-        for (const int limit : {70'000'000, 6'000'000}) {  // the user has changed his mind
+    const auto changeOnesMind = [&] {  // at the first part: the last ends the run before anybody hears of it
+        for (const int limit : {70'000'000, 6'000'000}) {
             process->preferences->SyncStorageLimit.Set(quint64(limit));
             storage.ForgetWhatWasLacking();
         }
-    });
+    };
+    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, changeOnesMind,
+                     Qt::SingleShotConnection);
     EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
     EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
 }
