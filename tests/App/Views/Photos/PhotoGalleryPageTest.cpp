@@ -188,7 +188,7 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Open(cameraRoll, 250, photos[250]->GetTitle());
     Data().StartSlideshow();
-    program->clock.Turn(1min);
+    program->clock.Turn(2 * PhotoGalleryPageDataSource::SlideshowInterval);  // after 20 s the picture has failed
     Async::Home::Settle();
     EXPECT_EQ(Title(), photos[250]->GetTitle()) << "nobody has seen it yet";
     server.Release();
