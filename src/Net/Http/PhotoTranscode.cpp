@@ -10,9 +10,33 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TranscodeServer.h>
 
+#include <QRegularExpression>
+
+#include <algorithm>
+
 namespace TavuNet {
 
 namespace {
+
+/// Whether a server would do something when it is merely asked for this. Unlike `IsOrder` it has to let all pictures
+/// pass: those of the server's own and of channels stand below ":", and photos on this device in folders of any name.
+bool IsOrderToServer(const QString& address) {
+    static const QRegularExpression order(
+        "^/+([^/]+/+)?:/+(?!resources/|plugins/[^/]+/resources/)|"
+        "^/+library/+sections/.*refresh|/(install|update|uninstall)/*$|/\\.\\.?(/|$)");
+    return order.match(UnescapeDataString(StripQueryString(ToRelativeUri(address)))).hasMatch();
+}
+
+/// Others than the server can name its pictures, too, and it obeys the user and itself.
+bool IsPictureAnOrder(const QUrl& picture) {
+    if (!LeadsHere(picture) && !TavuServerManager::Published()->GetConnection(picture)) return false;
+    const QString address = SafeToString(picture);
+    if (StripQueryString(ToRelativeUri(address)) != "/photo/:/transcode") return IsOrderToServer(address);
+    const QStringList parameters = address.section('?', 1).split('&');  // one has the address of the picture in it
+    return std::ranges::any_of(parameters, [](const QString& parameter) {
+        return IsOrderToServer(UnescapeDataString(parameter.section('=', 1)));
+    });
+}
 
 /// `source` as the server sees it that has it and shall scale it: it then asks itself, whatever leads to it from here.
 QString SeenFromItself(const TavuClient& server, const QUrl& source) {
@@ -28,14 +52,17 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
                           const std::optional<TranscodeFilterOptions>& filters) {
     QUrl source = ParseAddress(image);
     const bool isForHimself = !MayLeadTo(client.Address(), source);  // he means his own machine, not this one
-    if (!source.isEmpty() && IsSelfServer(source) && !isForHimself) return source;
+    const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
+    if (IsPictureAnOrder(source)) return {};
+    if (isOurs) return source;
     const auto transcoder = ChoosePhotoTranscodeClient(client);
-    if (isForHimself && (!transcoder || transcoder->Address() != client.Address())) return {};
+    const bool scalesItsOwn = transcoder && transcoder->Address() == client.Address();
+    if (isForHimself && !scalesItsOwn) return {};
     if (source.isEmpty() || !transcoder) return source;
 
     QString url = SafeToString(source);
-    const bool isItsOwn = !transcoder->IsMyTavu() && source.host() == transcoder->Address().host();
+    const bool isItsOwn = scalesItsOwn && !transcoder->IsMyTavu() && source.host() == transcoder->Address().host();
     if (!isItsOwn && !isForHimself && WouldTellToken(transcoder->Connection(), url)) return source;
     if (isItsOwn && source.host() != "127.0.0.1") url = SeenFromItself(*transcoder, source);
 

@@ -317,6 +317,38 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
         scaled(TavuClient::FromServer("small"), "/a.jpg").startsWith("http://10.0.0.6:32400/photo/:/transcode"));
 }
 
+TEST_F(TavuClientTest, GivesNoOrdersAsPictures) {
+    AddServer("attic", "http://10.0.0.5:32400", "token", ConnectionCapability::PhotoTranscoder);
+    AddServer("small", "http://10.0.0.5:32500", "", ConnectionCapability::Secondary);
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    const auto attic = TavuClient::FromServer("attic"), account = TavuClient::FromMyTavuAccessToken();
+    const auto source = [](const TavuClient::Pointer& client, const QString& image) {
+        const QUrl address = GetPhotoTranscodeUri(*client, {9, 9}, PhotoFit::Within, image);
+        return address.isEmpty() ? "none" : ParseQueryString(SafeToString(address)).Get("url");
+    };
+    const QString itself = "http://127.0.0.1:32400", scaled = "/photo/:/transcode?width=9&url=";
+    for (const QString& order :
+         {QString("/:/scrobble?key=1"), QString("/library/sections/1/refresh"), QString("/x/y/%2E%2E/%2E%2E/%3A/rate"),
+          QString("/:/resources/../rate"), QString("/system/appstore/harbour/install"),
+          QString("/video/:/transcode/universal/start"), scaled + itself + "/:/rate?key=1&url=" + itself + "/a.jpg",
+          scaled + EscapeDataString(scaled + "/:/rate")}) {
+        EXPECT_EQ(source(attic, order), "none") << "another server can say that this is a picture of the attic";
+        EXPECT_EQ(source(attic, itself + order), "none");
+        EXPECT_EQ(source(account, "http://10.0.0.5:32400" + order), "none");
+    }
+    for (const QString& picture :
+         {QString("/library/metadata/1/thumb/2"), QString("/playlists/1/composite/2"), QString("/:/resources/film.png"),
+          QString("/:/plugins/harbour/resources/icon.png"), QString("/sync/desk/attic/:/resources/film.png"),
+          QString("/library/metadata/localPhoto/%2Fhome%2Fjane%2Fupdate%2F1.jpg/thumb"),
+          scaled + EscapeDataString(itself + "/:/resources/film.png"), scaled + "https%3A%2F%2Fart.example%2Fa.jpg"})
+        EXPECT_TRUE(source(attic, picture).startsWith(itself + picture));
+    EXPECT_EQ(source(attic, "https://art.example/update/:/a.jpg"), "https://art.example/update/:/a.jpg");
+
+    // What others name is no business between the server and itself.
+    EXPECT_EQ(source(account, "http://10.0.0.5:32400/a.jpg"), "http://10.0.0.5:32400/a.jpg");
+    EXPECT_EQ(source(TavuClient::FromServer("small"), "/a.jpg"), "http://10.0.0.5:32500/a.jpg");
+}
+
 TEST_F(TavuClientTest, TellsServersWhatTheyNeedForTheirDecision) {
     FakeNetwork network(
         {.internetConnection = Platform::ConnectionProfile{.interfaceType = 71, .inboundBitsPerSecond = 2'048'000}});
