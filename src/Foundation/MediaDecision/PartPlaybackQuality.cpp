@@ -44,7 +44,7 @@ Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
     co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
 }
 
-/// Players look names up themselves.
+/// Players refuse such an address, too (`WayTo`), but nobody would know why.
 Async::Task<bool> MayPlayFromAsync(QUrl address, std::stop_token token) {
     try {
         co_await CheckWayAsync(Asker::User, {}, address, token);

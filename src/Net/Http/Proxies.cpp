@@ -1,5 +1,7 @@
 #include "Proxies.h"
 
+#include "ThisMachine.h"
+
 #include <Net/Devices/Addresses.h>
 
 #include <QHostAddress>
@@ -14,10 +16,12 @@ QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& quer
     return isAtHome ? QList{QNetworkProxy(QNetworkProxy::NoProxy)} : systemProxyForQuery(query);
 }
 
-QByteArray ProxyFor(const QUrl& url) {
+Platform::Way WayTo(const QUrl& url) {
     const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
-    if (proxy.type() != QNetworkProxy::HttpProxy) return {};
-    return "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port());
+    if (proxy.type() == QNetworkProxy::HttpProxy)
+        return {.proxy = "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port())};
+    if (IsWellKnown(url)) return {};
+    return {.mayLeadTo = [](const QHostAddress& place) { return !IsOfThisMachine(place); }};
 }
 
 }  // namespace TavuNet

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QByteArray>
+#include <Platform/Network/OneServerProxy.h>
+
 #include <QNetworkProxyFactory>
 
 namespace TavuNet {
@@ -10,7 +11,7 @@ struct ProxiesForOthers : QNetworkProxyFactory {
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
 };
 
-/// For those who do not ask Qt: "http://proxy.example:3128", or empty when `url` is reached without one.
-QByteArray ProxyFor(const QUrl& url);
+/// For players, which ask neither Qt for proxies nor us where a name may lead.
+Platform::Way WayTo(const QUrl& url);
 
 }  // namespace TavuNet

@@ -26,12 +26,6 @@ QHostAddress Normal(QHostAddress address) {
     return address;
 }
 
-bool IsOfThisMachine(const QHostAddress& address) {
-    const auto own = QNetworkInterface::allAddresses();
-    return address.isLoopback() || address == QHostAddress(QHostAddress::AnyIPv4) ||
-           address == QHostAddress(QHostAddress::AnyIPv6) || std::ranges::find(own, address, Normal) != own.end();
-}
-
 bool IsAtHome(const QHostAddress& address) {
     if (IsOfThisMachine(address) || address.isLinkLocal() || address.isUniqueLocalUnicast() ||
         IsPrivateNetworkHost(address.toString()))
@@ -61,8 +55,17 @@ Async::Task<Addresses> LookUpAsync(QUrl address, std::stop_token token) {
     co_return addresses;
 }
 
-/// Not by a name that a stranger may have made: it is a number, or the user, his account or this machine knows it.
-/// Friends choose the names of their servers themselves.
+[[noreturn]] void Refuse(const char* reason) { throw HttpRequestException(QNetworkReply::ContentAccessDenied, reason); }
+
+}  // namespace
+
+bool IsOfThisMachine(const QHostAddress& place) {
+    const QHostAddress address = Normal(place);
+    const auto own = QNetworkInterface::allAddresses();
+    return address.isLoopback() || address == QHostAddress(QHostAddress::AnyIPv4) ||
+           address == QHostAddress(QHostAddress::AnyIPv6) || std::ranges::find(own, address, Normal) != own.end();
+}
+
 bool IsWellKnown(const QUrl& address) {
     using namespace MyTavuHosts;
     const QString name = address.host();
@@ -72,10 +75,6 @@ bool IsWellKnown(const QUrl& address) {
     const auto connection = TavuServerManager::Published()->GetConnection(address);
     return connection && connection->ownership != ConnectionOwnership::Shared;
 }
-
-[[noreturn]] void Refuse(const char* reason) { throw HttpRequestException(QNetworkReply::ContentAccessDenied, reason); }
-
-}  // namespace
 
 bool LeadsHere(const QUrl& address) {
     if (address.host().isEmpty()) return false;

@@ -2,6 +2,7 @@
 
 #include <Async/Task.h>
 
+#include <QHostAddress>
 #include <QUrl>
 
 /// Programs on this machine, ours among them, trust whoever asks from here. So nothing that others say leads to them:
@@ -11,6 +12,12 @@ namespace TavuNet {
 
 /// By a number, or by a name that this machine has given itself. Other names can lead here, too: see `CheckWayAsync`.
 bool LeadsHere(const QUrl& address);
+
+bool IsOfThisMachine(const QHostAddress& address);
+
+/// Not by a name that a stranger may have made: it is a number, or the user, his account or this machine knows it.
+/// Friends choose the names of their servers themselves, and may let them lead elsewhere at any time.
+bool IsWellKnown(const QUrl& address);
 
 /// Whether the one at `sender` may send us to `address`. Players and controllers speak for no address: `{}`. Our own
 /// server may name only itself, since it repeats what others said.

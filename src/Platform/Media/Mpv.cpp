@@ -121,19 +121,20 @@ bool Mpv::IsList(const QUrl& address) {
 }
 
 /// Keeps a server, and a file that is only called a film, from leading the player to others.
-Mpv::Options Mpv::Confine(const QUrl& address, QByteArray proxy) {
+Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
     Options options{{"access-references", "no"}};
+    QByteArray proxy = way.proxy;
     QByteArray network = "max_redirects=0";
     if (IsList(address)) {
         // The pieces of a list are references; this reader follows no others. It would also wait for the second piece
         // before it plays the first.
         options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
-        if (address.scheme() == "http") {
-            if (!listProxy_ || !listProxy_->LeadsTo(address, proxy))
-                listProxy_ = std::make_unique<OneServerProxy>(address, proxy);
-            proxy = listProxy_->Address();
-            network += ",protocol_whitelist=[http,tcp]";
-        }
+        if (address.scheme() == "http") network += ",protocol_whitelist=[http,tcp]";
+    }
+    if (address.scheme() == "http" && (IsList(address) || way.mayLeadTo)) {
+        if (!serverProxy_ || !serverProxy_->LeadsTo(address, way))
+            serverProxy_ = std::make_unique<OneServerProxy>(address, way);
+        proxy = serverProxy_->Address();
     }
     if (address.scheme() == "https")
         network +=
@@ -143,15 +144,15 @@ Mpv::Options Mpv::Confine(const QUrl& address, QByteArray proxy) {
     return options;
 }
 
-quint64 Mpv::Load(const QUrl& address, const QByteArray& proxy, Options options) {
-    const Options confinement = Confine(address, proxy);
+quint64 Mpv::Load(const QUrl& address, const Way& way, Options options) {
+    const Options confinement = Confine(address, way);
     options.insert(options.end(), confinement.begin(), confinement.end());
     const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
     return Command({"loadfile", file, "replace", ToText(options)});
 }
 
-quint64 Mpv::Append(const QUrl& address, const QByteArray& proxy) {
-    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, proxy))});
+quint64 Mpv::Append(const QUrl& address, const Way& way) {
+    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, way))});
 }
 
 bool Mpv::IsAlike(const QUrl& address, const QUrl& other) {

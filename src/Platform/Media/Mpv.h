@@ -46,13 +46,12 @@ public:
 
     const Handle& Shared() const { return handle_; }
 
-    /// Opens `address` instead of what is open, with `options` that hold for it alone. `proxy` is an address, too;
-    /// empty for the direct way.
-    quint64 Load(const QUrl& address, const QByteArray& proxy, Options options);
-    /// It follows what is open, which was loaded with the same `proxy`. With the option "prefetch-playlist" it is
+    /// Opens `address` instead of what is open, with `options` that hold for it alone.
+    quint64 Load(const QUrl& address, const Way& way, Options options);
+    /// It follows what is open, which was loaded by the same `way`. With the option "prefetch-playlist" it is
     /// opened before that, but with the options of what is open: so it has to be a file of the same server, as
     /// `IsAlike` says.
-    quint64 Append(const QUrl& address, const QByteArray& proxy);
+    quint64 Append(const QUrl& address, const Way& way);
     static bool IsAlike(const QUrl& address, const QUrl& other);
     /// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
     static bool IsList(const QUrl& address);
@@ -80,13 +79,13 @@ signals:
 
 private:
     explicit Mpv(Handle handle);
-    Options Confine(const QUrl& address, QByteArray proxy);
+    Options Confine(const QUrl& address, const Way& way);
     void TakeEvents();
 
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
     const std::shared_ptr<MpvBell> bell_ = std::make_shared<MpvBell>(this, [this] { TakeEvents(); });
-    std::unique_ptr<OneServerProxy> listProxy_;  ///< for lists over plain HTTP
+    std::unique_ptr<OneServerProxy> serverProxy_;  ///< for lists and doubtful names over plain HTTP
     quint64 lastNumber_ = 0;
 };
 

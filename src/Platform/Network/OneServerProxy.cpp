@@ -19,13 +19,14 @@ bool IsSameServer(const QUrl& one, const QUrl& other) {
 /// One request: the connection ends with its answer, so that no other request comes after it.
 class Passage : public QObject {
 public:
-    Passage(QTcpSocket* player, QUrl server, QUrl proxy)
-        : QObject(player), player_(*player), server_(std::move(server)), proxy_(std::move(proxy)) {
+    Passage(QTcpSocket* player, QUrl server, Way way)
+        : QObject(player), player_(*player), server_(std::move(server)), way_(std::move(way)) {
         upstream_.setProxy(QNetworkProxy::NoProxy);
         upstream_.setReadBufferSize(MostWaiting);
         connect(player, &QTcpSocket::readyRead, this, &Passage::TakeRequest);
         connect(player, &QTcpSocket::disconnected, player, &QObject::deleteLater);
         connect(player, &QTcpSocket::bytesWritten, this, &Passage::PassOn);
+        connect(&upstream_, &QTcpSocket::connected, this, &Passage::SendRequest);
         connect(&upstream_, &QTcpSocket::readyRead, this, &Passage::PassOn);
         connect(&upstream_, &QTcpSocket::stateChanged, this, &Passage::PassOn);
     }
@@ -43,16 +44,24 @@ private:
         const auto request = lines.takeFirst().trimmed().split(' ');
         const QUrl target = QUrl::fromEncoded(request.value(1));
         if (end < 0 || request.size() != 3 || !IsSameServer(target, server_)) {
-            player_.write("HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n");
-            return player_.disconnectFromHost();
+            return Refuse();
         }
         const QUrl path = target.adjusted(QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment);
-        QByteArray head = request[0] + ' ' + (proxy_.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
+        head_ = request[0] + ' ' + (way_.proxy.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
         for (const QByteArray& line : lines)
-            if (!line.toLower().startsWith("connection:")) head += line.trimmed() + "\r\n";
-        const QUrl& next = proxy_.isEmpty() ? server_ : proxy_;
+            if (!line.toLower().startsWith("connection:")) head_ += line.trimmed() + "\r\n";
+        const QUrl next = way_.proxy.isEmpty() ? server_ : QUrl::fromEncoded(way_.proxy);
         upstream_.connectToHost(next.host(), quint16(next.port(HttpPort)));
-        upstream_.write(head + "Connection: close\r\n\r\n");
+    }
+
+    void SendRequest() {
+        if (way_.mayLeadTo && !way_.mayLeadTo(upstream_.peerAddress())) return Refuse();
+        upstream_.write(head_ + "Connection: close\r\n\r\n");
+    }
+
+    void Refuse() {
+        player_.write("HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n");
+        player_.disconnectFromHost();
     }
 
     void PassOn() {
@@ -64,7 +73,7 @@ private:
 
     QTcpSocket& player_;
     const QUrl server_;
-    const QUrl proxy_;
+    const Way way_;
     QTcpSocket upstream_;
     QByteArray head_;
     bool isUnderWay_ = false;
@@ -72,18 +81,18 @@ private:
 
 }  // namespace
 
-OneServerProxy::OneServerProxy(const QUrl& server, const QByteArray& proxy)
-    : server_(server), proxy_(QUrl::fromEncoded(proxy)) {
+OneServerProxy::OneServerProxy(const QUrl& server, const Way& way) : server_(server), way_(way) {
     connect(&listener_, &QTcpServer::newConnection, this, [this] {
-        while (QTcpSocket* player = listener_.nextPendingConnection()) new Passage(player, server_, proxy_);
+        while (QTcpSocket* player = listener_.nextPendingConnection()) new Passage(player, server_, way_);
     });
     listener_.listen(QHostAddress::LocalHost);
 }
 
 QByteArray OneServerProxy::Address() const { return "http://127.0.0.1:" + QByteArray::number(listener_.serverPort()); }
 
-bool OneServerProxy::LeadsTo(const QUrl& server, const QByteArray& proxy) const {
-    return listener_.isListening() && IsSameServer(server, server_) && QUrl::fromEncoded(proxy) == proxy_;
+bool OneServerProxy::LeadsTo(const QUrl& server, const Way& way) const {
+    return listener_.isListening() && IsSameServer(server, server_) && way.proxy == way_.proxy &&
+           bool(way.mayLeadTo) == bool(way_.mayLeadTo);
 }
 
 }  // namespace Platform

@@ -1,24 +1,33 @@
 #pragma once
 
+#include <QHostAddress>
 #include <QTcpServer>
 #include <QUrl>
 
+#include <functional>
+
 namespace Platform {
 
+/// How to reach a server.
+struct Way {
+    QByteArray proxy = {};  ///< leads out of the house: "http://proxy.example:3128"; empty for the direct way
+    /// Whether a name may lead to this address, each time that it is looked up. Empty when it may lead anywhere.
+    std::function<bool(const QHostAddress&)> mayLeadTo = {};
+};
+
 /// The way of a player to one server, and to no other: a proxy for plain HTTP on this machine. Lists of pieces name the
-/// address of each, and a player believes them. Over HTTPS the certificate's name does the same.
+/// address of each, and a player believes them, as it does the name server. Over HTTPS the certificate does the same.
 class OneServerProxy : public QObject {
 public:
-    /// `proxy` leads out of the house: "http://proxy.example:3128"; empty when the server is reached without one.
-    OneServerProxy(const QUrl& server, const QByteArray& proxy);
+    OneServerProxy(const QUrl& server, const Way& way);
 
     /// "http://127.0.0.1:40123"
     QByteArray Address() const;
-    bool LeadsTo(const QUrl& server, const QByteArray& proxy) const;
+    bool LeadsTo(const QUrl& server, const Way& way) const;
 
 private:
     const QUrl server_;
-    const QUrl proxy_;
+    const Way way_;
     QTcpServer listener_;
 };
 

@@ -84,13 +84,13 @@ void AudioPlayer::Load() {
     mpv_->Set("pause", isPaused_ ? "yes" : "no");
     Platform::Mpv::Options options;
     if (position_ > 0ms) options.emplace_back("start", ToSeconds(position_));
-    loading_ = mpv_->Load(address_, ProxyFor(address_), std::move(options));
+    loading_ = mpv_->Load(address_, WayTo(address_), std::move(options));
 }
 
 void AudioPlayer::Follow(const QUrl& address) {
     if (std::exchange(next_, {}).loading) mpv_->Command({isCurrent_ ? "playlist-clear" : "stop"});
     if (isCurrent_ && Platform::Mpv::IsAlike(address, address_))
-        next_ = {.address = address, .loading = mpv_->Append(address, ProxyFor(address))};
+        next_ = {.address = address, .loading = mpv_->Append(address, WayTo(address))};
 }
 
 void AudioPlayer::Stop() {

@@ -55,7 +55,7 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
     TavuTrace::Debug("[{0}] - Playing foreground-only audio at {1}", themeTag, address.toString());
     fading_.stop();
     SetVolume(0);
-    mpv_->Load(address, TavuNet::ProxyFor(address), {});
+    mpv_->Load(address, TavuNet::WayTo(address), {});
     Fade(volume, 1500ms);
 }
 

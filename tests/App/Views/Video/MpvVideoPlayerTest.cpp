@@ -4,7 +4,9 @@
 #include <StandIn/MediaServer.h>
 #include <StandIn/Studio.h>
 #include <Support/Await.h>
+#include <Support/FakeNetwork.h>
 
+#include <QHostInfo>
 #include <QProcess>
 #include <QQuickWindow>
 #include <QTemporaryDir>
@@ -183,6 +185,41 @@ TEST_F(MpvVideoPlayerTest, FollowsAListToItsOwnServerOnly) {
     cinema.player->Open({.address = server.Url("/film.m3u8")});
     EXPECT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
     EXPECT_TRUE(other.Log().empty());
+}
+
+/// Whoever has a domain can let a name lead elsewhere after we have looked it up.
+TEST_F(MpvVideoPlayerTest, FollowsNoUnknownNameToThisMachine) {
+    const QString name = QHostInfo::localHostName();
+    const auto addresses = QHostInfo::fromName(name).addresses();
+    if (addresses.isEmpty()) GTEST_SKIP() << "This machine does not know its own name";
+    StandIn::MediaServer here({.address = addresses.first().toString()});
+    QUrl address = here.Url(film);
+    address.setHost(name);
+    Cinema cinema;
+    cinema.player->Open({.address = address});
+    EXPECT_FALSE(cinema.Told("started"));
+    EXPECT_TRUE(here.Log().empty());
+
+    const FakeNetwork network({.hostNames = {name}});
+    cinema.player->Open({.address = address});
+    EXPECT_TRUE(cinema.Told("started")) << "this machine has given itself the name";
+}
+
+TEST_F(MpvVideoPlayerTest, FindsItsPlaceInAFilmBehindADoubtfulName) {
+    const auto mpv = Await(Platform::Mpv::StartAsync({{"vo", "null"}, {"ao", "null"}}));
+    double position = 0;
+    QObject::connect(mpv.get(), &Platform::Mpv::told, [&](const mpv_event& event) {
+        if (event.event_id == MPV_EVENT_PROPERTY_CHANGE) position = Platform::Mpv::Value(event).toDouble();
+    });
+    mpv->Observe("time-pos");
+    QList<QHostAddress> places;
+    const auto judge = [&](const QHostAddress& place) {
+        places += place;
+        return true;
+    };
+    mpv->Load(server.Url(film), {.mayLeadTo = judge}, {{"start", "754"}});
+    EXPECT_TRUE(Eventually([&] { return position > 754; }));
+    EXPECT_GE(places.size(), qsizetype(server.Log(film).size())) << "each request is judged";
 }
 
 TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {

@@ -100,7 +100,7 @@ void MpvVideoPlayer::Load() {
     Platform::Mpv::Options options{{"aid", "auto"}};
     // To the beginning it would go as to any other place, and have a server convert the first piece twice.
     if (file_.source.startPosition > 0ms) options.emplace_back("start", ToSeconds(file_.source.startPosition));
-    file_.loading = mpv_->Load(file_.source.address, TavuNet::ProxyFor(file_.source.address), std::move(options));
+    file_.loading = mpv_->Load(file_.source.address, TavuNet::WayTo(file_.source.address), std::move(options));
 }
 
 void MpvVideoPlayer::Stop() {
