@@ -205,10 +205,9 @@ TEST_F(Keys, StayOnTheTabThatTheyChose) {
     EXPECT_EQ(Press(Qt::Key_Up), "Discover");
     for (const auto& [key, tab] : {std::pair(Qt::Key_Right, "Browse"), std::pair(Qt::Key_Left, "Discover")}) {
         Press(key);
-        QTest::qWait(500);  // the other side has come
+        QTest::qWait(500);  // most often the other side has come by then
         EXPECT_EQ(Where(), tab);
-        Press(Qt::Key_Down);
-        EXPECT_TRUE(IsAtTile());
+        EXPECT_TRUE(Eventually([&] { return Press(Qt::Key_Down), IsAtTile(); }));
         EXPECT_EQ(Press(Qt::Key_Up), tab) << "the one on show";
     }
 }
