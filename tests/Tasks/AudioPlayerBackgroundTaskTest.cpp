@@ -658,6 +658,20 @@ TEST(AudioPlayer, HearsNothingOfAFileThatWasGivenUpBeforeItBegan) {
     EXPECT_TRUE(Eventually(plays));
 }
 
+TEST(AudioPlayer, FindsTheSoundDeviceThatCameBack) {
+    const Process process(ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer);
+    const QTemporaryDir folder;
+    const QString song = folder.filePath("song.mp3"), device = folder.filePath("device/sound.wav");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=9", song});
+    const auto player = AudioPlayer::Make({{"ao", "pcm"}, {"ao-pcm-file", device.toUtf8()}});
+    player->Open(QUrl::fromLocalFile(song), 0ms);
+    ASSERT_TRUE(Eventually([&] { return player->Status().position > 0ms; })) << "it plays without one";
+    player->Pause();
+    EXPECT_TRUE(QDir(folder.path()).mkdir("device"));
+    player->Play();
+    EXPECT_TRUE(Eventually([&] { return QFileInfo(device).size() > 10'000; }));
+}
+
 TEST(AudioPlayer, TellsTheLengthOfAnEndlessStreamOnceASecond) {
     const Process process(ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer);
     const QTemporaryDir folder;

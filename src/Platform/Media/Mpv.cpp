@@ -25,6 +25,9 @@ const Mpv::Options ours{
     {"ordered-chapters", "no"},
     {"tls-verify", "yes"},
     {"idle", "yes"},
+    // "sdl" is missing: it ends the program when the sound server has no device.
+    {"ao", "pipewire,pulse,alsa,jack"},
+    {"audio-fallback-to-null", "yes"},
     // The sound mixer shows both; by itself it would show the address, and the token in it.
     {"audio-client-name", "Tavu"},
     {"title", "Tavu"},
@@ -59,6 +62,11 @@ QVariant ToVariant(const mpv_node& node) {
         }
         default: return {};
     }
+}
+
+bool IsAboutOutput(const mpv_event& event) {
+    return event.event_id == MPV_EVENT_PROPERTY_CHANGE &&
+           static_cast<const mpv_event_property*>(event.data)->name == QByteArrayView("current-ao");
 }
 
 }  // namespace
@@ -98,6 +106,7 @@ Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
 }
 
 Mpv::Mpv(Handle handle) : handle_(std::move(handle)) {
+    Observe("current-ao");
     library_.set_wakeup_callback(handle_.get(), &MpvBell::Ring, bell_.get());
 }
 
@@ -112,7 +121,8 @@ void Mpv::TakeEvents() {
     while (self) {
         const mpv_event* event = library_.wait_event(handle.get(), 0);
         if (event->event_id == MPV_EVENT_NONE) return emit toldAll();
-        emit told(*event);
+        if (IsAboutOutput(*event)) isSilent_ = Value(*event) == "null";
+        else emit told(*event);
     }
 }
 
@@ -176,6 +186,12 @@ void Mpv::Set(const char* property, const QByteArray& value) {
 quint64 Mpv::Ask(const char* property) {
     library_.get_property_async(handle_.get(), ++lastNumber_, property, MPV_FORMAT_NODE);
     return lastNumber_;
+}
+
+/// libmpv keeps the silent output that it once fell back to, for the next files, too.
+void Mpv::SetPaused(bool isPaused) {
+    Set("pause", isPaused ? "yes" : "no");
+    if (!isPaused && isSilent_) Command({"ao-reload"});
 }
 
 void Mpv::Observe(const char* property) { library_.observe_property(handle_.get(), 0, property, MPV_FORMAT_NODE); }

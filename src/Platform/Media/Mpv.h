@@ -60,6 +60,8 @@ public:
 
     quint64 Command(const std::vector<QByteArray>& arguments);
     void Set(const char* property, const QByteArray& value);
+    /// Going on, it looks for a sound device again if it had none.
+    void SetPaused(bool isPaused);
     quint64 Ask(const char* property);
     /// Its changes are told from now on.
     void Observe(const char* property);
@@ -87,6 +89,7 @@ private:
     const std::shared_ptr<MpvBell> bell_ = std::make_shared<MpvBell>(this, [this] { TakeEvents(); });
     std::unique_ptr<OneServerProxy> serverProxy_;  ///< for lists and doubtful names over plain HTTP
     quint64 lastNumber_ = 0;
+    bool isSilent_ = false;  ///< for want of a sound device
 };
 
 }  // namespace Platform

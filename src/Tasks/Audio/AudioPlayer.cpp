@@ -15,12 +15,8 @@ constexpr auto audioTag = "AudioPlayer";
 /// A lost connection looks like the end of the file.
 constexpr auto EndTolerance = 5s;
 
-const Platform::Mpv::Options audioOptions{{"vid", "no"},
-                                          {"sid", "no"},
-                                          {"audio-display", "no"},
-                                          {"gapless-audio", "weak"},
-                                          {"prefetch-playlist", "yes"},
-                                          {"audio-fallback-to-null", "yes"}};
+const Platform::Mpv::Options audioOptions{
+    {"vid", "no"}, {"sid", "no"}, {"audio-display", "no"}, {"gapless-audio", "weak"}, {"prefetch-playlist", "yes"}};
 
 std::chrono::milliseconds ToTime(const QVariant& seconds) {
     return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
@@ -72,7 +68,7 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
     if (next.entry && next.address == address && position == 0ms) {
         loading_ = next.loading;
         entry_ = next.entry;
-        return mpv_->Set("pause", isPaused_ ? "yes" : "no");
+        return mpv_->SetPaused(isPaused_);
     }
     if (mpv_) return Load();
     if (startFailure_.isEmpty()) return;
@@ -81,7 +77,7 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
 }
 
 void AudioPlayer::Load() {
-    mpv_->Set("pause", isPaused_ ? "yes" : "no");
+    mpv_->SetPaused(isPaused_);
     Platform::Mpv::Options options;
     if (position_ > 0ms) options.emplace_back("start", ToSeconds(position_));
     loading_ = mpv_->Load(address_, WayTo(address_), std::move(options));
@@ -139,7 +135,7 @@ void AudioPlayer::SetMuted(bool isMuted) {
 
 void AudioPlayer::SetPaused(bool isPaused) {
     if (std::exchange(isPaused_, isPaused) == isPaused) return;
-    if (mpv_) mpv_->Set("pause", isPaused ? "yes" : "no");
+    if (mpv_) mpv_->SetPaused(isPaused);
     if (phase_ == Phase::Open || phase_ == Phase::Opening) emit statusChanged();
 }
 

@@ -39,7 +39,7 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
     try {
         co_await TavuNet::CheckWayAsync(TavuNet::Asker::User, {}, address, run);
         if (!mpv_) {
-            mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}, {"audio-fallback-to-null", "yes"}});
+            mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}});
             connect(mpv_.get(), &Platform::Mpv::told, this, [this](const mpv_event& event) {
                 if (event.event_id == MPV_EVENT_END_FILE) OnEnd(*static_cast<mpv_event_end_file*>(event.data));
             });

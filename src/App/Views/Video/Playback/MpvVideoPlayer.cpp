@@ -29,7 +29,6 @@ constexpr int quickThreads = 4, quickPixels = 1920 * 1088;
 const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
     {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
-    {"audio-fallback-to-null", "yes"},
     {"sid", "no"},
 };
 
@@ -96,7 +95,7 @@ void MpvVideoPlayer::Open(Source source) {
 }
 
 void MpvVideoPlayer::Load() {
-    mpv_->Set("pause", isPaused_ ? "yes" : "no");
+    mpv_->SetPaused(isPaused_);
     Platform::Mpv::Options options{{"aid", "auto"}};
     // To the beginning it would go as to any other place, and have a server convert the first piece twice.
     if (file_.source.startPosition > 0ms) options.emplace_back("start", ToSeconds(file_.source.startPosition));
@@ -174,7 +173,7 @@ void MpvVideoPlayer::SetPhase(Phase phase) {
 
 void MpvVideoPlayer::SetPaused(bool isPaused) {
     if (std::exchange(isPaused_, isPaused) == isPaused) return;
-    if (mpv_) mpv_->Set("pause", isPaused ? "yes" : "no");
+    if (mpv_) mpv_->SetPaused(isPaused);
     if (phase_ == Phase::Playing) emit stateChanged();
 }
 
