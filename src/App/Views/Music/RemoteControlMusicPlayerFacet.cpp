@@ -21,6 +21,7 @@ constexpr PlayerControllable controllableWhenStopped = PlayerControl::PlayPause;
 
 /// The entry that the player is at. Without numbers it is the first of the same track.
 PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) {
+    if (timeline.playQueueId && timeline.playQueueId != queue.Id()) return nullptr;  // it still plays the one before
     PlayQueue::Item found;
     for (const auto& entry : queue.GetContainer()->Children()) {
         if (entry->Get("key") != timeline.key) continue;

@@ -181,6 +181,10 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return data.NowPlaying()->Title() != first; }));
     EXPECT_EQ(Count("skip*"), 0) << "nobody sends back what the player told";
+    Play(AlbumOf("Night Bus"), 0);
+    EXPECT_TRUE(Got("playMedia", 2));
+    EXPECT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying()->Title() == first; }))
+        << "it begins where the user wants, not where the player is";
     Await(Page().PlayAsync({}, "nowplaying"));
     EXPECT_TRUE(Got("play"));
     EXPECT_EQ(Count("pause"), 0) << "it plays already";
