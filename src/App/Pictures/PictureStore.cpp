@@ -9,7 +9,8 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHeaders.h>
-#include <Net/TavuException.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Media/MediaFiles.h>
@@ -115,6 +116,7 @@ struct PictureStore::Server {
     }
 
     int underWay = 0;
+    bool isAway = false;  ///< gave no answer the last time
     std::map<int, std::shared_ptr<Load>> waiting;
 };
 
@@ -215,7 +217,13 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
             --server.underWay;
             server.Admit();
         });
-        file = co_await DownloadAsync(request);
+        try {
+            file = co_await DownloadAsync(request);
+        } catch (const TavuException&) {
+            if (IsOrComesOf<HttpRequestException>(std::current_exception())) server.isAway = true;
+            throw;
+        }
+        if (std::exchange(server.isAway, false)) TryAgain();
     }
     const bool isOurs = IsSelfServer(found.address);
     co_return co_await Async::RunInBackground([request, isOurs, file, files = files_, user = userToken_] {

@@ -42,7 +42,8 @@ public:
     void Bring(const PictureRequest& request, PictureViewer& viewer);
     /// A viewer says so before it goes or wants another, unless its picture has come.
     void GiveUp(const PictureRequest& request, PictureViewer& viewer);
-    /// For all whose picture did not come: a server can be reached again, or the user asks for it.
+    /// For all whose picture did not come: a server can be reached again, or the user asks for it. It comes by itself
+    /// when a server gives pictures again that gave no answer before.
     void TryAgain();
 
     /// For when memory is short. What is on the screen stays there.

@@ -183,6 +183,18 @@ TEST_F(PictureStoreTest, AsksNothingOfThisMachineForAStranger) {
     EXPECT_FALSE(bring("http://127.0.0.1:32400", printer).isNull()) << "one that runs here has it there";
 }
 
+TEST_F(PictureStoreTest, BringsWhatDidNotComeOnceTheServerIsBack) {
+    const auto store = MakeStore();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Viewer viewer;
+    store->Bring(Poster(1), viewer);
+    ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
+    EXPECT_TRUE(viewer.picture->isNull());
+    server.EndDisturbances();
+    Bring(*store, Poster(2));
+    EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
+}
+
 TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
     const auto store = MakeStore();
     EXPECT_TRUE(
