@@ -101,7 +101,7 @@ Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type, std::stop_
 /// Where the first item begins; none leaves that to the player.
 Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item, std::optional<Time> offset,
                                                       std::stop_token token) {
-    if (offset || !item) co_return offset;
+    if (offset || !item || !item->IsMediaItem()) co_return offset;
     const Time resume = GetActualViewOffset(*item).value_or(0ms);
     if (resume < 1s) co_return 0ms;  // the question would be about 00:00
     switch (co_await page.ShowRestartResumeDialogAsync(item, token)) {

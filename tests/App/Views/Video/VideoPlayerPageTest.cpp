@@ -287,6 +287,18 @@ TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
     EXPECT_EQ(player->sources.size(), 1u);
 }
 
+TEST_F(VideoPlayerPageTest, GoesOnWithTheShowOfALinkWhereItWasLeft) {
+    Page().GoBack();
+    const auto shows =
+        Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"))->Children();
+    const auto show = *std::ranges::find(shows, QString("Night Tram"), &TavuNet::TavuItem::GetTitle);
+    program->application->Core().LaunchAgain(
+        LaunchArguments{.key = show->Address(), .shuffle = false, .primaryServerAddress = server.Url().toString()}
+            .ToLink());
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    EXPECT_GT(player->sources.back().startPosition, 10min);
+}
+
 TEST_F(VideoPlayerPageTest, GivesWayToALinkWhenItCouldNotLoad) {
     const auto playQueue = Page().DataSource().GetPlayQueue();
     const auto client = TavuNet::TavuClient::FromPrimaryServer();
