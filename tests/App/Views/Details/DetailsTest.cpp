@@ -95,6 +95,15 @@ TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
     EXPECT_TRUE(Eventually([&] { return !page.DataSource().HaveExtrasFailed(); }));
 }
 
+TEST_F(DetailsTest, ShowsAFilmWhoseFileIsMissing) {
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) {
+        answer.body.replace("accessible=\"1\"", "accessible=\"0\"").replace("exists=\"1\"", "exists=\"0\"");
+    });
+    Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
+    EXPECT_TRUE(Shows("Unavailable"));
+    EXPECT_TRUE(Shows("Building the lamp")) << "the extras";
+}
+
 TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     const auto season = show.DataSource().Items()[1];

@@ -100,9 +100,16 @@ Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_toke
     } else {
         const auto engine = Async::Make<MediaDecisionEngine>(item);
         engine->isSyncedItemPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback();
-        const MediaChoice choice = co_await engine->ChooseMediaAsync({}, token);
-        choice.ThrowIfInaccessible({});
-        default_ = {.title = {}, .item = choice.item, .media = choice.media};
+        try {
+            const MediaChoice choice = co_await engine->ChooseMediaAsync({}, token);
+            choice.ThrowIfInaccessible({});
+            default_ = {.title = {}, .item = choice.item, .media = choice.media};
+        } catch (const TavuException& failure) {
+            // All else about a film whose file is missing can be shown.
+            Async::ThrowIfCanceled(token);
+            TavuTrace::Warning("[{0}] - Nothing to play: {1}", "VideoPreplayPageDataSource", failure.what());
+            default_ = {};
+        }
     }
 }
 
