@@ -1,6 +1,8 @@
 #include "ItemDetails.h"
 
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Services/Resources.h>
 
 namespace TavuNet {
@@ -20,6 +22,17 @@ std::shared_ptr<TavuItem> FindDetails(const TavuContainer& details, const TavuIt
     throw TavuException(Resources::GetString("DetailedMetadataMustContainOneItem").arg(address));
 }
 
+Async::Task<std::shared_ptr<TavuContainer>> GetDocumentAsync(TavuClient::Pointer client, QString address,
+                                                             std::stop_token token) {
+    try {
+        co_return co_await client->GetContainerAsync(address, token);
+    } catch (const TavuHttpException& failure) {
+        // On this device, a disk may only be away.
+        if (failure.statusCode != 404 || IsSelfServer(client->Connection().address)) throw;
+        throw ItemGoneException(Resources::GetString("ItemIsGone"));
+    }
+}
+
 void CopyIfMissing(const TavuItem& from, TavuItem& to, std::string_view name) {
     if (const auto value = from.Find(name); value && !to.Has(name)) to.Set(name, *value);
 }
@@ -31,7 +44,7 @@ Async::Task<std::shared_ptr<TavuContainer>> GetDetailedItemContainerAsync(std::s
                                                                           std::stop_token token) {
     QString address = item->IsMediaSynthesized() ? item->containerAddress : item->Address();
     if (checkFiles == CheckFiles::Yes && item->IsLibraryItem()) address = ToFullUrl(address, {{"checkFiles", "1"}});
-    const auto document = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, token);
+    const auto document = co_await GetDocumentAsync(TavuClient::FromItem(*item), address, token);
     const auto details = FindDetails(*document, *item, address);
 
     // What only the list knew in which the user found it.

@@ -8,7 +8,7 @@ namespace TavuNet {
 
 enum class CheckFiles { No, Yes };
 
-/// Another device has taken the item off the account's list.
+/// Another device has deleted the item, or taken it off the account's list.
 struct ItemGoneException : TavuException {
     using TavuException::TavuException;
 };

@@ -177,6 +177,15 @@ TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {
     server.Release();
 }
 
+TEST_F(DetailsTest, TakesAFilmFromTheListsThatSomebodyElseHasDeleted) {
+    Press("Movies");
+    ASSERT_TRUE(Shows("Dust Choir"));
+    Await(TavuNet::ItemOperationClient(Find("/library/sections/1/all", "Dust Choir")).DeleteAsync());
+    Press("Dust Choir");
+    EXPECT_TRUE(Shows("This video isn’t on the list any more"));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Dust Choir"); }));
+}
+
 TEST_F(DetailsTest, TellsOfADeletionToWhoeverHasGoneOn) {
     const Item film = Find("/library/sections/1/all", "Dust Choir");
     auto& page = Open<MoviePage>(film);
