@@ -1,5 +1,6 @@
 #include "LocalPlayQueues.h"
 
+#include <Foundation/Library/StreamSelection.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/SavedItems.h>
 
@@ -54,7 +55,11 @@ std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
         if (!copy) continue;
         items.push_back(copy);
         copy->Set("playQueueItemID", items.size());
-        if (item == selectedItem) selected = copy;
+        if (item != selectedItem) continue;
+        selected = copy;
+        // Nobody else may know what the user has chosen.
+        for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
+            CopySelectedStreams(*item, *copy, type);
     }
 
     const auto queue = std::make_shared<TavuContainer>(source, std::move(items));

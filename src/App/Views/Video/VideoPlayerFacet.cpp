@@ -81,6 +81,12 @@ int GetSelectedAudioTrack(const PartDecision& decision) {
     return found == streams.end() ? -1 : int(found - streams.begin());
 }
 
+/// Those of a film on this device, which no server sends beside it.
+std::optional<int> GetSubtitlesInFile(const PartDecision& decision) {
+    const auto stream = decision.part->GetSelectedStream(TavuStreamType::Subtitle);
+    return stream && IsOnThisDevice(*decision.item) ? stream->Get<std::optional<int>>("index") : std::nullopt;
+}
+
 VideoPlayer::Source ToSource(const PartPlaybackContext& part, VideoPlayerFacet::Time position) {
     VideoPlayer::Source source{.address = part.source, .startPosition = position - part.streamOffset};
     if (!part.Decision().directPlay) return source;  // there is only what was asked for
@@ -88,6 +94,7 @@ VideoPlayer::Source ToSource(const PartPlaybackContext& part, VideoPlayerFacet::
         source.audioTracks.push_back({stream->GetFirstOf({"title", "language"}), stream->Get("language"),
                                       stream->Get<std::optional<int>>("index")});
     source.audioTrack = GetSelectedAudioTrack(part.Decision());
+    source.subtitles = GetSubtitlesInFile(part.Decision());
     return source;
 }
 
@@ -625,8 +632,12 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
     if (playback != playback_) co_return;
     if (!canGoOn) co_return Restart("streams", {});
     const PartDecision& decision = playback->Current().Decision();
-    if (type == TavuStreamType::Audio) player_->SelectAudioTrack(GetSelectedAudioTrack(decision));
-    else StartSubtitles();
+    if (type == TavuStreamType::Audio) {
+        player_->SelectAudioTrack(GetSelectedAudioTrack(decision));
+    } else {
+        player_->SelectSubtitles(GetSubtitlesInFile(decision));
+        StartSubtitles();
+    }
     data->SetPartDecision(playback->Current().playback->decision);
     emit changed();
 }

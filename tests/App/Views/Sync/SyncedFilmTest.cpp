@@ -107,6 +107,29 @@ TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
     EXPECT_EQ(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
+TEST_F(SyncedFilmTest, HasItsSubtitlesWithoutTheServer) {
+    Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+    Press("Movies");
+    Press(film->GetTitle());
+    const MoviePage* page = nullptr;
+    ASSERT_TRUE(Eventually([&] {
+        page = dynamic_cast<MoviePage*>(PageNavigation::Current());
+        return page && page->DataSource().IsDataLoaded();
+    }));
+    page->DataSource().Subtitles()->Select(1);
+    const auto subtitles =
+        page->DataSource().Item()->Media()[0]->Parts()[0]->GetSelectedStream(TavuStreamType::Subtitle);
+    ASSERT_TRUE(subtitles);
+    Press("Play");
+    EXPECT_FALSE(Source().isEmpty());
+    EXPECT_EQ(player->Last().subtitles, subtitles->Get<int>("index"));
+    player->Begin(90min);
+    auto& data = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()).DataSource();
+    data.ChooseSubtitleStream(2);
+    EXPECT_TRUE(Eventually([&] { return player->subtitles && player->subtitles != player->Last().subtitles; }));
+}
+
 TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");

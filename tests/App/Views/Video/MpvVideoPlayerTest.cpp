@@ -134,6 +134,28 @@ TEST_F(MpvVideoPlayerTest, PlaysTheSoundThatWasAskedFor) {
     EXPECT_TRUE(Eventually([&] { return player.SelectedAudioTrack() == 0; }));
 }
 
+TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("film.mkv"), text = folder.filePath("text.srt");
+    QFile lines(text);
+    ASSERT_TRUE(lines.open(QIODevice::WriteOnly) && lines.write("1\n00:00:00,000 --> 00:00:09,000\nMMMMMMMM\n") > 0);
+    lines.close();
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=black:s=320x180:d=9", "-i", text, file});
+    Cinema cinema;
+    const auto hasText = [&] {
+        const QImage shown = cinema.window.grabWindow();
+        for (int y = 0; y < shown.height(); ++y)
+            for (int x = 0; x < shown.width(); ++x)
+                if (shown.pixelColor(x, y).lightness() > 200) return true;
+        return false;
+    };
+    cinema.player->Open({.address = QUrl::fromLocalFile(file), .subtitles = 1});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_TRUE(Eventually(hasText));
+    cinema.player->SelectSubtitles({});
+    EXPECT_TRUE(Eventually([&] { return !hasText(); }));
+}
+
 TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
     server.On("/refused", HttpAnswer{.status = 400});
     server.On("/broken", HttpAnswer{.status = 503});

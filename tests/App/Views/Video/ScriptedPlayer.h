@@ -73,6 +73,8 @@ public:
     void SetMuted(bool) override {}
     int SelectedAudioTrack() const override { return track_; }
     void SelectAudioTrack(int index) override { track_ = index; }
+    void SelectSubtitles(std::optional<int> streamIndex) override { subtitles = streamIndex; }
+    std::optional<int> subtitles;  ///< chosen since it was opened
 
 private:
     bool HasBegun() const { return state_ != State_::Closed && state_ != State_::Opening; }

@@ -31,6 +31,7 @@ public:
     void SetMuted(bool) override {}
     int SelectedAudioTrack() const override { return -1; }
     void SelectAudioTrack(int) override {}
+    void SelectSubtitles(std::optional<int>) override {}
 
     std::chrono::milliseconds position = 60s;
 

@@ -197,6 +197,11 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
     if (track) mpv_->Set("aid", QByteArray::number(*track));
 }
 
+void MpvVideoPlayer::SelectSubtitles(std::optional<int> streamIndex) {
+    const auto track = streamIndex ? file_.subtitles.find(*streamIndex) : file_.subtitles.end();
+    if (mpv_) mpv_->Set("sid", track == file_.subtitles.end() ? "no" : QByteArray::number(track->second));
+}
+
 void MpvVideoPlayer::OnPictureReady(Decoder decoder) {
     mpv_->Set("hwdec", decoder == Decoder::GraphicsCard ? "auto-safe" : "no");
     decoder_ = decoder;
@@ -268,12 +273,14 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
             mpv_->Set("vd-lavc-threads", QByteArray::number(isQuick ? quickThreads : 0));
         }
         if (facts["type"] == "audio") numbers[facts["ff-index"].toInt()] = facts["id"].toInt();
+        if (facts["type"] == "sub") file_.subtitles[facts["ff-index"].toInt()] = facts["id"].toInt();
     }
     for (const AudioTrack& track : file_.source.audioTracks) {
         const auto number = track.streamIndex ? numbers.find(*track.streamIndex) : numbers.end();
         file_.audioTracks.push_back(number == numbers.end() ? std::nullopt : std::optional(number->second));
     }
     SelectAudioTrack(file_.source.audioTrack);
+    SelectSubtitles(file_.source.subtitles);
     mpv_->Ask("demuxer-start-time");
     mpv_->Ask("seekable");
     mpv_->Ask("file-size");

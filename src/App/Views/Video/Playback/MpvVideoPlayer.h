@@ -6,6 +6,8 @@
 #include <Async/Scope.h>
 #include <Platform/Media/Mpv.h>
 
+#include <map>
+
 namespace Tavu {
 
 /// Plays with libmpv, which loads when the first player is made. A film begins when a `VideoPicture` shows this player.
@@ -35,6 +37,7 @@ public:
 
     int SelectedAudioTrack() const override { return file_.audioTrack; }
     void SelectAudioTrack(int index) override;
+    void SelectSubtitles(std::optional<int> streamIndex) override;
 
     // For `VideoPicture`.
 
@@ -62,6 +65,7 @@ private:
         std::optional<quint64> hook;                  ///< at which it waits for `ContinueWhenReady`
         bool isKnown = false;                         ///< its tracks and duration
         std::vector<std::optional<int>> audioTracks;  ///< libmpv's numbers for those of the source
+        std::map<int, int> subtitles;                 ///< and for these, by their place in the file
 
         std::chrono::milliseconds position{}, toldPosition{}, duration{};
         std::chrono::milliseconds soughtPosition{};  ///< where it was sent last

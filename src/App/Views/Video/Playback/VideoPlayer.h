@@ -30,7 +30,8 @@ public:
         QUrl address;  ///< of a server, or of a file that belongs to us; may hold an access token
         std::chrono::milliseconds startPosition{};
         std::vector<AudioTrack> audioTracks;
-        int audioTrack = -1;  ///< which of them plays from the beginning; the file's own choice below 0
+        int audioTrack = -1;           ///< which of them plays from the beginning; the file's own choice below 0
+        std::optional<int> subtitles;  ///< the stream in the file that stands in the picture, as servers count
     };
 
     /// Loads it, ready to go on at its position, and waits there for `Play`. What played before is over, silently.
@@ -62,6 +63,8 @@ public:
     /// One of the source's; below 0 when none of them is known to play.
     virtual int SelectedAudioTrack() const = 0;
     virtual void SelectAudioTrack(int index) = 0;
+    /// As in the source; none for a picture without.
+    virtual void SelectSubtitles(std::optional<int> streamIndex) = 0;
 
 signals:
     // Of one file, each at most once and in this order; `failed` may come at any time, and is the last.
