@@ -1,6 +1,8 @@
 #include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Listener/HttpListener.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Tasks/Voice/VoiceCommandBackgroundTask.h>
@@ -59,6 +61,15 @@ protected:
         EXPECT_TRUE(window.End().empty());
     }
 
+    static void ChooseThisDevice() {
+        Process window(ProcessRole::Window, LogIdentifier::Tavu);
+        SetSelfServerPort(HttpListener::defaultPort);
+        window.serverManager->UpdateSelfServer();
+        Await(window.RestoreAsync());
+        EXPECT_TRUE(window.serverManager->SetPrimaryServer(window.serverManager->AllServers().front()));
+        EXPECT_TRUE(window.End().empty());
+    }
+
     std::shared_ptr<Speaker> Say(const QString& command, QMap<QString, QString> parameters,
                                  std::optional<int> choice = {}, std::optional<bool> goesOn = {}) {
         const auto speaker = Async::Make<Speaker>();
@@ -105,6 +116,19 @@ TEST_F(VoiceCommandTest, PlaysWhatTheUserMeans) {
     EXPECT_TRUE(playlist->shuffle);
     EXPECT_TRUE(playlist->key.startsWith("/playlists/") && playlist->key.endsWith("/items"));
     EXPECT_EQ(Say("playLibraryByTitle", {{"libraryName", "Music"}})->launched->key, "/library/sections/3/all");
+}
+
+TEST_F(VoiceCommandTest, FindsTheUsersServerWhileThisDeviceIsChosen) {
+    std::optional<StandIn::MediaServer> attic(std::in_place);
+    Remember(*attic);
+    ChooseThisDevice();
+    const auto play = [&] { return Say("playLibraryByTitle", {{"libraryName", "Music"}}); };
+    const auto speaker = play();
+    EXPECT_EQ(speaker->heard, QStringList(here));
+    ASSERT_TRUE(speaker->launched);
+    EXPECT_EQ(speaker->launched->primaryServerAddress, attic->Url().toString());
+    attic.reset();
+    EXPECT_EQ(play()->heard, QStringList(nothing));
 }
 
 TEST_F(VoiceCommandTest, AsksNoMoreThanItHasTo) {

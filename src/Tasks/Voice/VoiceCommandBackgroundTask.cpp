@@ -44,6 +44,20 @@ std::shared_ptr<VoiceParser> MakeVoiceParser(Platform::VoiceAssistant& assistant
     throw TavuException("No such voice command: " + command.name);
 }
 
+/// This device has no library to search. While it is the primary server, another one of the user's own is asked.
+Async::Task<> FindServerAsync(TavuServerManager* manager, std::stop_token token) {
+    const auto isThere = [token](const auto& server) {
+        return server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
+    };
+    const auto primary = manager->PrimaryServer();
+    if (primary) co_await isThere(primary);
+    if (!primary || !primary->IsSecondary()) co_return;
+    for (const auto& server : manager->NonSharedServers())
+        if (!server->IsSecondary() && co_await isThere(server) &&
+            manager->SetPrimaryServer(server, PrimaryServerChangeReason::Fallback, "this device has no library"))
+            co_return;
+}
+
 }  // namespace
 
 VoiceCommandBackgroundTask::VoiceCommandBackgroundTask()
@@ -76,8 +90,7 @@ Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platfor
                     command.text, command.name);
     const auto parser = MakeVoiceParser(*assistant_, command);
     co_await process->RestoreAsync();
-    if (const auto server = process->serverManager->PrimaryServer())
-        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
+    co_await FindServerAsync(&*process->serverManager, token);
     const auto arguments = co_await parser->ExecuteVoiceCommandAsync(token);
 
     co_await TavuTrace::FlushAsync();  // whoever reads the logs finds these lines before those of the application
