@@ -163,7 +163,7 @@ bool NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> 
     std::shared_ptr<LibrarySectionItem> found;
     for (const auto& section : *sections_) {
         for (const auto& entry : section->Entries()) {
-            const bool isSection = item && entry->Section() && entry->Section()->Get("key") == item->Get("key");
+            const bool isSection = item && entry->Section() && KeyOf(entry->Section()) == KeyOf(item);
             if (isSection || (!found && page && entry->Page() == page)) found = entry;
             if (isSection) break;
         }

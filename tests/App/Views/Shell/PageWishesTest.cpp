@@ -116,6 +116,11 @@ TEST_F(PageWishesTest, MarkTheirSectionInTheMenu) {
     ASSERT_TRUE(section);
     Page().Wishes().SetSection(section);
     EXPECT_EQ(marked(), "Shows");
+
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    const auto away = TavuNet::TavuClient(std::make_shared<TavuNet::TavuConnection>(cabin.Url()));
+    Page().Wishes().SetSection(Await(away.GetContainerAsync("/library/sections"))->Children()[0]);
+    EXPECT_EQ(marked(), "Home") << "another server has sections of the same numbers";
     Page().GoBack();
     EXPECT_EQ(marked(), "Home");
 }
