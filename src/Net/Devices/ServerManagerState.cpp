@@ -194,6 +194,7 @@ void TavuServerManagerState::Members(Saved& saved) {
     saved("Players", players);
     saved("ServerDiscoverySequenceNumber", serverDiscoverySequenceNumber);
     saved("Servers", servers);
+    saved("ServersOfAbsentUsers", serversOfAbsentUsers);
     saved("StoredPrimaryServerId", storedPrimaryServerId);
 }
 

@@ -66,6 +66,8 @@ struct TavuServerManagerState {
     QList<TavuPlayerState> players;
     qint64 serverDiscoverySequenceNumber = 0;
     QList<TavuServerState> servers;
+    /// What users of the home typed in, by their id, while another one is there.
+    std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers;
     QString storedPrimaryServerId;
 
     void Members(Saved& saved);

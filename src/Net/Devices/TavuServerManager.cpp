@@ -53,6 +53,7 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
         if (const auto saved = ToState(*server)) state.servers.append(*saved);
     for (const Player& player : players_)
         if (const auto saved = ToState(*player)) state.players.append(*saved);
+    state.serversOfAbsentUsers = serversOfAbsentUsers_;
     return state;
 }
 
@@ -80,6 +81,7 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
         restore(server, servers_);
     }
     for (const TavuPlayerState& player : state.players) restore(player, players_);
+    serversOfAbsentUsers_ = state.serversOfAbsentUsers;
     edit.HasChanged();  // at least the account, also without any device
 
     if (primaryServer_) return;  // somebody was faster

@@ -11,6 +11,7 @@ namespace TavuNet {
 class MyTavuSession;
 class TavuItem;
 struct TavuServerManagerState;
+struct TavuServerState;
 
 enum class PrimaryServerChangeReason { Invalid = 0, Startup = 1, Picker = 2, Fallback = 3 };
 
@@ -178,6 +179,8 @@ private:
     class Edit;
 
     bool RestoreAccount(TavuNet::MyTavuAccount account);
+    void PutTypedInServersAside();
+    void BringTypedInServersBack();
     void ForgetUser(AccountChange change);
     void ForgetPrimaryServer();
 
@@ -211,6 +214,7 @@ private:
     std::stop_token accountToken_ = accountWork_.Begin();
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
+    std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< that they typed in
     QString primaryServerIdBeforeSignIn_;
     qint64 serverDiscoverySequenceNumber_ = 0;
     qint64 playerDiscoverySequenceNumber_ = 0;

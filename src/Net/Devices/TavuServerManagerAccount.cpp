@@ -1,3 +1,4 @@
+#include "ServerManagerState.h"
 #include "TavuServerManagerEdit.h"
 
 #include <Net/Tracing/CrashReportHelper.h>
@@ -35,11 +36,36 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 
     Edit edit(*this);
     const bool wasThere = IsSomebody(myTavuAccount_);
+    if (isOther && change == AccountChange::Switched) PutTypedInServersAside();
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
+    BringTypedInServersBack();
     if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
+}
+
+/// The next user of the home may not be allowed to see them, but only who typed an address in takes it away.
+void TavuServerManager::PutTypedInServersAside() {
+    for (const Server& server : servers_) {
+        auto state = ToState(*server);
+        if (!state) continue;
+        state->connections.removeIf(
+            [](const auto& connection) { return connection.origin != ConnectionOrigin::Manual; });
+        for (auto& connection : state->connections) connection.accessToken.clear();
+        if (!state->connections.isEmpty()) serversOfAbsentUsers_.emplace_back(myTavuAccount_.id, *state);
+    }
+}
+
+/// Each user gets his own, and who is not signed in gets all of them.
+void TavuServerManager::BringTypedInServersBack() {
+    std::erase_if(serversOfAbsentUsers_, [this](const auto& entry) {
+        const auto& [user, state] = entry;
+        if (user != myTavuAccount_.id && IsSomebody(myTavuAccount_)) return false;
+        if (const Server server = ToDevice(state))
+            for (const Connection& connection : server->Connections()) MergeConnection(server, connection);
+        return true;
+    });
 }
 
 /// Servers in the network stay when the user signs out, but another user of the home begins with nothing: he may not be

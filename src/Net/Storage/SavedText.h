@@ -28,6 +28,8 @@ SavedTag GetSavedTag() {
         return {'a', name};
     } else if constexpr (std::is_same_v<Type, QString>) {
         return {'a', "string"};
+    } else if constexpr (std::is_same_v<Type, qint64>) {
+        return {'a', "long"};  // the compiler's name for it is two words
     } else if constexpr (std::is_same_v<Type, SavedAny>) {
         return {'a', "anyType"};
     } else if constexpr (requires(Type& list) { list.emplace_back(); }) {

@@ -85,6 +85,46 @@ TEST(ServerManagerState, BringsBackWhatCanStillBeThere) {
     EXPECT_EQ(manager.ServerDiscoverySequenceNumber(), 1);
 }
 
+/// Only who gave an address takes it away. But another one of the home may not be allowed to see it.
+TEST(ServerManagerState, KeepsWhatAUserTypedInWhileAnotherOneIsThere) {
+    using enum AccountChange;
+    const MyTavuAccount jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003};
+    const struct {
+        MyTavuAccount next;
+        AccountChange change;
+        bool isThere;
+    } cases[] = {
+        {jane, Switched, true}, {{.accessToken = "tom-1", .id = 1002}, Switched, false}, {{}, SignedOut, true}};
+    for (const auto& [next, change, isThere] : cases) {
+        QByteArray file;
+        {
+            TavuServerManager manager;
+            manager.SetMyTavuAccount(jane, SignedIn);
+            const auto listed = Way("https://attic.example");
+            listed->origin = ConnectionOrigin::MyTavu;
+            for (const auto& way : {Way("http://10.0.0.5:32400"), listed}) {
+                way->accessToken = "jane-1@attic";
+                manager.MergeConnection(std::make_shared<TavuServer>("attic"), way);
+            }
+            manager.SetMyTavuAccount(mia, Switched);
+            EXPECT_TRUE(manager.AllServers().isEmpty());
+            file = Write(manager.GetPersistenceState());
+        }
+        TavuServerManager manager;
+        manager.Restore(Read(file));
+        EXPECT_TRUE(manager.AllServers().isEmpty());
+        manager.SetMyTavuAccount(next, change);
+        const auto attic = manager.FindServer("attic");
+        ASSERT_EQ(attic != nullptr, isThere);
+        if (!attic) continue;
+        ASSERT_EQ(attic->Connections().size(), 1);
+        EXPECT_EQ(attic->Connections().front()->address, QUrl("http://10.0.0.5:32400"));
+        EXPECT_EQ(attic->GetAnyAccessToken(), "");
+        manager.SetMyTavuAccount({}, SignedOut);
+        EXPECT_EQ(manager.AllServers(), QList({attic})) << "from then on as before";
+    }
+}
+
 TEST(ServerManagerState, SkipsOnlyWhatItCannotRead) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
     const QByteArray connection = "<TavuConnectionState><Address>http://10.0.0.5:32400</Address></TavuConnectionState>";
