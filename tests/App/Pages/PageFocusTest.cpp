@@ -179,6 +179,16 @@ TEST_F(PageFocusTest, ComesBackToTheSameTile) {
     }
 }
 
+TEST_F(PageFocusTest, ComesBackToWhereTheWheelLeft) {
+    ASSERT_TRUE(ComesTo((*rows)[0]));
+    Find("view")->setProperty("contentY", 3'000);
+    QTest::keyClick(&window, Qt::Key_Backspace);
+    Open();
+    EXPECT_TRUE(ComesTo((*rows)[150]));
+    QTest::qWait(300);  // it would slide
+    EXPECT_NEAR(Offset(), 3'000, 50);
+}
+
 TEST_F(PageFocusTest, KeepsTheDistanceToWhereARowBegins) {
     auto* context = window.engine()->rootContext();
     context->setContextProperty("edge", 16);

@@ -28,7 +28,9 @@ FocusScope {
     // Where people look.
     function takeKeyboard() {
         tiles.currentIndex = tiles.IndexInSight()
-        tiles.forceActiveFocus(Qt.OtherFocusReason)
+        // The view by itself would give it to the tile that had it last, and that would come into sight.
+        const next = tiles.TileAt(tiles.currentIndex) ?? tiles
+        next.forceActiveFocus(Qt.OtherFocusReason)
     }
 
     // How far below the top of the whole grid.

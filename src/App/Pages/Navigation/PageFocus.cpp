@@ -3,6 +3,7 @@
 #include <App/Binding/ListModel.h>
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Window/InputMode.h>
+#include <App/Window/Scrolling.h>
 #include <App/Window/Shortcuts.h>
 
 #include <QJSValue>
@@ -204,10 +205,12 @@ bool PageFocus::Restore() {
     if (isThere || !std::exchange(isPlaced_, true)) Place(*back_);
     if (back_->focused && !isThere) return false;
     const QPointer<Command> command = back_->command;
+    const bool isLeftBehind = back_->isLeftBehind;
     back_.reset();
     if (list) focused = list.CurrentItem();
     if (!focused) return FocusFirstTile();
-    focused->forceActiveFocus(Qt::OtherFocusReason);
+    if (isLeftBehind) FocusWherePeopleLook(*focused);
+    else focused->forceActiveFocus(Qt::OtherFocusReason);
     if (!command) return true;
     for (QQuickItem* item : GetItems(*host_.window()->contentItem()))
         if (item->isVisible() && CommandOf(*item) == command) item->forceActiveFocus(Qt::OtherFocusReason);
@@ -285,6 +288,7 @@ ScrollPositionBackState PageFocus::GetPosition() const {
         position.scrollers.push_back({ItemPath(view_, *item), content - BeginningOf(*item), SavePlace(*item)});
     }
     QQuickItem* last = LastFocused();
+    position.isLeftBehind = !Sight(*last).Area().intersects(last->boundingRect());
     if (QQuickItem* list = ListAround(last)) last = list;
     if (view_.isAncestorOf(last)) position.focused = ItemPath(view_, *last);
     return position;

@@ -28,6 +28,7 @@ struct ScrollPositionBackState {
     std::vector<Scroller> scrollers;
     std::vector<List> lists;
     std::optional<ItemPath> focused;  ///< had the keyboard: a list, or whatever else there is on a page
+    bool isLeftBehind = false;        ///< the wheel had taken that out of sight
     QPointer<Command> command;        ///< had it after that, in a bar beside the page
 };
 
