@@ -98,6 +98,22 @@ TEST_F(SyncedFilmTest, PlaysFromHereWhenTheUserPrefersThat) {
     EXPECT_TRUE(attic.Log("/library/parts/**").empty());
 }
 
+TEST_F(SyncedFilmTest, PlaysFromHereWithWhatIsChosenForTheFilm) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"))->Children();
+    const auto choir = std::ranges::find(films, QString("Dust Choir"), &TavuItem::GetTitle);
+    film = TakeAlong(std::size_t(choir - films.begin()));
+    auto& data = OpenFilm().DataSource();
+    data.Audio()->Select(1);  // in a language that nobody knows
+    ASSERT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 1; }));
+    data.Subtitles()->Select(3);  // the less beautiful ones in English
+    ASSERT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 2; }));
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    EXPECT_EQ(player->Last().audioTrack, 1);
+    EXPECT_EQ(player->Last().subtitles, 5);
+}
+
 TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
     program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     const auto& versions = OpenFilm().DataSource().Versions();

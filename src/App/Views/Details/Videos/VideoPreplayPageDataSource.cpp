@@ -104,6 +104,10 @@ Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_toke
             const MediaChoice choice = co_await engine->ChooseMediaAsync({}, token);
             choice.ThrowIfInaccessible({});
             default_ = {.title = {}, .item = choice.item, .media = choice.media};
+            // For a copy of the same file, too, the server keeps what people choose.
+            const auto original = std::ranges::find(item->Media(), choice.media->Id(), &TavuMedia::Id);
+            if (choice.item != item && original != item->Media().end())
+                default_ = {.title = {}, .item = item, .media = *original};
         } catch (const TavuException& failure) {
             // All else about a film whose file is missing can be shown.
             Async::ThrowIfCanceled(token);

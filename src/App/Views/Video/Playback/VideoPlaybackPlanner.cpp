@@ -5,6 +5,7 @@
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/NetworkOptInDialog.h>
+#include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -112,8 +113,11 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PlanAsync(Item
 Async::Task<> VideoPlaybackPlanner::KeepLanguagesAsync(MediaChoice choice, std::stop_token token) {
     const auto source = data_->GetMedia();
     if (!source) co_return;
-    for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
-        co_await EnsureSimilarStreamIsSelectedAsync(source, choice.item, choice.media, type, token);
+    const bool isSameFile = choice.media->Id() == source->Id();
+    for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle}) {
+        if (isSameFile) CopySelectedStreams(*data_->GetItem(), *choice.item, type);
+        else co_await EnsureSimilarStreamIsSelectedAsync(source, choice.item, choice.media, type, token);
+    }
 }
 
 Async::Task<MediaChoice> VideoPlaybackPlanner::MakeMediaDecisionAsync(Item item, ServerDecision serverDecision,
