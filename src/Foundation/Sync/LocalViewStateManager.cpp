@@ -5,6 +5,7 @@
 #include "SyncPaths.h"
 #include "SyncedItems.h"
 
+#include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -85,20 +86,50 @@ void Apply(const LocalViewState& state, TavuItem& item) {
     if (const int delta = state.viewCountDelta.value_or(0)) item.SetViewCount(delta < 0 ? 0 : item.ViewCount() + delta);
 }
 
+/// What was done with copies from this server.
+Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
+    QList<LocalViewState> states;
+    try {
+        states = co_await LocalDatabase::Current()->GetLocalViewStatesAsync();
+    } catch (const Platform::SqliteException& failure) {
+        TavuTrace::Error("[{0}] - Reading local view state: {1}", viewStateTag, failure.what());
+    }
+    states.removeIf([&](const auto& state) { return state.serverId != serverId; });
+    co_return states;
+}
+
 Async::Task<> ApplyAsync(std::shared_ptr<TavuContainer> container, QString serverId,
                          std::function<bool(const LocalViewState&)> isWanted) {
     const auto& items = container->Children();
     if (std::ranges::none_of(items, &TavuItem::IsVideoItem, [](const auto& item) -> auto& { return *item; })) co_return;
     QHash<QString, LocalViewState> states;
-    try {
-        for (const auto& state : co_await LocalDatabase::Current()->GetLocalViewStatesAsync())
-            if (state.serverId == serverId && isWanted(state)) states.insert(state.ratingKey, state);
-    } catch (const Platform::SqliteException& failure) {
-        TavuTrace::Error("[{0}] - Reading local view state: {1}", viewStateTag, failure.what());
-    }
+    for (const auto& state : co_await GetStatesAsync(serverId))
+        if (isWanted(state)) states.insert(state.ratingKey, state);
     for (const auto& item : items)
         if (const auto state = states.constFind(item->Get("ratingKey")); state != states.cend() && item->IsVideoItem())
             Apply(*state, *item);
+}
+
+/// Shows and seasons say how many episodes had been watched at the last run.
+Async::Task<> CountAgainAsync(std::shared_ptr<TavuContainer> copies, QString serverId) {
+    auto wholes = copies->Children();
+    std::erase_if(wholes, [](const auto& item) { return !item->Has("leafCount"); });
+    if (wholes.empty()) co_return;
+    for (const auto& state : co_await GetStatesAsync(serverId)) {
+        if (!state.viewCountDelta) continue;
+        try {
+            const auto copy = co_await ReadSyncedContainerAsync(OriginalServerPathToServerPath(serverId, state.key));
+            for (const auto& episode : copy->Children()) {
+                const int seen = int(*state.viewCountDelta > 0) - int(episode->ViewCount() > 0);
+                for (const auto& whole : wholes)
+                    if (IsPartOf(*episode, *whole))
+                        whole->Set("viewedLeafCount", std::clamp(whole->Get<int>("viewedLeafCount") + seen, 0,
+                                                                 std::max(0, whole->Get<int>("leafCount"))));
+            }
+        } catch (const TavuException&) {
+            continue;  // it has gone meanwhile
+        }
+    }
 }
 
 }  // namespace
@@ -313,7 +344,9 @@ Async::Task<> LocalViewStateManager::RememberCleanRowsAsync() {
 
 Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
     const auto original = ExtractOriginalPath(copies->address);
-    if (original) co_await ApplyAsync(copies, original->serverId, [](const auto&) { return true; });
+    if (!original) co_return;
+    co_await ApplyAsync(copies, original->serverId, [](const auto&) { return true; });
+    co_await CountAgainAsync(copies, original->serverId);
 }
 
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuContainer> originals) {

@@ -72,7 +72,7 @@ private:
 // These show on the videos of a container what was done with them on this device. Once for each container; any thread
 // with an event loop.
 
-/// `copies` come from the disk.
+/// `copies` come from the disk. Shows and seasons among them know how many episodes are left.
 Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuNet::TavuContainer> copies);
 /// `originals` come from a server, which has yet to hear of some of it. Copies that came from our own are left alone.
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuNet::TavuContainer> originals);

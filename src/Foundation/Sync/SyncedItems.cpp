@@ -182,12 +182,16 @@ Async::Task<Container> GetSyncedContainerAsync(Item item) {
 }
 
 Async::Task<Container> GetSyncedContainerAsync(QString serverPath) {
-    const Container container = co_await Async::RunInBackground(
+    const Container container = co_await ReadSyncedContainerAsync(serverPath);
+    co_await ApplyLocalViewStateAsync(container);
+    co_return container;
+}
+
+Async::Task<Container> ReadSyncedContainerAsync(QString serverPath) {
+    co_return co_await Async::RunInBackground(
         [path = StripQueryString(serverPath), self = ExpectClient(), storage = SyncStorage::Current()] {
             return ReadContainer(*storage, path, self);
         });
-    co_await ApplyLocalViewStateAsync(container);
-    co_return container;
 }
 
 std::optional<SyncedItemKey> GetPrimaryKey(const TavuItem& copy) {

@@ -59,6 +59,8 @@ Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(std
 /// The copy of any container, by its path on this device's own server: "/sync/d1/s1/library/sections/2/all". Its videos
 /// say what was watched here. Fails like the above.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(QString serverPath);
+/// The same as its server had it at the last run.
+Async::Task<std::shared_ptr<TavuNet::TavuContainer>> ReadSyncedContainerAsync(QString serverPath);
 
 /// What the records of this device know a copy by.
 struct SyncedItemKey {

@@ -4,6 +4,7 @@
 #include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
@@ -198,6 +199,30 @@ TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
     Sync();
     EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
     EXPECT_EQ(Copy()->ViewOffset(), 20min) << "the copy says it itself";
+}
+
+TEST_F(SyncedItemsTest, CountTheEpisodesThatAreLeft) {
+    const auto shows =
+        Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"))->Children();
+    const auto show = *std::ranges::find(shows, "Night Tram", &TavuItem::GetTitle);
+    TavuSyncItem wish{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode, .unwatched = true};
+    wish.SetLimit(SyncItemLimit{.count = 1});
+    wish.serverId = attic.Identifier();
+    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show->Address()));
+    Await(lists.AddOrUpdateSyncItemAsync(wish));
+    Sync();
+    Reach(ConnectionState::Unavailable);
+
+    const QString seasonsPath = OriginalServerPathToServerPath(attic.Identifier(), show->Address());
+    const auto countSeen = [&] { return Browse(seasonsPath)->Children().front()->Get<int>("viewedLeafCount"); };
+    const int before = countSeen();
+    film = Browse(Browse(seasonsPath)->Children().front()->Address())->Children().front();
+    ASSERT_EQ(film->ViewCount(), 0);
+    Mark(true);
+    Mark(true);
+    EXPECT_EQ(countSeen(), before + 1);
+    Mark(false);
+    EXPECT_EQ(countSeen(), before);
 }
 
 TEST_F(SyncedItemsTest, KeepWhatTheirServerDidNotAnswerTo) {
