@@ -41,13 +41,14 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     return (isSilent ? QObject::tr("%1 does not answer") : QObject::tr("There is no media server at %1")).arg(host);
 }
 
-/// Out of two fields. In the first people also paste a whole address, whose port then counts.
+/// Out of two fields. In the first people also type the port, or paste a whole address: its port counts then.
 QUrl ReadAddress(const QString& host, const QString& port) {
-    const QUrl pasted = host.contains("://") ? QUrl(host) : QUrl();
-    const int portNumber = pasted.port(ParseLenient<int>(port.toStdString()).value_or(-1));
+    const QUrl typed(host.contains("://") ? host : "http://" + host);
+    const QUrl whole = typed.isValid() ? typed : QUrl();  // a numeric address of IPv6 alone is none
+    const int portNumber = whole.port(ParseLenient<int>(port.toStdString()).value_or(-1));
     if (!IsValidPort(portNumber)) throw TavuException(QObject::tr("Please enter a valid port"));
     const QUrl address =
-        TryCreateUri(IsHttpsScheme(pasted) ? "https" : "http", pasted.isEmpty() ? host : pasted.host(), portNumber);
+        TryCreateUri(IsHttpsScheme(whole) ? "https" : "http", whole.isEmpty() ? host : whole.host(), portNumber);
     if (address.isEmpty()) throw TavuException(QObject::tr("Please provide a valid hostname"));
     return address;
 }

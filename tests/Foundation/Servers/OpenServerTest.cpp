@@ -53,6 +53,8 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(Failure("the attic", port), "Please provide a valid hostname");
     EXPECT_EQ(Failure("127.0.0.2", port), "That connection is already known");
     EXPECT_EQ(Failure("http://127.0.0.2:" + port + "/web/index.html", "1"), "That connection is already known");
+    EXPECT_EQ(Failure("127.0.0.2:" + port, "1"), "That connection is already known");
+    EXPECT_EQ(Failure("::1", closedPort), "::1 is there, but nothing answers at port " + closedPort.toStdString());
     EXPECT_EQ(Failure("127.0.0.2", port, "another"), "The connection does not resolve to the same server");
     EXPECT_EQ(manager.AllServers().size(), 1);
     EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);

@@ -46,7 +46,7 @@ TEST_F(Servers, AddsOneByItsAddressForGood) {
     TakePicture(Window(), "servers-none");
     QTest::keyClick(&Window(), Qt::Key_Return);  // the button has the keyboard
 
-    EnterAddress("the.attic?");
+    EnterAddress("the attic");
     EXPECT_TRUE(Shows("Please provide a valid hostname"));
     TakePicture(Window(), "connection-popup");
     EnterAddress("10.0.0.5");
