@@ -63,13 +63,14 @@ void SearchBoxDataSource::Search(Keyboard keyboard) {
 
 void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
     TavuTrace::Info("[{0}] - Handling a search request - [{1}]", "TavuShell", text_);
-    if (text_.trimmed().isEmpty()) return FlyoutContainer::CloseFlyouts();
+    const QString query = text_.trimmed();  // a phone's keyboard leaves a space, and no server looks past it
+    if (query.isEmpty()) return FlyoutContainer::CloseFlyouts();
     const bool keepFocus = keyboard == Keyboard::InBox;
     if (!Panel())
         LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(quickSearch_, {.keepFocus = keepFocus}, Token()));
     if (!Panel()) return;  // something covers the pages
     if (!keepFocus) Panel()->TakeFocus();
-    LogExceptionIfFaulted(quickSearch_->ResolveSearchResultsAsync(text_));
+    LogExceptionIfFaulted(quickSearch_->ResolveSearchResultsAsync(query));
 }
 
 bool SearchBoxDataSource::EnterResults() {

@@ -106,7 +106,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
-    Type("em");
+    Type(" em ");
     program->clock.Turn(750ms);
     EXPECT_TRUE(Eventually([&] { return Searches().back().target == "/hubs/search/?query=em&limit=10"; }))
         << "in place of the last search";
