@@ -25,7 +25,7 @@ public:
     virtual bool IsAvailable() const = 0;
     /// One can be heard, or will be soon.
     virtual bool IsPlaying() const = 0;
-    /// One is on or, on this device, paused. A queue that is only left from another day is not.
+    /// One is on or, on this device, paused. One that was stopped, or is only left from another day, is not.
     virtual bool IsOpen() const { return IsPlaying(); }
 
     virtual void Play() = 0;

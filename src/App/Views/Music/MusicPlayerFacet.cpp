@@ -352,6 +352,9 @@ void MusicPlayerFacet::Play() {
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
 }
 
+/// What was stopped pauses at its beginning.
+bool MusicPlayerFacet::IsOpen() const { return IsPlaying() || (Player().IsOpen() && Player().Position() > 0ms); }
+
 void MusicPlayerFacet::Stop() {
     Player().Pause();
     SeekTo(0ms);

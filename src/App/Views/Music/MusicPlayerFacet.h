@@ -34,7 +34,7 @@ public:
     /// As of now: the data source follows the position only while a page shows it.
     bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(Position()); }
     bool IsPlaying() const override { return Player().IsPlaying(); }
-    bool IsOpen() const override { return Player().IsOpen(); }
+    bool IsOpen() const override;
     void Play() override;
     void Pause() override { Player().Pause(); }
     void Stop() override;

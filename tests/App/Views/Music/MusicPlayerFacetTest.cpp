@@ -298,7 +298,7 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     Delete(albums, "Low Tide Letters");
-    ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); })) << "the song is closed, whoever plays on";
+    ASSERT_TRUE(Eventually([&] { return !player->DataSource()->CanSeek(); })) << "the song is closed, whoever plays on";
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Play);
     EXPECT_TRUE(Plays("Two Umbrellas"));
     EXPECT_TRUE(player->CanSkipNext());
@@ -472,7 +472,7 @@ TEST_F(AlbumInLongQueueTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     Delete(albums, "Low Tide Letters");
-    ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); }));
+    ASSERT_TRUE(Eventually([&] { return !player->DataSource()->CanSeek(); }));
     player->Play();
     EXPECT_TRUE(Plays("Two Umbrellas"));
 }
@@ -789,9 +789,15 @@ TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
     EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage);
+    player->SeekTo(20s);
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
+    player->Stop();
+    EXPECT_TRUE(Eventually([&] { return !player->IsOpen(); }));
+    EXPECT_EQ(opened(), std::nullopt);
+    player->Play();
+    ASSERT_TRUE(Plays("Night Bus"));
     player->Shutdown();
     Await(run);
     ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); }));
