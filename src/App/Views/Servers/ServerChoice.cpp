@@ -1,5 +1,6 @@
 #include "ServerChoice.h"
 
+#include "ConnectionPopup.h"
 #include "ServerClaiming.h"
 #include "ServerClaimingPopup.h"
 
@@ -107,6 +108,10 @@ void ServerChoice::SelectServer(const QString& id) {
     if (isSettled && server && server->IsAvailable())
         manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
     LogExceptionIfFaulted(TrySetPrimaryServerAsync(isSettled ? nullptr : server));
+}
+
+void ServerChoice::AddServer() {
+    LogExceptionIfFaulted(Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(Token()));
 }
 
 void ServerChoice::OpenClosedServer() {

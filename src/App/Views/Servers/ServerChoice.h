@@ -34,6 +34,8 @@ public:
     Q_INVOKABLE void LookForServers();
     /// It may need the user's consent, and a later choice ends it.
     Q_INVOKABLE void SelectServer(const QString& id);
+    /// Asks for its address.
+    Q_INVOKABLE void AddServer();
     /// Asks for the consent that `closedServer` needs, and goes there.
     Q_INVOKABLE void OpenClosedServer();
 

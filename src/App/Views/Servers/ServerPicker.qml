@@ -10,6 +10,12 @@ SidePanel {
     readonly property ServerChoice choice: dataSource.choice
 
     busy: choice.isDiscoveryInProgress
+    tools: IconButton {
+        glyph: "plus-lg"
+        glyphSize: 16
+        text: qsTr("Add a server")
+        onClicked: { picker.popup.Close(); picker.choice.AddServer() }
+    }
     Keys.onPressed: event => {         // back to the page
         event.accepted = event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
         if (event.accepted) popup.Close()
@@ -54,6 +60,6 @@ SidePanel {
         visible: !picker.choice.servers.count && !picker.busy
         glyph: "hdd-stack"
         title: qsTr("No server found")
-        text: qsTr("One in your network appears here by itself. Others are added by their address on the page “Servers”.")
+        text: qsTr("A server in your network appears here by itself. One somewhere else is added by its address.")
     }
 }

@@ -161,7 +161,7 @@ FocusScope {
                  : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
             text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
                 : !isEmpty ? qsTr("It may be asleep, or this device is offline.")
-                : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address on the page “Servers”.")
+                : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address under “Servers”.")
                 : qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
             action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in") : qsTr("Add a server")
             onActionRequested: {

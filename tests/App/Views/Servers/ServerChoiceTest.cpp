@@ -88,6 +88,14 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
         Manager().EndServerSearch();
     }
     EXPECT_TRUE(Shows("No server found"));
+
+    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
+    Press("Add a server");
+    ASSERT_TRUE(Shows("Add a new server"));
+    ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; })) << "with the keyboard";
+    Type("10.0.0.5");
+    for (int i = 0; i < 3; ++i) QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Shows("Continue watching"));
 }
 
 /// Whoever opens the list and presses Enter keeps what he has.
