@@ -112,6 +112,14 @@ TEST_F(SyncedFilmTest, PlaysFromHereWithWhatIsChosenForTheFilm) {
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
     EXPECT_EQ(player->Last().audioTrack, 1);
     EXPECT_EQ(player->Last().subtitles, 5);
+
+    player->Begin(90min);
+    auto& playing = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()).DataSource();
+    playing.ChooseSubtitleStream(2);
+    ASSERT_TRUE(Eventually([&] { return player->subtitles == 4; }));
+    emit playing.qualityChosen(VideoQualitySetting::Original);
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    EXPECT_EQ(player->Last().subtitles, 4) << "it begins anew with the latest choice";
 }
 
 TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {

@@ -113,9 +113,10 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PlanAsync(Item
 Async::Task<> VideoPlaybackPlanner::KeepLanguagesAsync(MediaChoice choice, std::stop_token token) {
     const auto source = data_->GetMedia();
     if (!source) co_return;
-    const bool isSameFile = choice.media->Id() == source->Id();
+    const Item item = source->Parent();
+    const bool isSameFile = item && choice.media->Id() == source->Id();
     for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle}) {
-        if (isSameFile) CopySelectedStreams(*data_->GetItem(), *choice.item, type);
+        if (isSameFile) CopySelectedStreams(*item, *choice.item, type);
         else co_await EnsureSimilarStreamIsSelectedAsync(source, choice.item, choice.media, type, token);
     }
 }
