@@ -260,6 +260,19 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
               KnownMediaFoundationError::InternetConnectionAborted);
 }
 
+TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
+    const auto isGone = std::make_shared<std::atomic<bool>>(false);
+    server.Disturb(film, [isGone](HttpAnswer& answer) {
+        answer.cutAfter = 30'000;
+        answer.hangsUp = isGone->exchange(true);
+    });
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url(film)});
+    ASSERT_TRUE(Eventually([&] { return cinema.player->State() == PlayerState::Closed; }));
+    ASSERT_EQ(cinema.events.size(), 2) << cinema.events.join(' ').toStdString();
+    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(), KnownMediaFoundationError::ServerNotFound);
+}
+
 TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
     Cinema music;  // libmpv tells only its first player what its reader says
     music.player->Open({.address = server.Url(film)});

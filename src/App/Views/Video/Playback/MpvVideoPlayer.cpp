@@ -113,6 +113,8 @@ void MpvVideoPlayer::Leave() {
     question_.End();
     EndSeek(false);
     file_.isCurrent = false;
+    file_.hasPicture.reset();
+    file_.end.reset();
     file_.entry = 0;
     if (file_.hook) mpv_->Continue(*std::exchange(file_.hook, {}));
 }
@@ -378,7 +380,7 @@ void MpvVideoPlayer::Start(bool hasPicture) {
     using enum KnownMediaFoundationError;
     // Without a picture it would go on as sound alone.
     if (!hasPicture)
-        return Fail(file_.hadDecodingTrouble ? MediaFoundationError(MediaErrDecode) : WhyUnplayable(TopoCodecNotFound));
+        return file_.hadDecodingTrouble ? Fail(MediaFoundationError(MediaErrDecode)) : OnUnplayable(TopoCodecNotFound);
     if (seek_) BeginSeek();
     SetPhase(Phase::Playing);
     emit started();
@@ -395,19 +397,17 @@ void MpvVideoPlayer::End(const mpv_event_end_file& end) {
             emit ended();
             return;
         case MPV_END_FILE_REASON_ERROR:
-            if (end.error == MPV_ERROR_LOADING_FAILED)
-                return TavuNet::LogExceptionIfFaulted(TellWhyNotOpenedAsync(file_.source.address, question_.Begin()));
-            return Fail(
-                WhyUnplayable(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnsupportedByteStreamType : TopoCodecNotFound));
+            if (end.error == MPV_ERROR_LOADING_FAILED) return OnUnplayable(FileNotFound);
+            return OnUnplayable(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnsupportedByteStreamType : TopoCodecNotFound);
         case MPV_END_FILE_REASON_REDIRECT: return Fail(MediaFoundationError(UnsupportedByteStreamType));  // a playlist
         default: return;
     }
 }
 
-/// The pieces of a list are what the server has made for us, so they did not arrive.
-MediaFoundationError MpvVideoPlayer::WhyUnplayable(KnownMediaFoundationError ofFile) const {
-    const bool isList = Platform::Mpv::IsList(file_.source.address);
-    return MediaFoundationError(isList ? KnownMediaFoundationError::InternetConnectionAborted : ofFile);
+void MpvVideoPlayer::OnUnplayable(KnownMediaFoundationError error) {
+    Leave();
+    mpv_->Command({"stop"});  // else its sound may begin
+    TavuNet::LogExceptionIfFaulted(TellWhyUnplayableAsync(file_.source.address, error, question_.Begin()));
 }
 
 /// Some files are shorter than they say; those were read to their last bytes.
@@ -418,10 +418,14 @@ bool MpvVideoPlayer::HasPlayedAll() const {
     return file_.size > 0 && double(file_.size - file_.bytesPlayed) < missingBytes / 2;
 }
 
-/// libmpv keeps it to itself, so the server is asked once more.
-Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_token token) {
+/// `error` is what libmpv says. It takes a file that breaks off for a bad one, so the server is asked once more.
+Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, KnownMediaFoundationError error,
+                                                     std::stop_token token) {
     using enum KnownMediaFoundationError;
-    if (address.isLocalFile()) co_return Fail(MediaFoundationError(FileNotFound));
+    if (address.isLocalFile()) co_return Fail(MediaFoundationError(error));
+    // The pieces of a list are what the server has made for us, so they did not arrive.
+    if (error != FileNotFound && Platform::Mpv::IsList(address))
+        co_return Fail(MediaFoundationError(InternetConnectionAborted));
     int status = 0;
     try {
         const TavuNet::TavuHttpClient client{.sendTavuHeaders = false, .followRedirects = false};
@@ -429,9 +433,10 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
     } catch (const TavuNet::TavuException&) {  // nobody answers
         Async::ThrowIfCanceled(token);
     }
-    TavuTrace::Error("[{0}] - Could not open {1}: status {2}", mpvTag, address, status);
+    TavuTrace::Error("[{0}] - Could not play {1}: status {2}", mpvTag, address, status);
     if (status == 0) Fail(MediaFoundationError(ServerNotFound));
     else if (status == 404) Fail(MediaFoundationError(FileNotFound));
+    else if (status < 300 && error != FileNotFound) Fail(MediaFoundationError(error));
     else if (status >= 500 || status < 300) Fail(MediaFoundationError(InternetConnectionAborted));  // or just was
     else Fail(MediaFoundationError(status >= 400 ? BadRequest : UnsupportedByteStreamType));
 }

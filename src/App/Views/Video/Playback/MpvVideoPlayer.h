@@ -112,13 +112,13 @@ private:
     bool IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const;
     bool IsKnownGap(std::chrono::milliseconds end);
     void OnSoundLeapt(std::chrono::milliseconds end);
-    MediaFoundationError WhyUnplayable(KnownMediaFoundationError ofFile) const;
     void OnRestart();
     void OnToldAll();
     void Start(bool hasPicture);
     void End(const mpv_event_end_file& end);
     bool HasPlayedAll() const;
-    Async::Task<> TellWhyNotOpenedAsync(QUrl address, std::stop_token token);
+    void OnUnplayable(KnownMediaFoundationError error);
+    Async::Task<> TellWhyUnplayableAsync(QUrl address, KnownMediaFoundationError error, std::stop_token token);
     void OnLog(const QByteArray& source, const QByteArray& line);
     void ContinueWhenReady();
 
