@@ -339,7 +339,9 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
 
 Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {
     isHomeDue_ = false;
-    if (auto* home = HomeOnShow()) co_await AwaitAndIgnoreCancellation(home->RefreshStateAsync(reason));
+    auto* home = HomeOnShow();
+    isHomeMissed_ = !home;
+    if (home) co_await AwaitAndIgnoreCancellation(home->RefreshStateAsync(reason));
 }
 
 /// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
@@ -347,7 +349,8 @@ void ShellRefresh::OnPageChanged() {
     ReturnToChosenServer(manager_);
     if (IsAtHome()) UpdateShellPageState();
     auto* home = HomeOnShow();
-    if (home && !isHomeDue_ && (home->IsEmpty() || pageState_ != ShellPageState::Normal))
+    if (!home || isHomeDue_) return;
+    if (std::exchange(isHomeMissed_, false) || home->IsEmpty() || pageState_ != ShellPageState::Normal)
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
 }
 

@@ -81,6 +81,7 @@ private:
     std::shared_ptr<const void> userWait_;  ///< without a connection
     PageRefreshState refreshState_ = PageRefreshState::Invalid;
     bool isHomeDue_ = true;        ///< the present run, or the first, will load the home page if the user is there
+    bool isHomeMissed_ = false;    ///< by the last run: the user was elsewhere, or had yet to say who he is
     bool isCutShort_ = false;      ///< the last run, so another has to follow
     bool isServerMissed_ = false;  ///< by the last run, so another has to follow when it is there
     bool isSearching_ = false;

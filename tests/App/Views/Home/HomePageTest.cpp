@@ -11,6 +11,10 @@
 
 using namespace Tavu;
 
+/// Shelves with one film.
+constexpr auto snow = R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="New" type="movie" size="1">
+    <Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)";
+
 /// The application beside a server, from the first page on.
 class HomePage : public WindowTest {
 protected:
@@ -209,6 +213,16 @@ TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
     search.Set();
 }
 
+TEST_F(HomePage, CatchesUpOnARefreshWhileTheUserWasElsewhere) {
+    Open();
+    Press("Movies");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    Await(Shell().DataSource().Refresh().RefreshStateAsync(PageRefreshReason::FullRefresh));
+    server->On("/hubs", HttpAnswer::Xml(snow));
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
+}
+
 TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     Open();
     server->ClearLog();
@@ -216,8 +230,7 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     Click(*Find("Refresh"));
     ASSERT_TRUE(Shows("Attic can’t be reached"));
     ASSERT_TRUE(Eventually([&] { return !server->Log("/").empty(); }));
-    server->On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="New"
-        type="movie" size="1"><Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)"));
+    server->On("/hubs", HttpAnswer::Xml(snow));
     server->EndDisturbances();
     program->clock.Turn(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
