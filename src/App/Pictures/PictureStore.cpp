@@ -2,6 +2,7 @@
 
 #include "TranscodedImageSource.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Requests/DownloadPicture.h>
 #include <Foundation/Sync/SyncPaths.h>
 #include <Net/Devices/Addresses.h>
@@ -220,7 +221,9 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
         try {
             file = co_await DownloadAsync(request);
         } catch (const TavuException&) {
-            if (IsOrComesOf<HttpRequestException>(std::current_exception())) server.isAway = true;
+            const bool isNews =
+                IsOrComesOf<HttpRequestException>(std::current_exception()) && !std::exchange(server.isAway, true);
+            if (isNews) LogExceptionIfFaulted(TryAgainLaterAsync(Token()));
             throw;
         }
         if (std::exchange(server.isAway, false)) TryAgain();
@@ -247,6 +250,12 @@ Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
         co_await download.Ended();
         if (!user.stop_requested() || Token().stop_requested()) co_return co_await download;
     }
+}
+
+/// It may have been away for a moment only, and whoever merely looks wants no other picture.
+Async::Task<> PictureStore::TryAgainLaterAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(10), token);
+    TryAgain();
 }
 
 }  // namespace Tavu

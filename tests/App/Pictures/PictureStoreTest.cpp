@@ -1,10 +1,12 @@
 #include "PictureTest.h"
 
+#include <Async/Clock.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 
 #include <QDirIterator>
 
+using namespace std::chrono_literals;
 using Tavu::PictureRequest;
 
 class PictureStoreTest : public PictureTest {
@@ -191,7 +193,19 @@ TEST_F(PictureStoreTest, BringsWhatDidNotComeOnceTheServerIsBack) {
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
     EXPECT_TRUE(viewer.picture->isNull());
     server.EndDisturbances();
-    Bring(*store, Poster(2));
+    EXPECT_FALSE(Bring(*store, Poster(2)).isNull());
+    EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
+}
+
+TEST_F(PictureStoreTest, AsksOnceMoreThoughNobodyWantsAnotherPicture) {
+    Async::TurnedClock clock;
+    const auto store = MakeStore();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Viewer viewer;
+    store->Bring(Poster(1), viewer);
+    ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
+    server.EndDisturbances();
+    clock.Turn(10s);
     EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
 }
 
