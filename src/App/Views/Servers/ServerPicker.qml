@@ -16,12 +16,13 @@ SidePanel {
         text: qsTr("Add a server")
         onClicked: { picker.popup.Close(); picker.choice.AddServer() }
     }
-    Keys.onPressed: event => {         // back to the page
-        event.accepted = event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
+    Keys.onPressed: event => {         // back to the page; beside the heading there are other buttons
+        event.accepted = list.stands(list.focused, list) && event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
         if (event.accepted) popup.Close()
     }
 
     TileGrid {
+        id: list
         anchors.fill: parent
         margin: Theme.narrow ? Theme.s2 : Theme.s3
         model: picker.choice.servers
