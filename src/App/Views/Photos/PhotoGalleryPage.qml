@@ -67,7 +67,7 @@ FocusScope {
         opacity: gallery.hasControls && !gallery.isVideoOpen ? 1 : 0
         visible: opacity > 0
         Keys.onUpPressed: flip.forceActiveFocus(Qt.TabFocusReason)
-        Binding { target: gallery.page; property: "isPointerOver"; value: overTransport.hovered || overOthers.hovered }
+        Binding { target: gallery.page; property: "isPointerOver"; value: overTransport.hovered || overOthers.hovered || (saving.dialog?.visible ?? false) }
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
 
@@ -167,6 +167,8 @@ FocusScope {
     }
     Loader {
         id: saving
+
+        readonly property var dialog: item     // it leaves the title bar where it is, as other dialogs do
 
         // Made anew each time: it keeps what was chosen.
         function ask() {
