@@ -29,8 +29,9 @@ FocusScope {
     function takeKeyboard() {
         tiles.currentIndex = tiles.IndexInSight()
         // The view by itself would give it to the tile that had it last, and that would come into sight.
-        const next = tiles.TileAt(tiles.currentIndex) ?? tiles
-        next.forceActiveFocus(Qt.OtherFocusReason)
+        const tile = tiles.TileAt(tiles.currentIndex)
+        if (tile) tile.forceActiveFocus(Qt.OtherFocusReason)
+        else tiles.forceActiveFocus(Qt.OtherFocusReason)
     }
 
     // How far below the top of the whole grid.
