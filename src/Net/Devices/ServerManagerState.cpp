@@ -17,7 +17,8 @@ TavuConnectionState ToState(const TavuConnection& connection) {
             .origin = connection.origin,
             .originMediaServerId = connection.originMediaServerId,
             .ownership = connection.ownership,
-            .type = connection.type};
+            .type = connection.type,
+            .typedInBy = connection.typedInBy};
 }
 
 template <class State>
@@ -53,6 +54,7 @@ std::shared_ptr<TavuConnection> ToConnection(const TavuConnectionState& state) {
     connection->originMediaServerId = state.originMediaServerId;
     connection->ownership = state.ownership;
     connection->type = state.type;
+    connection->typedInBy = state.typedInBy;
     return connection;
 }
 
@@ -155,6 +157,7 @@ void TavuConnectionState::Members(Saved& saved) {
     saved("OriginMediaServerId", originMediaServerId);
     saved("Ownership", ownership);
     saved("Type", type);
+    saved("TypedInBy", typedInBy);
 }
 
 void TavuDeviceState::Members(Saved& saved) {

@@ -21,6 +21,7 @@ struct TavuConnectionState {
     QString originMediaServerId;
     ConnectionOwnership ownership = ConnectionOwnership::Unknown;
     TavuConnectionType type = TavuConnectionType::Local;
+    std::optional<qint64> typedInBy;
 
     void Members(Saved& saved);
 };
@@ -66,7 +67,7 @@ struct TavuServerManagerState {
     QList<TavuPlayerState> players;
     qint64 serverDiscoverySequenceNumber = 0;
     QList<TavuServerState> servers;
-    /// What users of the home typed in, by their id, while another one is there.
+    /// What users of the home typed in, by their id, until they are back.
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers;
     QString storedPrimaryServerId;
 

@@ -36,40 +36,53 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 
     Edit edit(*this);
     const bool wasThere = IsSomebody(myTavuAccount_);
-    if (isOther && change == AccountChange::Switched) PutTypedInServersAside();
+    if (isOther) PutTypedInServersAside();
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
-    BringTypedInServersBack();
+    if (isOther) BringTypedInServersBack();
     if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
 }
 
-/// The next user of the home may not be allowed to see them, but only who typed an address in takes it away.
+/// What was typed in is from now on that of the user who leaves, or for everybody when nobody was signed in.
 void TavuServerManager::PutTypedInServersAside() {
+    const qint64 user = myTavuAccount_.id;
     for (const Server& server : servers_) {
+        for (const Connection& connection : server->Connections())
+            if (connection->origin == ConnectionOrigin::Manual && !connection->typedInBy) connection->typedInBy = user;
         auto state = ToState(*server);
-        if (!state) continue;
-        state->connections.removeIf(
-            [](const auto& connection) { return connection.origin != ConnectionOrigin::Manual; });
+        if (!state || user == MyTavuAccount::InvalidUserId) continue;
+        state->connections.removeIf([&](const auto& connection) { return connection.typedInBy != user; });
         for (auto& connection : state->connections) connection.accessToken.clear();
-        if (!state->connections.isEmpty()) serversOfAbsentUsers_.emplace_back(myTavuAccount_.id, *state);
+        if (!state->connections.isEmpty()) serversOfAbsentUsers_.emplace_back(user, *state);
     }
 }
 
-/// Each user gets his own, and who is not signed in gets all of them.
+/// Each user sees his own, since another one may not be allowed to, and who is not signed in sees all of them. They
+/// stay remembered until their user is back: only he takes them away.
 void TavuServerManager::BringTypedInServersBack() {
-    std::erase_if(serversOfAbsentUsers_, [this](const auto& entry) {
+    const qint64 present = myTavuAccount_.id, nobody = MyTavuAccount::InvalidUserId;
+    const auto isOfAnother = [&](qint64 user) { return present != nobody && user != nobody && user != present; };
+    CleanServerConnections(
+        [&](const TavuConnection& connection) { return isOfAnother(connection.typedInBy.value_or(nobody)); },
+        ObsoleteServers::Included);
+    std::erase_if(serversOfAbsentUsers_, [&](const auto& entry) {
         const auto& [user, state] = entry;
-        if (user != myTavuAccount_.id && IsSomebody(myTavuAccount_)) return false;
-        if (const Server server = ToDevice(state))
-            for (const Connection& connection : server->Connections()) MergeConnection(server, connection);
-        return true;
+        const Server server = isOfAnother(user) ? nullptr : ToDevice(state);
+        if (!server) return false;
+        for (const Connection& connection : server->Connections()) {
+            const Connection merged = MergeConnection(server, connection);
+            if (!merged) continue;
+            merged->origin = ConnectionOrigin::Manual;  // it may have been found in the network meanwhile
+            if (!merged->typedInBy) merged->typedInBy = user;
+        }
+        return user == present;
     });
 }
 
-/// Servers in the network stay when the user signs out, but another user of the home begins with nothing: he may not be
-/// allowed to see them.
+/// Servers in the network stay when the user signs out, but another user of the home begins with what is for
+/// everybody: he may not be allowed to see the others.
 void TavuServerManager::ForgetUser(AccountChange change) {
     UserSession::End();  // first of all, so that nobody who still holds a connection has the token
     const auto forgetSuccess = [](const auto& devices) {
@@ -83,7 +96,10 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     const QString storedId = storedPrimaryServerId_;
     const bool isSwitch = change == AccountChange::Switched;
     CleanServerConnections(
-        [&](const TavuConnection& connection) { return isSwitch || connection.origin == ConnectionOrigin::MyTavu; },
+        [&](const TavuConnection& connection) {
+            return isSwitch ? connection.typedInBy != MyTavuAccount::InvalidUserId
+                            : connection.origin == ConnectionOrigin::MyTavu;
+        },
         ObsoleteServers::Included);
     CleanPlayerConnections(
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });

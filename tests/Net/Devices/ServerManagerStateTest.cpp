@@ -86,42 +86,65 @@ TEST(ServerManagerState, BringsBackWhatCanStillBeThere) {
 }
 
 /// Only who gave an address takes it away. But another one of the home may not be allowed to see it.
-TEST(ServerManagerState, KeepsWhatAUserTypedInWhileAnotherOneIsThere) {
+TEST(ServerManagerState, KeepsWhatEachUserTypedIn) {
     using enum AccountChange;
-    const MyTavuAccount jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003};
+    const MyTavuAccount nobody, jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003};
     const struct {
-        MyTavuAccount next;
+        MyTavuAccount user;
         AccountChange change;
-        bool isThere;
-    } cases[] = {
-        {jane, Switched, true}, {{.accessToken = "tom-1", .id = 1002}, Switched, false}, {{}, SignedOut, true}};
-    for (const auto& [next, change, isThere] : cases) {
-        QByteArray file;
-        {
-            TavuServerManager manager;
-            manager.SetMyTavuAccount(jane, SignedIn);
-            const auto listed = Way("https://attic.example");
-            listed->origin = ConnectionOrigin::MyTavu;
-            for (const auto& way : {Way("http://10.0.0.5:32400"), listed}) {
-                way->accessToken = "jane-1@attic";
-                manager.MergeConnection(std::make_shared<TavuServer>("attic"), way);
+        QStringList seen;
+        QString typedIn, found, deleted;  ///< what he does then
+    } steps[] = {
+        {.user = nobody, .change = Updated, .seen = {}, .typedIn = "hall"},
+        {.user = jane, .change = SignedIn, .seen = {"hall"}, .typedIn = "attic"},
+        {.user = nobody, .change = SignedOut, .seen = {"attic", "hall"}},
+        {.user = mia, .change = SignedIn, .seen = {"hall"}, .typedIn = "den", .found = "attic"},
+        {.user = nobody, .change = SignedOut, .seen = {"attic", "den", "hall"}, .deleted = "attic"},
+        {.user = jane, .change = SignedIn, .seen = {"attic", "hall"}},
+        {.user = mia, .change = Switched, .seen = {"den", "hall"}, .found = "attic"},
+        {.user = nobody, .change = SignedOut, .seen = {"attic", "den", "hall"}},
+        {.user = jane, .change = SignedIn, .seen = {"attic", "hall"}, .deleted = "hall"},
+        {.user = mia, .change = SignedIn, .seen = {"den"}, .deleted = "den"},
+        {.user = jane, .change = Switched, .seen = {"attic"}, .deleted = "attic"},
+        {.user = jane, .change = Updated, .seen = {}},
+        {.user = nobody, .change = SignedOut, .seen = {}},
+    };
+    for (const bool isRestarted : {false, true}) {
+        auto manager = std::make_unique<TavuServerManager>();
+        int number = 0;
+        for (const auto& [user, change, seen, typedIn, found, deleted] : steps) {
+            SCOPED_TRACE(testing::Message() << "step " << ++number << (isRestarted ? ", with restarts" : ""));
+            manager->SetMyTavuAccount(user, change);
+            QStringList known;
+            for (const auto& server : manager->AllServers()) {
+                known << server->id;
+                ASSERT_EQ(server->Connections().size(), 1);
+                EXPECT_EQ(server->Connections().front()->origin, ConnectionOrigin::Manual) << "no search removes it";
             }
-            manager.SetMyTavuAccount(mia, Switched);
-            EXPECT_TRUE(manager.AllServers().isEmpty());
-            file = Write(manager.GetPersistenceState());
+            known.sort();
+            EXPECT_EQ(known, seen);
+
+            const auto add = [&](const QString& id, const QString& address, ConnectionOrigin origin) {
+                const auto way = Way(qPrintable(address.arg(id)));
+                way->origin = origin;
+                way->accessToken = user.accessToken;
+                manager->MergeConnection(std::make_shared<TavuServer>(id), way);
+            };
+            if (!typedIn.isEmpty()) add(typedIn, "http://%1.example:32400", ConnectionOrigin::Manual);
+            if (!found.isEmpty()) add(found, "http://%1.example:32400", ConnectionOrigin::Discovered);
+            if (!deleted.isEmpty()) manager->RemoveServer(manager->FindServer(deleted));
+            if (user.IsSignedIn())
+                for (const auto& server : manager->AllServers())
+                    add(server->id, "https://%1.example", ConnectionOrigin::MyTavu);
+
+            const QByteArray file = Write(manager->GetPersistenceState());
+            for (const auto& other : {jane, mia})
+                EXPECT_EQ(file.contains(other.accessToken.toUtf8()), other.id == user.id);
+            if (!isRestarted) continue;
+            manager.reset();
+            manager = std::make_unique<TavuServerManager>();
+            manager->Restore(Read(file));
         }
-        TavuServerManager manager;
-        manager.Restore(Read(file));
-        EXPECT_TRUE(manager.AllServers().isEmpty());
-        manager.SetMyTavuAccount(next, change);
-        const auto attic = manager.FindServer("attic");
-        ASSERT_EQ(attic != nullptr, isThere);
-        if (!attic) continue;
-        ASSERT_EQ(attic->Connections().size(), 1);
-        EXPECT_EQ(attic->Connections().front()->address, QUrl("http://10.0.0.5:32400"));
-        EXPECT_EQ(attic->GetAnyAccessToken(), "");
-        manager.SetMyTavuAccount({}, SignedOut);
-        EXPECT_EQ(manager.AllServers(), QList({attic})) << "from then on as before";
     }
 }
 
