@@ -147,7 +147,7 @@ TEST_F(PlayQueueManagerTest, BelongsToTheUserWhoPlaysIt) {
     Play(his, 0);
 
     SignIn(1);
-    manager.RemoveServer(manager.PrimaryServer());  // is found a while after the switch
+    manager.RemoveServer(manager.FindServer(server.Identifier()));  // is found a while after the switch
     const auto restoration = queues->InitializeAsync();
     Open(server);
     Await(restoration);
