@@ -122,10 +122,20 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
     });
     turn.reset();
 
-    const auto playerTests = TestAsync(players, account);
+    const auto playerTests = TestAsync(players, account), otherTests = TestAsync(TypedIn(), account);
     co_await TestAsync(servers, account);
     if (!manager_.PrimaryServer() || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
     co_await playerTests;
+    co_await otherTests;
+}
+
+/// What came back with its user. It is in no list, and may be what he chose.
+MyTavuDiscovery::Listed MyTavuDiscovery::TypedIn() const {
+    Listed found;
+    for (const auto& server : manager_.AllServers())
+        for (const auto& connection : server->Connections())
+            if (connection->typedInBy) found.emplace_back(connection, false);
+    return found;
 }
 
 MyTavuDiscovery::Listed MyTavuDiscovery::MergeServers(const Elements& elements) {

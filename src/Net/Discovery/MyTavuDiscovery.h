@@ -31,6 +31,7 @@ private:
     Listed MergePlayers(const Elements& elements);
     void MergeConnections(const TavuItem& element, const std::shared_ptr<TavuDevice>& device, qint64 sequenceNumber,
                           Listed& listed);
+    Listed TypedIn() const;
     Async::Task<> TestAsync(Listed listed, std::stop_token account);
     Async::Task<> TestAsync(Connection connection, bool isNew, std::stop_token account);
 

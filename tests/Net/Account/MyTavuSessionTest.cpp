@@ -89,6 +89,19 @@ TEST_F(MyTavuSessionTest, BringsAllServersOfAHomeAndGivesEachItsOwnToken) {
     EXPECT_EQ(changes, std::vector({SignedIn, Switched}));
 }
 
+TEST_F(MyTavuSessionTest, FindsWhatAUserTypedInAsSoonAsHeIsBack) {
+    const StandIn::MediaServer shed({.address = "127.0.0.5"}, {.name = "Shed"});
+    SignIn("jane", "harbour");
+    manager.MergeConnection(std::make_shared<TavuServer>(shed.Identifier()),
+                            std::make_shared<TavuConnection>(shed.Url()));
+    SwitchTo(1003);
+    EXPECT_FALSE(Find(shed));
+    SwitchTo(1001);
+    ASSERT_TRUE(Discover());
+    ASSERT_TRUE(Find(shed));
+    EXPECT_TRUE(Find(shed)->IsAvailable());
+}
+
 TEST_F(MyTavuSessionTest, GivesTheUsersTokenToHisOwnServersOnly) {
     service.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.body.replace("accessToken=", "noToken="); });
     SignIn("jane", "harbour");
