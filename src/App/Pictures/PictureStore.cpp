@@ -117,7 +117,9 @@ struct PictureStore::Server {
     }
 
     int underWay = 0;
-    bool isAway = false;  ///< gave no answer the last time
+    static constexpr std::chrono::seconds shortestPause{10};
+    bool isAway = false;                         ///< gave no answer the last time
+    std::chrono::seconds pause = shortestPause;  ///< until it is then asked again
     std::map<int, std::shared_ptr<Load>> waiting;
 };
 
@@ -223,9 +225,10 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
         } catch (const TavuException&) {
             const bool isNews =
                 IsOrComesOf<HttpRequestException>(std::current_exception()) && !std::exchange(server.isAway, true);
-            if (isNews) LogExceptionIfFaulted(TryAgainLaterAsync(Token()));
+            if (isNews) LogExceptionIfFaulted(TryAgainLaterAsync(&server, Token()));
             throw;
         }
+        server.pause = Server::shortestPause;
         if (std::exchange(server.isAway, false)) TryAgain();
     }
     const bool isOurs = IsSelfServer(found.address);
@@ -252,9 +255,10 @@ Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
     }
 }
 
-/// It may have been away for a moment only, and whoever merely looks wants no other picture.
-Async::Task<> PictureStore::TryAgainLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(10), token);
+/// Whoever merely looks wants no other picture. A server that stays away is asked more and more seldom.
+Async::Task<> PictureStore::TryAgainLaterAsync(Server* server, std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(std::exchange(server->pause, 2 * server->pause), token);
+    server->isAway = false;
     TryAgain();
 }
 

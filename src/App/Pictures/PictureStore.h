@@ -43,7 +43,7 @@ public:
     /// A viewer says so before it goes or wants another, unless its picture has come.
     void GiveUp(const PictureRequest& request, PictureViewer& viewer);
     /// For all whose picture did not come: a server can be reached again, or the user asks for it. It comes by itself
-    /// once soon after a server gave no answer, and when that server gives pictures again.
+    /// now and then after a server gave no answer, and when that server gives pictures again.
     void TryAgain();
 
     /// For when memory is short. What is on the screen stays there.
@@ -57,7 +57,7 @@ private:
     Async::Task<> LoadAsync(std::shared_ptr<Load> load);
     Async::Task<QImage> BringAsync(std::shared_ptr<Load> load);
     Async::Task<QByteArray> DownloadAsync(PictureRequest request);
-    Async::Task<> TryAgainLaterAsync(std::stop_token token);
+    Async::Task<> TryAgainLaterAsync(Server* server, std::stop_token token);
 
     const Async::Home thread_;
     const PictureFiles files_;

@@ -197,15 +197,18 @@ TEST_F(PictureStoreTest, BringsWhatDidNotComeOnceTheServerIsBack) {
     EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
 }
 
-TEST_F(PictureStoreTest, AsksOnceMoreThoughNobodyWantsAnotherPicture) {
+TEST_F(PictureStoreTest, AsksAgainThoughNobodyWantsAnotherPicture) {
     Async::TurnedClock clock;
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Viewer viewer;
     store->Bring(Poster(1), viewer);
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
-    server.EndDisturbances();
+    viewer.picture.reset();
     clock.Turn(10s);
+    ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); })) << "it is still away";
+    server.EndDisturbances();
+    clock.Turn(20s);
     EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
 }
 
