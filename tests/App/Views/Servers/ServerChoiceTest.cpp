@@ -120,8 +120,11 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     Await(OpenServerAsync(cellar.Url().toString(), {}));
     const auto away = Manager().FindServer(barn->Identifier());
     barn.reset();
-    program->clock.Turn(10s);  // until then it may be a moment's failure
-    Await(away->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+    ASSERT_TRUE(Eventually([&] {   // the last answers may have yet to be read
+        program->clock.Turn(10s);  // until then it may be a moment's failure
+        Await(away->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+        return !away->IsAvailable();
+    }));
     LaunchShell();
     ASSERT_TRUE(Shows("Continue watching"));
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers()->SelectServer(away->id);
