@@ -64,11 +64,6 @@ QVariant ToVariant(const mpv_node& node) {
     }
 }
 
-bool IsAboutOutput(const mpv_event& event) {
-    return event.event_id == MPV_EVENT_PROPERTY_CHANGE &&
-           static_cast<const mpv_event_property*>(event.data)->name == QByteArrayView("current-ao");
-}
-
 }  // namespace
 
 void MpvBell::Ring(void* bell) {
@@ -121,9 +116,23 @@ void Mpv::TakeEvents() {
     while (self) {
         const mpv_event* event = library_.wait_event(handle.get(), 0);
         if (event->event_id == MPV_EVENT_NONE) return emit toldAll();
-        if (IsAboutOutput(*event)) isSilent_ = Value(*event) == "null";
-        else emit told(*event);
+        if (!FollowSoundDevices(*event)) emit told(*event);
     }
+}
+
+/// libmpv keeps the silent output that it once fell back to, also when there is a device again.
+bool Mpv::FollowSoundDevices(const mpv_event& event) {
+    if (event.event_id != MPV_EVENT_PROPERTY_CHANGE) return false;
+    const QByteArrayView property = static_cast<const mpv_event_property*>(event.data)->name;
+    if (property == "current-ao") {
+        isSilent_ = Value(event) == "null";
+        if (isSilent_ && !std::exchange(isToldOfDevices_, true)) Observe("audio-device-list");
+    } else if (property == "audio-device-list") {
+        if (isSilent_) Command({"ao-reload"});
+    } else {
+        return false;
+    }
+    return true;
 }
 
 bool Mpv::IsList(const QUrl& address) {
@@ -188,7 +197,7 @@ quint64 Mpv::Ask(const char* property) {
     return lastNumber_;
 }
 
-/// libmpv keeps the silent output that it once fell back to, for the next files, too.
+/// Nobody tells of devices after the sound server itself was gone.
 void Mpv::SetPaused(bool isPaused) {
     Set("pause", isPaused ? "yes" : "no");
     if (!isPaused && isSilent_) Command({"ao-reload"});

@@ -83,6 +83,8 @@ private:
     explicit Mpv(Handle handle);
     Options Confine(const QUrl& address, const Way& way);
     void TakeEvents();
+    /// Whether the event was about them.
+    bool FollowSoundDevices(const mpv_event& event);
 
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
@@ -90,6 +92,7 @@ private:
     std::unique_ptr<OneServerProxy> serverProxy_;  ///< for lists and doubtful names over plain HTTP
     quint64 lastNumber_ = 0;
     bool isSilent_ = false;  ///< for want of a sound device
+    bool isToldOfDevices_ = false;
 };
 
 }  // namespace Platform
