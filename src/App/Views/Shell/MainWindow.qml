@@ -18,7 +18,8 @@ ApplicationWindow {
     readonly property ModalDialogBase openPage: popups.cover ?? (Theme.narrow ? popups.top : null)
 
     minimumWidth: 360
-    minimumHeight: Math.min(480, Screen.height)    // a small screen may be enlarged
+    // A small screen may be enlarged, and under Wayland a window that does not fit between its panels ends.
+    minimumHeight: Math.min(480, Screen.height * 0.75)
     title: "Tavu"
     color: Theme.ink
     font: Theme.body
