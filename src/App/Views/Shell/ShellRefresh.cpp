@@ -325,9 +325,15 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
 Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
     const Async::Completion<> news;
     const QObject context;
-    const auto look = [this, news] {
+    const auto isFirstFound = [this] {
+        const auto isThere = [](const Server& server) { return !server->IsSelf() && server->IsAvailable(); };
+        return manager_.PrimaryServerId().isEmpty() && std::ranges::any_of(manager_.AllServers(), isThere);
+    };
+    const auto look = [this, isFirstFound, news] {
         const auto server = manager_.PrimaryServer();
-        if ((server && server->IsAvailable()) || IsConsentNeeded() || !manager_.IsDiscoveringServers()) news.Set();
+        if ((server && server->IsAvailable()) || isFirstFound() || IsConsentNeeded() ||
+            !manager_.IsDiscoveringServers())
+            news.Set();
     };
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     connect(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
@@ -335,6 +341,9 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
     look();  // what happened before we listened
     co_await news.Awaited(lifetime);
+    if (!isFirstFound()) co_return;
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), lifetime);  // a better one answers by then
+    if (isFirstFound()) manager_.SelectBestPrimaryServer();
 }
 
 Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {

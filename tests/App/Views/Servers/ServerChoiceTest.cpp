@@ -98,6 +98,22 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     EXPECT_TRUE(Shows("Continue watching"));
 }
 
+/// The search goes on for ten seconds.
+TEST_F(BesidePlainServer, ShowsTheOneThatIsFoundFirst) {
+    program->process.preferences->AllowInsecureConnections.Set(AutoDowngradeToInsecureConnection::Always);
+    const auto discovery = Manager().BeginServerDiscovery();
+    LaunchShell();
+    Announce();
+    Await(Manager()
+              .FindServer(server.Identifier())
+              ->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, {}));
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Turn(1s);
+        return IsShown("Continue watching");
+    }));
+    EXPECT_TRUE(Manager().IsDiscoveringServers());
+}
+
 /// Whoever opens the list and presses Enter keeps what he has.
 TEST_F(BesidePlainServer, BeginsAtThePresentOne) {
     const StandIn::MediaServer barn({.address = "127.0.0.4"}, {.name = "Barn"});
