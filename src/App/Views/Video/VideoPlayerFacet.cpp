@@ -1,5 +1,6 @@
 #include "VideoPlayerFacet.h"
 
+#include <App/Model/Items/Streams.h>
 #include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/ServerReturn.h>
@@ -584,6 +585,18 @@ Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamI
     if (isSelected(ids.video, selected.video) && isSelected(ids.audio, selected.audio) &&
         isSelected(ids.subtitle, selected.subtitle))
         co_return;
+    if (const auto item = data->GetMedia()->Parent(); item && IsOnThisDevice(*item)) {
+        const auto has = [&](TavuStreamType type, const std::optional<int>& id) {
+            const bool isNone = id == TavuStream::NoStreamId && type == TavuStreamType::Subtitle;
+            return !id || isNone || std::ranges::count(GetStreams(*data->GetMedia(), type), *id, &TavuStream::Id);
+        };
+        if (!isSelected(ids.video, selected.video) || !has(TavuStreamType::Audio, ids.audio) ||
+            !has(TavuStreamType::Subtitle, ids.subtitle))
+            throw TavuErrorException(ToError(RemoteControlError::StreamNotFound));
+        if (ids.audio) co_await PlayStreamAsync(TavuStreamType::Audio, *ids.audio);
+        if (ids.subtitle) co_await PlayStreamAsync(TavuStreamType::Subtitle, *ids.subtitle);
+        co_return data->OnStreamsChanged();
+    }
     bool isAccepted = false;
     try {
         isAccepted = co_await client.SelectStreamsAsync(ids, token);
@@ -615,20 +628,23 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
     const Data data = GetData();
     const Playback playback = playback_;
     if (!playback) co_return data->OnStreamsChanged();
-    const auto item = playback->choice.item;
-    std::shared_ptr<TavuItem> chosen;
     QString failure;
     try {
-        chosen = co_await SelectStreamAsync(item, playback->choice.media, type, id);
+        co_return co_await PlayStreamAsync(type, id);
     } catch (const TavuException& refusal) {
         failure = refusal.what();
     }
     if (playback != playback_) co_return;
-    if (!chosen) {
-        data->OnStreamsChanged();
-        co_return co_await ShowSimpleDialogAsync(tr("Error"), failure, UntilNextPlayWish());
-    }
-    const bool canGoOn = co_await CanGoOnAsync(playback, chosen);
+    data->OnStreamsChanged();
+    co_await ShowSimpleDialogAsync(tr("Error"), failure, UntilNextPlayWish());
+}
+
+Async::Task<> VideoPlayerFacet::PlayStreamAsync(TavuStreamType type, int id) {
+    const Playback playback = playback_;
+    if (!playback) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    const auto item = co_await SelectStreamAsync(playback->choice.item, playback->choice.media, type, id);
+    if (playback != playback_) co_return;
+    const bool canGoOn = co_await CanGoOnAsync(playback, item);
     if (playback != playback_) co_return;
     if (!canGoOn) co_return Restart("streams", {});
     const PartDecision& decision = playback->Current().Decision();
@@ -638,7 +654,7 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
         player_->SelectSubtitles(GetSubtitlesInFile(decision));
         StartSubtitles();
     }
-    data->SetPartDecision(playback->Current().playback->decision);
+    GetData()->SetPartDecision(playback->Current().playback->decision);
     emit changed();
 }
 

@@ -135,6 +135,8 @@ private:
     // What the user changes while it plays.
     void ChangeQuality(VideoQualitySetting quality);
     Async::Task<> ChangeStreamAsync(TavuNet::TavuStreamType type, int id);
+    /// Fails with a `TavuException` when it cannot be selected.
+    Async::Task<> PlayStreamAsync(TavuNet::TavuStreamType type, int id);
     Async::Task<> KeepLanguagesAsync(std::shared_ptr<TavuNet::TavuMedia> before, std::stop_token token);
     Async::Task<bool> CanGoOnAsync(Playback playback, std::shared_ptr<TavuNet::TavuItem> item);
 

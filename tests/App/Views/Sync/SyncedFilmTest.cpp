@@ -122,6 +122,26 @@ TEST_F(SyncedFilmTest, PlaysFromHereWithWhatIsChosenForTheFilm) {
     EXPECT_EQ(player->Last().subtitles, 4) << "it begins anew with the latest choice";
 }
 
+TEST_F(SyncedFilmTest, TakesTheStreamsThatAControllerWants) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    OpenFilm();
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    player->Begin(90min);
+    auto& page = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current());
+    const auto& sound = *(*page.DataSource().AudioStreams())[1];
+    const auto& subtitles = *(*page.DataSource().SubtitleStreams())[2];
+    Await(page.SetStreamIdsAsync({}, sound.Id(), subtitles.Id(), MediaType::Video));
+    EXPECT_EQ(player->SelectedAudioTrack(), 1);
+    EXPECT_EQ(player->subtitles, 4);
+    EXPECT_TRUE(sound.IsSelected() && subtitles.IsSelected());
+    EXPECT_EQ(page.GetMediaTimelineData(TimelineDataTarget::Controller)->audioStreamId, sound.Id());
+    Await(page.SetStreamIdsAsync({}, {}, TavuStream::NoStreamId, MediaType::Video));
+    EXPECT_FALSE(player->subtitles);
+    EXPECT_THROW(Await(page.SetStreamIdsAsync({}, 4711, {}, MediaType::Video)), TavuException);
+    EXPECT_EQ(player->sources.size(), 1u) << "it goes on where it is";
+}
+
 TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
     program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     const auto& versions = OpenFilm().DataSource().Versions();
