@@ -1,6 +1,7 @@
 #include "StreamSelection.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Library/StreamSelectionClient.h>
@@ -26,23 +27,6 @@ void ForEachStream(const TavuItem& item, TavuStreamType type, const Change& chan
                 if (stream->Type() == type) change(*stream);
 }
 
-/// In every file, as servers do: what stands at the place of the chosen stream is the same one.
-void MarkSelected(const TavuItem& item, const TavuMedia& media, TavuStreamType type, int id) {
-    std::optional<int> chosen;
-    for (int place = 0; const auto& stream : media.Parts().front()->Streams()) {
-        if (stream->Type() == type && stream->Id() == id) chosen = place;
-        ++place;
-    }
-    for (const auto& version : item.Media()) {
-        for (const auto& part : version->Parts()) {
-            for (int place = 0; const auto& stream : part->Streams()) {
-                if (stream->Type() == type) stream->SetSelected(place == chosen);
-                ++place;
-            }
-        }
-    }
-}
-
 bool KeepsChoices(const TavuItem& item) {
     const auto client = TavuClient::FromItem(item);
     const bool isOurs = client && (client->IsMultiuserServer() || IsOwnedOrInHome(client->Connection().ownership));
@@ -61,7 +45,7 @@ Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> ite
     if (id == GetSelectedStreamId(*media, type)) co_return item;
     const bool isKept = KeepsChoices(*item);
     if (isKept) co_await TellServerAsync(media, type, id, token);
-    MarkSelected(*item, *media, type, id);
+    MarkSelectedStream(*item, *media, type, id);
     if (!isKept || item->Media().size() < 2) co_return item;
     // The server has found the same language in the other versions.
     try {
@@ -76,6 +60,32 @@ Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> ite
 }
 
 }  // namespace
+
+std::shared_ptr<TavuMedia> FindMediaWithStream(const TavuItem& item, TavuStreamType type, int id) {
+    for (const auto& media : item.Media()) {
+        if (media->Parts().empty()) continue;
+        const auto isIt = [&](const auto& stream) { return stream->Type() == type && stream->Id() == id; };
+        if (id == TavuStream::NoStreamId || std::ranges::any_of(media->Parts().front()->Streams(), isIt)) return media;
+    }
+    return nullptr;
+}
+
+/// In every file, as servers do: what stands at the place of the chosen stream is the same one.
+void MarkSelectedStream(const TavuItem& item, const TavuMedia& media, TavuStreamType type, int id) {
+    std::optional<int> chosen;
+    for (int place = 0; const auto& stream : media.Parts().front()->Streams()) {
+        if (stream->Type() == type && stream->Id() == id) chosen = place;
+        ++place;
+    }
+    for (const auto& version : item.Media()) {
+        for (const auto& part : version->Parts()) {
+            for (int place = 0; const auto& stream : part->Streams()) {
+                if (stream->Type() == type) stream->SetSelected(place == chosen);
+                ++place;
+            }
+        }
+    }
+}
 
 void CopySelectedStreams(const TavuItem& from, const TavuItem& to, TavuStreamType type) {
     std::map<int, bool> selected;
@@ -104,6 +114,14 @@ Async::Task<std::shared_ptr<TavuItem>> SelectStreamAsync(std::shared_ptr<TavuIte
         -> itemStreamChanged(item, type, failure ? GetSelectedStreamId(*media, type) : id, !failure);
     if (failure) std::rethrow_exception(failure);
     co_return item;
+}
+
+Async::Task<std::shared_ptr<TavuItem>> ChooseStreamAsync(std::shared_ptr<TavuItem> item,
+                                                         std::shared_ptr<TavuMedia> media, TavuStreamType type,
+                                                         int id) {
+    const auto chosen = co_await SelectStreamAsync(item, media, type, id);
+    if (IsLocallySyncedItem(*item)) co_await LocalViewStateManager::Current()->SetStreamAsync(item, type, id);
+    co_return chosen;
 }
 
 }  // namespace Tavu

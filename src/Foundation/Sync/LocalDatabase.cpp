@@ -16,7 +16,8 @@ namespace {
 constexpr auto databaseTag = "LocalDatabase";
 constexpr auto viewStateColumns =
     "SELECT Id, SyncItemId, RatingKey, ServerId, IsDirty, UpdatedAt, ViewOffset, ViewCountDelta, Duration, Guid, Url, "
-    "Key, ContainerKey, Identifier FROM LocalViewState ";
+    "Key, ContainerKey, Identifier, AudioStreamId, SubtitleStreamId, AreStreamsDirty FROM LocalViewState "
+    "LEFT JOIN LocalStreamChoices ON ViewStateId = Id ";
 
 void CreateTables(SqliteDatabase& database) {
     for (const char* statement : {
@@ -30,6 +31,10 @@ void CreateTables(SqliteDatabase& database) {
              "Identifier TEXT)",
              "CREATE INDEX IF NOT EXISTS LocalViewState_SyncItemId ON LocalViewState (SyncItemId)",
              "CREATE INDEX IF NOT EXISTS LocalViewState_RatingKey ON LocalViewState (RatingKey)",
+             "CREATE TABLE IF NOT EXISTS LocalStreamChoices (ViewStateId INTEGER PRIMARY KEY, AudioStreamId INTEGER, "
+             "SubtitleStreamId INTEGER, AreStreamsDirty INTEGER)",
+             "CREATE TRIGGER IF NOT EXISTS LocalStreamChoices_End AFTER DELETE ON LocalViewState BEGIN "
+             "DELETE FROM LocalStreamChoices WHERE ViewStateId = OLD.Id; END",
          })
         database.Run(statement);
 }
@@ -46,6 +51,10 @@ std::optional<std::chrono::milliseconds> ReadTime(const SqliteStatement& row, in
     return row.IsNull(column) ? std::nullopt : std::optional(std::chrono::milliseconds(row.Integer(column)));
 }
 
+std::optional<int> ReadNumber(const SqliteStatement& row, int column) {
+    return row.IsNull(column) ? std::nullopt : std::optional(static_cast<int>(row.Integer(column)));
+}
+
 LocalViewState ReadViewState(const SqliteStatement& row) {
     return {.id = row.Integer(0),
             .syncItemId = row.Integer(1),
@@ -54,13 +63,16 @@ LocalViewState ReadViewState(const SqliteStatement& row) {
             .isDirty = row.Integer(4) != 0,
             .updatedAt = row.Integer(5),
             .viewOffset = ReadTime(row, 6),
-            .viewCountDelta = row.IsNull(7) ? std::nullopt : std::optional(static_cast<int>(row.Integer(7))),
+            .viewCountDelta = ReadNumber(row, 7),
             .duration = ReadTime(row, 8),
             .guid = row.Text(9),
             .url = row.Text(10),
             .key = row.Text(11),
             .containerKey = row.Text(12),
-            .identifier = row.Text(13)};
+            .identifier = row.Text(13),
+            .audioStreamId = ReadNumber(row, 14),
+            .subtitleStreamId = ReadNumber(row, 15),
+            .areStreamsDirty = row.Integer(16) != 0};
 }
 
 void BindNumber(SqliteStatement& statement, int place, const std::optional<qint64>& value) {
@@ -86,6 +98,12 @@ void WriteViewState(SqliteDatabase& database, const LocalViewState& state) {
     write.Bind(13, state.containerKey);
     write.Bind(14, state.identifier);
     write.Run();
+    if (!state.audioStreamId && !state.subtitleStreamId) return;
+    auto choose = database.Prepare("REPLACE INTO LocalStreamChoices VALUES (last_insert_rowid(), ?, ?, ?)");
+    BindNumber(choose, 1, state.audioStreamId);
+    BindNumber(choose, 2, state.subtitleStreamId);
+    choose.Bind(3, qint64(state.areStreamsDirty));
+    choose.Run();
 }
 
 QList<LocalSyncError> ReadErrors(SqliteDatabase& database, qint64 syncItemId) {
@@ -184,7 +202,10 @@ Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
 }
 
 Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync(QList<qint64> ids) {
-    return DeleteLocalViewStatesAsync(ids, "DELETE FROM LocalViewState WHERE Id = ? AND IsDirty = 0");
+    return DeleteLocalViewStatesAsync(
+        ids,
+        "DELETE FROM LocalViewState WHERE Id = ? AND IsDirty = 0 AND "
+        "NOT EXISTS (SELECT * FROM LocalStreamChoices WHERE ViewStateId = LocalViewState.Id AND AreStreamsDirty)");
 }
 
 Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids, const char* statement) {

@@ -26,7 +26,7 @@ struct LocalViewState {
     qint64 syncItemId = 0;
     QString ratingKey;
     QString serverId;
-    bool isDirty = false;  ///< its server does not know all of it
+    bool isDirty = false;  ///< its server does not know how far, or how often, it was watched
     qint64 updatedAt = 0;  ///< seconds since 1970
     std::optional<std::chrono::milliseconds> viewOffset;
     std::optional<int> viewCountDelta;  ///< how often it was watched since; -1: marked as unwatched
@@ -36,6 +36,11 @@ struct LocalViewState {
     QString key;
     QString containerKey;
     QString identifier;
+
+    // None while nobody has chosen any.
+    std::optional<int> audioStreamId;
+    std::optional<int> subtitleStreamId;
+    bool areStreamsDirty = false;  ///< its server does not know of that choice
 };
 
 /// What this device alone knows of synced items: which files did not arrive, and what was watched without the server.

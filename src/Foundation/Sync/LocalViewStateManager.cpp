@@ -6,6 +6,7 @@
 #include "SyncedItems.h"
 
 #include <Foundation/Library/ItemKeys.h>
+#include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -79,7 +80,28 @@ Async::Task<> SendAsync(TavuClient::Pointer client, TimelineData timeline) {
     co_await TimelineClient(client).SendTimelineAsync(timeline);
 }
 
+using Streams = std::array<std::pair<TavuStreamType, std::optional<int>>, 2>;
+
+Streams GetStreams(const LocalViewState& state) {
+    return {{{TavuStreamType::Audio, state.audioStreamId}, {TavuStreamType::Subtitle, state.subtitleStreamId}}};
+}
+
+/// In the item as its server has it.
+Async::Task<> SelectStreamsAsync(TavuClient::Pointer client, LocalViewState state, std::stop_token token) {
+    const auto container = co_await client->GetContainerAsync(state.key, token);
+    if (container->Children().empty()) co_return;
+    auto item = container->Children().front();
+    for (const auto& [type, id] : GetStreams(state))
+        if (const auto media = id ? FindMediaWithStream(*item, type, *id) : nullptr)
+            item = co_await SelectStreamAsync(item, media, type, *id, token);
+}
+
 void Apply(const LocalViewState& state, TavuItem& item) {
+    if (IsLocallySyncedItem(item))
+        for (const auto& [type, id] : GetStreams(state))
+            if (const auto media = id ? FindMediaWithStream(item, type, *id) : nullptr)
+                MarkSelectedStream(item, *media, type, *id);
+    if (!state.viewOffset && !state.viewCountDelta) return;  // it was not watched
     TavuTrace::Debug("[{0}] - Overriding view offset and view count of {1} from {2} local view state", viewStateTag,
                      item.GetTitle(), state.isDirty ? "dirty" : "clean");
     item.SetViewOffset(state.viewOffset.value_or(0ms));  // who watched it to the end does not resume
@@ -170,6 +192,15 @@ Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isW
         state.viewCountDelta = isWatched ? std::max(state.viewCountDelta.value_or(0), 0) + 1 : -1;
     });
     if (isKept && serverKnows == ServerKnows::No) TellServerOf(*copy);
+    co_return isKept;
+}
+
+Async::Task<bool> LocalViewStateManager::SetStreamAsync(Item copy, TavuStreamType type, int id) {
+    const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
+        (type == TavuStreamType::Audio ? state.audioStreamId : state.subtitleStreamId) = id;
+        state.areStreamsDirty = true;
+    });
+    if (isKept) TellServerOf(*copy);
     co_return isKept;
 }
 
@@ -284,12 +315,29 @@ Async::Task<bool> LocalViewStateManager::TellAsync(QString serverId) {
         co_return false;
     }
     QList<LocalViewState> states = co_await database_.GetLocalViewStatesAsync();
-    states.removeIf([&](const auto& state) { return !state.isDirty || state.serverId != serverId; });
+    states.removeIf(
+        [&](const auto& state) { return (!state.isDirty && !state.areStreamsDirty) || state.serverId != serverId; });
     TavuTrace::Debug("[{0}] - Processing {1} dirty view state entry(ies) for server {2}", viewStateTag, states.size(),
                      client->DeviceName());
-    for (const auto& state : states)
-        if (!co_await OfferAsync(client, state)) co_return false;
+    for (const auto& state : states) {
+        if (state.areStreamsDirty && !co_await OfferStreamsAsync(client, state)) co_return false;
+        if (state.isDirty && !co_await OfferAsync(client, state)) co_return false;
+    }
     co_return true;
+}
+
+Async::Task<bool> LocalViewStateManager::OfferStreamsAsync(TavuClient::Pointer client, LocalViewState told) {
+    const bool isKnown = co_await IsAnsweredAsync(SelectStreamsAsync(client, told, Token()), "selecting streams of",
+                                                  told.ratingKey, client->DeviceName());
+    const auto settle = [=](LocalViewState& state) {
+        const bool isSame =
+            state.audioStreamId == told.audioStreamId && state.subtitleStreamId == told.subtitleStreamId;
+        if (!state.id || !isSame) return false;  // deleted meanwhile, or chosen anew
+        state.areStreamsDirty = false;
+        return true;
+    };
+    if (isKnown) co_await database_.ChangeLocalViewStateAsync(told.syncItemId, told.ratingKey, settle);
+    co_return isKnown;
 }
 
 Async::Task<bool> LocalViewStateManager::OfferAsync(TavuClient::Pointer client, LocalViewState told) {
@@ -326,7 +374,8 @@ Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
     TavuTrace::Debug("[{0}] - Looking for stale rows in local view state", viewStateTag);
     QList<qint64> stale;
     for (const auto& state : states)  // a server still wants to know what was watched of a copy that has gone
-        if (!state.isDirty && (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)))
+        if (!state.isDirty && !state.areStreamsDirty &&
+            (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)))
             stale.append(state.id);
     if (!stale.isEmpty())
         TavuTrace::Debug("[{0}] - Deleting {1} stale row(s) from local view state", viewStateTag, stale.size());
@@ -336,7 +385,7 @@ Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
 Async::Task<> LocalViewStateManager::RememberCleanRowsAsync() {
     QList<qint64> rows;
     for (const auto& state : co_await database_.GetLocalViewStatesAsync())
-        if (!state.isDirty) rows.append(state.id);
+        if (!state.isDirty && !state.areStreamsDirty) rows.append(state.id);
     cleanRows_ = rows;
 }
 

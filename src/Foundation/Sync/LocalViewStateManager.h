@@ -20,8 +20,9 @@ namespace Tavu {
 class SyncListManager;
 class SyncOperationManager;
 
-/// What the user did with copies: how far he watched them, and what he marked. This device shows it with them, and
-/// tells the servers that they came from as soon as they can be reached. Main thread only.
+/// What the user did with copies: how far he watched them, what he marked, which sound and subtitles he chose. This
+/// device shows it with them, and tells the servers that they came from as soon as they can be reached. Main thread
+/// only.
 class LocalViewStateManager : public QObject,
                               public Async::Object,
                               public Platform::ProcessWide<LocalViewStateManager> {
@@ -41,6 +42,8 @@ public:
     // These answer whether it was kept; if not, the log says why.
 
     Async::Task<bool> SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows);
+    /// The choice of a sound or of subtitles, of which its server knows nothing.
+    Async::Task<bool> SetStreamAsync(Item copy, TavuNet::TavuStreamType type, int id);
     /// How far it has played.
     Async::Task<bool> SendTimelineAsync(Item copy, TavuNet::TimelineData timeline, ServerKnows serverKnows);
     /// The same from another device that plays a copy of ours. Also true for what is no copy.
@@ -55,6 +58,7 @@ private:
     Async::Task<> ProcessDirtyRowsAsync(QString serverId);
     // False when no answer came to some of it.
     Async::Task<bool> TellAsync(QString serverId);
+    Async::Task<bool> OfferStreamsAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
     Async::Task<bool> OfferAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
 
     Async::Task<> DeleteStaleRowsAsync();

@@ -64,6 +64,16 @@ TEST_F(LocalDatabaseTest, KeepsWhatWasWatchedUntilTheServerKnows) {
     EXPECT_TRUE(Film().isDirty);
     watch([](LocalViewState& state) {
         state.isDirty = false;
+        state.subtitleStreamId = 0;
+        state.areStreamsDirty = true;
+        return true;
+    });
+    Await(database.DeleteCleanLocalViewStatesAsync({Film().id}));
+    EXPECT_TRUE(Film().areStreamsDirty);
+    EXPECT_EQ(Film().subtitleStreamId, 0);
+    EXPECT_FALSE(Film().audioStreamId);
+    watch([](LocalViewState& state) {
+        state.areStreamsDirty = false;
         return true;
     });
     Await(database.DeleteCleanLocalViewStatesAsync({Film().id}));

@@ -1,5 +1,6 @@
 #include "SyncTest.h"
 
+#include <Foundation/Library/StreamSelection.h>
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
@@ -76,7 +77,8 @@ protected:
     std::vector<QByteArray> Heard() {
         const auto isOver = [&] {
             const auto states = Await(process->localDatabase.GetLocalViewStatesAsync());
-            return std::ranges::none_of(states, &LocalViewState::isDirty);
+            return std::ranges::none_of(states, &LocalViewState::isDirty) &&
+                   std::ranges::none_of(states, &LocalViewState::areStreamsDirty);
         };
         EXPECT_TRUE(Eventually(isOver));
         std::vector<QByteArray> requests;
@@ -199,6 +201,37 @@ TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
     Sync();
     EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
     EXPECT_EQ(Copy()->ViewOffset(), 20min) << "the copy says it itself";
+}
+
+TEST_F(SyncedItemsTest, TellTheirServerWhichStreamsWereChosenWithoutIt) {
+    const auto subtitles = [](const TavuItem& item) {
+        return GetSelectedStreamId(*item.Media().front(), TavuStreamType::Subtitle);
+    };
+    const auto copy = Copy();
+    const auto& streams = copy->Media().front()->Parts().front()->Streams();
+    const auto isOther = [&](const auto& stream) {
+        return stream->Type() == TavuStreamType::Subtitle && stream->Id() != subtitles(*copy);
+    };
+    const auto other = std::ranges::find_if(streams, isOther);
+    ASSERT_NE(other, streams.end());
+    const int chosen = (*other)->Id();
+    const auto original = [&] {
+        return Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync(film->Address()))->Children()[0];
+    };
+    ASSERT_NE(subtitles(*original()), chosen);
+
+    Reach(ConnectionState::Unavailable);
+    attic.ClearLog();
+    Await(ChooseStreamAsync(copy, copy->Media().front(), TavuStreamType::Subtitle, chosen));
+    EXPECT_EQ(subtitles(*Copy()), chosen) << "the next time, too";
+    EXPECT_EQ(Copy()->ViewOffset(), film->ViewOffset()) << "nobody has watched it";
+
+    Reach(ConnectionState::Available);
+    EXPECT_TRUE(Eventually([&] { return subtitles(*original()) == chosen; }));
+    EXPECT_TRUE(Heard().empty()) << "nothing else has happened";
+    Sync();
+    EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
+    EXPECT_EQ(subtitles(*Copy()), chosen) << "the copy says it itself";
 }
 
 TEST_F(SyncedItemsTest, CountTheEpisodesThatAreLeft) {

@@ -61,7 +61,7 @@ Async::Task<> StreamSelector::SelectAsync(int id) {
         const ProgressBarScope busy(page_.Page());
         const auto turn = co_await selection_.Obtain();
         try {
-            co_await SelectStreamAsync(item, media, type_, id);
+            co_await ChooseStreamAsync(item, media, type_, id);
         } catch (const std::exception& failure) {
             const auto exception = std::current_exception();
             if (IsOperationCanceledException(exception)) throw;

@@ -642,7 +642,7 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
 Async::Task<> VideoPlayerFacet::PlayStreamAsync(TavuStreamType type, int id) {
     const Playback playback = playback_;
     if (!playback) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
-    const auto item = co_await SelectStreamAsync(playback->choice.item, playback->choice.media, type, id);
+    const auto item = co_await ChooseStreamAsync(playback->choice.item, playback->choice.media, type, id);
     if (playback != playback_) co_return;
     const bool canGoOn = co_await CanGoOnAsync(playback, item);
     if (playback != playback_) co_return;

@@ -117,6 +117,7 @@ TEST_F(SyncedFilmTest, PlaysFromHereWithWhatIsChosenForTheFilm) {
     auto& playing = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()).DataSource();
     playing.ChooseSubtitleStream(2);
     ASSERT_TRUE(Eventually([&] { return player->subtitles == 4; }));
+    EXPECT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 3; })) << "for the next time";
     emit playing.qualityChosen(VideoQualitySetting::Original);
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
     EXPECT_EQ(player->Last().subtitles, 4) << "it begins anew with the latest choice";
