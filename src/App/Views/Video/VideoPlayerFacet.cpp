@@ -391,12 +391,13 @@ void VideoPlayerFacet::OnPositionChanged() {
 
 void VideoPlayerFacet::OnEnded() {
     TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback_->ToPositionInItem(position_).count());
+    const bool isCutOff = position_ + LongestRest < playback_->Current().duration;
+    const MediaFoundationError error(KnownMediaFoundationError::InternetConnectionAborted);
     // A stream without a length ends when its connection does.
-    if (player_->Duration() == 0ms && position_ + LongestRest < playback_->Current().duration) {
-        const MediaFoundationError error(KnownMediaFoundationError::InternetConnectionAborted);
-        return LogExceptionIfFaulted(OnFailedAsync(error, false));
-    }
+    if (isCutOff && player_->Duration() == 0ms) return LogExceptionIfFaulted(OnFailedAsync(error, false));
     if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
+    // There is no more of the file, so it would end there again.
+    if (isCutOff && !playback_->IsWatchedAt(position_)) return DeclareFailure(error);
     LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Completed, start_.Begin()));
 }
 

@@ -18,7 +18,6 @@ using Force = TimelineSenderManager::Force;
 
 namespace {
 
-constexpr double WatchedFrom = 0.9;
 constexpr auto ShortestView = 60s;
 /// What comes after a short video begins at once.
 constexpr auto ShortestWithPostPlay = 5min;
@@ -148,9 +147,7 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
 void VideoPlayerFacet::TellHowFarItWent(const VideoPlayback& playback, const Async::Task<>& lastTimeline) {
     const auto& item = GetData()->GetItem();
     const Time position = playback.ToPositionInItem(position_);
-    const bool isWatched = stopReason_ == MediaStopReason::Completed ||
-                           (playback.Duration() > 0ms && position >= playback.Duration() * WatchedFrom);
-    if (isWatched) {
+    if (stopReason_ == MediaStopReason::Completed || playback.IsWatchedAt(position_)) {
         item->SetViewOffset(0ms);
         LogExceptionIfFaulted(SetWatchedAfterAsync(lastTimeline, item));
     } else if (position >= ShortestView) {

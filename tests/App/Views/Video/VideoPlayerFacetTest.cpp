@@ -166,6 +166,27 @@ TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
     EXPECT_EQ(player->Last().startPosition, 30min - 5s) << "it does not count as seen";
 }
 
+TEST_F(VideoPlayerFacetTest, DoesNotTakeAFileThatIsCutOffForAFilmThatWasSeen) {
+    const auto endAt = [&](std::chrono::milliseconds position) {
+        player->Begin(97min);
+        player->PlayTo(position);
+        player->SetState(PlayerState::Stopped);
+        emit player->ended();
+    };
+    Open(Queue(Find("After the Salt")));
+    endAt(30min);
+    ASSERT_TRUE(page.data->ModelessMessage());
+    EXPECT_TRUE(page.data->ModelessMessage()->Message().startsWith("The video failed to play"));
+    EXPECT_EQ(page.data->GetItem()->ViewOffset(), 30min) << "it goes on there the next time";
+    EXPECT_EQ(page.returns, 0) << "the user reads why";
+
+    facet->Play();
+    ASSERT_TRUE(OpensAgain(2));
+    endAt(94min);
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); })) << "only the length is a little wrong";
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 1u);
+}
+
 TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     Open(Queue(Find("After the Salt")));
     const QUrl file = player->Last().address;

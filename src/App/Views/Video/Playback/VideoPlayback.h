@@ -60,6 +60,8 @@ struct VideoPlayback {
         for (const auto& part : parts) sum += part.duration;
         return sum;
     }
+    /// Only the credits are left, if anything.
+    bool IsWatchedAt(Time inPart) const { return Duration() > Time() && ToPositionInItem(inPart) >= Duration() * 0.9; }
     Time ToPositionInItem(Time inPart) const {
         for (int i = 0; i < current; ++i) inPart += parts[std::size_t(i)].duration;
         return inPart;
