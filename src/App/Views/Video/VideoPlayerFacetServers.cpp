@@ -1,6 +1,9 @@
 #include "VideoPlayerFacet.h"
 
+#include <Foundation/Library/StreamSelection.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/RemoteControl/RemoteControlError.h>
@@ -51,6 +54,30 @@ Async::Task<> TrySendAsync(TavuClient::Pointer client, QString address, const ch
 void VideoPlayerFacet::StartSubtitles() {
     const PartPlaybackContext& part = playback_->Current();
     subtitles_->Start(part.playback, part.sessionId, part.streamOffset);
+    const auto stream = part.Decision().part->GetSelectedStream(TavuStreamType::Subtitle);
+    if (stream && !stream->Has("index") && IsLocallySyncedItem(*part.Decision().item))
+        LogExceptionIfFaulted(StartSubtitlesOfOriginalAsync(stream->Id(), part_->Token()));
+}
+
+/// Those in a file of their own are not taken along, but the server of the film can send them while it is there.
+Async::Task<> VideoPlayerFacet::StartSubtitlesOfOriginalAsync(int id, std::stop_token token) {
+    const auto copy = playback_->Current().playback->decision;
+    const auto original = ExtractOriginalPath(copy->item->Address());
+    const auto client = original ? TavuClient::FromServer(original->serverId) : nullptr;
+    if (!client) co_return;
+    const auto container = co_await client->GetContainerAsync(original->path, token);
+    auto item = container->Children().empty() ? nullptr : container->Children().front();
+    auto media = item ? FindMediaWithStream(*item, TavuStreamType::Subtitle, id) : nullptr;
+    if (!media) co_return;
+    item = co_await SelectStreamAsync(item, media, TavuStreamType::Subtitle, id, token);  // it sends what is selected
+    media = FindMediaWithStream(*item, TavuStreamType::Subtitle, id);
+    const auto selected = playback_->Current().Decision().part->GetSelectedStream(TavuStreamType::Subtitle);
+    const bool isWanted = selected && selected->Id() == id;  // still
+    if (!isWanted || !media || copy->partIndex >= std::ssize(media->Parts())) co_return;
+    const auto decision = std::make_shared<PartDecision>(media->Parts()[std::size_t(copy->partIndex)], copy->partIndex);
+    decision->directPlay = true;
+    decision->subtitles = SubtitleDecision::Sidecar;
+    subtitles_->Start(Async::Make<PartPlaybackQuality>(decision), {}, {});
 }
 
 Async::Task<> VideoPlayerFacet::PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token) {
@@ -60,7 +87,8 @@ Async::Task<> VideoPlayerFacet::PingWhilePausedAsync(PartPlaybackContext part, s
         if (!part.sessionId.isEmpty())
             co_await TrySendAsync(part.client, GetVideoPingTranscodeAddress(part.sessionId), "Ping", token);
         if (const QString session = subtitles_->StandaloneSession(); !session.isEmpty())
-            co_await TrySendAsync(part.client, GetSubtitlesPingTranscodeAddress(session), "Ping", token);
+            co_await TrySendAsync(subtitles_->StandaloneServer(), GetSubtitlesPingTranscodeAddress(session), "Ping",
+                                  token);
     }
 }
 

@@ -143,6 +143,22 @@ TEST_F(SyncedFilmTest, TakesTheStreamsThatAControllerWants) {
     EXPECT_EQ(player->sources.size(), 1u) << "it goes on where it is";
 }
 
+TEST_F(SyncedFilmTest, HasTheSubtitlesThatLieBesideTheFilmOnItsServer) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    attic.Disturb("/sync/**", [](HttpAnswer& answer) { answer.body.replace("index=\"4\"", "key=\"/4\""); });
+    Sync();
+    OpenFilm();
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    player->Begin(90min);
+    auto& page = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current());
+    page.DataSource().ChooseSubtitleStream(2);
+    player->PlayTo(2s);
+    const auto& subtitles = *page.GetFacet<VideoPlayerFacet>()->Subtitles();
+    EXPECT_TRUE(Eventually([&] { return !subtitles.Text().isEmpty(); }));
+    EXPECT_FALSE(player->subtitles);
+}
+
 TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
     program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     const auto& versions = OpenFilm().DataSource().Versions();

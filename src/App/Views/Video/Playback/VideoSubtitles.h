@@ -44,6 +44,10 @@ public:
 
     /// The session in which a server converts nothing but subtitles: it ends unless somebody pings it. Empty without.
     QString StandaloneSession() const { return fetched_ && fetched_->isStandalone ? fetched_->session : QString(); }
+    /// Who converts there.
+    TavuNet::TavuClient::Pointer StandaloneServer() const {
+        return TavuNet::TavuClient::FromItem(*fetched_->part->decision->item);
+    }
 
 signals:
     void textChanged();
