@@ -72,6 +72,9 @@ KeyboardScroller {
     }
     // When the wheel has left the row with this item behind. A long one in sight sees to its own tiles.
     function catchUp(item: Item): bool { return stops().some(row => stands(item, row) && isAway(row)) && goWherePeopleLook(middle(item)) }
+    // The same for Home and End, which lead past all rows.
+    function catchUpAtBegin(item: Item): bool { return isAway(item) && go(-1, Infinity) }
+    function catchUpAtEnd(item: Item): bool { return isAway(item) && go(1, Infinity) }
     // When the keyboard comes back from elsewhere, to an item that was left behind.
     function welcome(item: Item): bool { return isAway(item) && goWherePeopleLook(middle(item)) }
     function middle(item: Item): real { return item.mapToItem(null, item.width / 2, 0).x }

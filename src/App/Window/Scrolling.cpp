@@ -96,7 +96,10 @@ bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {
     auto* focused = qobject_cast<QQuickItem*>(&receiver);
     if (!focused || !focused->window() || focused->window()->activeFocusItem() != focused) return false;
     const bool isText = focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-    if (IsStep(event, isText)) return Ask("catchUp", *focused);
+    if (IsStep(event, isText)) {
+        const bool isHome = event.key() == Qt::Key_Home, isEnd = event.key() == Qt::Key_End;
+        return Ask(isHome ? "catchUpAtBegin" : isEnd ? "catchUpAtEnd" : "catchUp", *focused);
+    }
     return (isText || IsPress(event)) && Ask("bringBack", *focused) && !isText;
 }
 

@@ -12,8 +12,8 @@ namespace Tavu {
 bool HandleWheel(QObject& receiver, QWheelEvent& event);
 
 /// Nobody presses or types into what he cannot see: when scrolling has left the keyboard behind, such a key brings it
-/// back into sight, and presses nothing. An arrow brings it to the rows that people see instead. True when `event` is
-/// used up so; `receiver` may be anything.
+/// back into sight, and presses nothing. An arrow brings it to the rows that people see instead, Home and End to the
+/// ends of the page. True when `event` is used up so; `receiver` may be anything.
 bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event);
 
 /// Gives the keyboard back to this part of the window: to what had it there or, when that was scrolled away, to the

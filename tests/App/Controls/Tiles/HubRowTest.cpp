@@ -122,6 +122,17 @@ TEST_F(HubRowTest, GoesOnFromTheRowsThatPeopleSee) {
         QTest::keyClick(&page.window, Qt::Key_Down);
         EXPECT_EQ(keyboard(), views[11]->TileAt(2)) << key;
     }
+    for (const auto& [key, end] : {std::pair(Qt::Key_End, views[29]), std::pair(Qt::Key_Home, views[0])}) {
+        scrollTo(*views[15]);
+        QTest::keyClick(&page.window, key);
+        EXPECT_EQ(keyboard()->parentItem(), end) << key << ": the end of the page, not what is in sight";
+        scrollTo(*views[15]);
+        QTest::keyClick(&page.window, key);
+        EXPECT_TRUE(Eventually([&] {
+            return page->property(key == Qt::Key_Home ? "atYBeginning" : "atYEnd").toBool();
+        })) << key
+            << ": also when the keyboard is there already";
+    }
 }
 
 TEST_F(HubRowTest, ScrollsByNotchesAndPixels) {
