@@ -8,7 +8,10 @@ Item {
 
     required property Toast toast
 
+    containmentMask: column
+
     Column {
+        id: column
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
         spacing: Theme.s2
 

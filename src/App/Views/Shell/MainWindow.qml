@@ -91,6 +91,7 @@ ApplicationWindow {
             anchors { fill: parent; bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5 }
             visible: !window.isCovered
             enabled: news > 0
+            containmentMask: item
             onNewsChanged: if (news && !item) setSource("../../Popups/ToastLayer.qml", { toast: window.toast })
         }
         // Comes with the second picture, so that the first is there sooner. Qt would not make it then if it were bound.

@@ -160,10 +160,18 @@ TEST_F(MainWindow, LeavesTheWheelToAModalPopup) {
         component.createWithInitialProperties({{"parent", QVariant::fromValue(Window().contentItem())}}));
     ASSERT_TRUE(popup) << component.errorString().toStdString();
     ASSERT_TRUE(Eventually([&] { return popup->property("opened").toBool() && IsShown("Minimise"); }));
-    const QPointF place(200, 200);
-    QWheelEvent event(place, Window().mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(&Window(), &event);
-    EXPECT_GT(popup->property("contentItem").value<QQuickItem*>()->property("contentY").toReal(), 0);
+    const auto turn = [&] {
+        const auto position = [&] { return popup->property("contentItem").value<QQuickItem*>()->property("contentY"); };
+        const double before = position().toDouble();
+        const QPointF place(200, 200);
+        QWheelEvent event(place, Window().mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&Window(), &event);
+        return position().toDouble() > before;
+    };
+    EXPECT_TRUE(turn());
+    Tavu::Toast::Show({.content = "News"});
+    ASSERT_TRUE(Shows("News"));
+    EXPECT_TRUE(turn()) << "they cover no more than they have to";
 }
 
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
