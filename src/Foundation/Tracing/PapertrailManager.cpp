@@ -26,7 +26,7 @@ PapertrailManager::~PapertrailManager() = default;
 
 void PapertrailManager::OnValueChanged(bool isOn) {
     asking_.End();
-    if (!isOn || host_.isEmpty()) return;
+    if (!isOn || !HasCollector()) return;
     const auto userName = [] { return TavuServerManager::Published()->MyTavuAccount().userName; };
     if (!client_.load()) client_ = std::make_shared<PapertrailClient>(host_, port_, userName);
     LogExceptionIfFaulted(AskServersAsync(asking_.Begin()));

@@ -28,6 +28,8 @@ public:
                       Async::Clock& clock);
     ~PapertrailManager() override;
 
+    /// Whether the installation names one.
+    bool HasCollector() const { return !host_.isEmpty(); }
     bool IsEnabled() const override { return Value() && client_.load(); }
     Async::Task<> TraceAsync(TavuNet::TavuEventLevel level, int threadId, std::string message) override;
 

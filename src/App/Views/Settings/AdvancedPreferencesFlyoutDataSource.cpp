@@ -84,9 +84,12 @@ AdvancedPreferencesFlyoutDataSource::AdvancedPreferencesFlyoutDataSource()
     };
     networkLogging_ = &AddFollowing(preferences.LogFileTraceLevel,
                                     Async::Make<SettingValue>(QString(), "ToggleSetting", networkLogging));
-    networkLogging_->Explain(tr("Sends the log to those who help you, and asks your servers to do the same."))
+    networkLogging_
+        ->Explain(sending.HasCollector()
+                      ? tr("Sends the log to those who help you, and asks your servers to do the same.")
+                      : tr("No address to send the log to is set up for this installation."))
         .EnableWhile([&] {
-            return preferences.LogFileTraceLevel() != TavuEventLevel::Off &&
+            return sending.HasCollector() && preferences.LogFileTraceLevel() != TavuEventLevel::Off &&
                    TavuNet::TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
         });
     ShowRemainingTime();

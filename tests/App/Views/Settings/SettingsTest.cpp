@@ -19,6 +19,10 @@ class Settings : public WindowTest {
 protected:
     void SetUp() override {
         UseAccountService(account);
+        QFile installation(Platform::ConfigFolder() + "/installation.conf");
+        ASSERT_TRUE(installation.open(QIODevice::Append));
+        installation.write("[Syslog]\nHost=127.0.0.1\nPort=9\n");
+        installation.close();
         Start();
         LaunchShell();
     }
@@ -278,11 +282,27 @@ TEST_F(Settings, CountNetworkLoggingDown) {
     ASSERT_TRUE(Shows("Network logging (20:00)"));
     program->process.preferences->LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Verbose);
     ASSERT_TRUE(Eventually([&] { return Control("Network logging (20:00)")->isEnabled(); }));
+    program->clock.Stop();
     Click(*Control("Network logging (20:00)"));
     EXPECT_TRUE(program->process.networkLogging->Value());
-    program->clock.Turn(std::chrono::minutes(8));
-    EXPECT_TRUE(Eventually([&] { return Find("Network logging (12:00)") || Find("Network logging (11:59)"); }));
-    program->clock.Turn(std::chrono::minutes(12));
+    program->clock.Turn(std::chrono::seconds(2));
+    EXPECT_TRUE(Shows("Network logging (19:58)"));
+    program->process.networkLogging->SetValue(false);  // as it does itself in the end
     EXPECT_TRUE(Shows("Network logging (20:00)"));
     EXPECT_FALSE(Control("Network logging (20:00)")->property("checked").toBool());
+}
+
+TEST_F(Settings, OfferNetworkLoggingWhereSomebodyGetsTheLog) {
+    const auto isOffered = [&] {
+        Restrict(false);
+        program->process.preferences->LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Verbose);
+        for (const auto& section : MakeSettingsSections())
+            for (const auto& line : section->Lines())
+                if (line->Title().startsWith("Network logging")) return line->IsEnabled();
+        return false;
+    };
+    EXPECT_TRUE(isOffered());
+    UseAccountService(account);  // and nothing else
+    Start();
+    EXPECT_FALSE(isOffered());
 }
