@@ -16,7 +16,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <tuple>
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -76,11 +75,11 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
         return {};
     }
     const auto& created = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;
+    const bool isPath = !HasLastingNumbers(diskPath);
     const qint64 number =
-        HasLastingNumbers(diskPath)
-            ? qint64(status.stx_ino)
-            : qFromBigEndian<qint64>(QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).data());
-    return FileOnDisk{number, std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000)};
+        isPath ? qFromBigEndian<qint64>(QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).data())
+               : qint64(status.stx_ino);
+    return FileOnDisk{number, std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000), isPath};
 }
 
 namespace {
@@ -109,14 +108,15 @@ std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const U
     const qsizetype folderSize = QFile::encodeName(Platform::CameraFolder() + '/').size();
     for (const QByteArray& diskPath : folder.Paths()) {
         const auto onDisk = FindOnDisk(diskPath);
-        if (!onDisk || uploaded.contains(*onDisk)) continue;
+        if (!onDisk || (!onDisk->isPath && uploaded.contains(*onDisk))) continue;
         const QString path = ToText(diskPath);
         QFile file;
         file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+        const FileContent content(file);
+        if (IsUploaded(uploaded, *onDisk, content)) continue;
         const MetadataType type = TypeOf(QMimeDatabase().mimeTypeForFileNameAndData(path, &file));
         if (type == MetadataType::Unknown) continue;
-        files.push_back(
-            {diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk, FileContent(file)});
+        files.push_back({diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk, content});
     }
     // Of one second, those that change their names on the way come last, so that the others keep theirs.
     std::ranges::sort(files, {}, [](const auto& file) {

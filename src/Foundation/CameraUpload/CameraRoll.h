@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 class QFile;
@@ -17,10 +18,16 @@ class MediaFolder;
 
 /// By what a disk knows a file, whatever it is called.
 struct FileOnDisk {
-    qint64 number = 0;  ///< stands for the path on file systems that number their files anew each time
+    qint64 number = 0;
     std::chrono::milliseconds created{};  ///< on this disk, since 1970
+    /// `number` stands for the path, since the disk numbers its files anew each time, as those of Windows do. So
+    /// another photo of the same moment may get it later.
+    bool isPath = false;
 
-    auto operator<=>(const FileOnDisk&) const = default;
+    auto operator<=>(const FileOnDisk& other) const {
+        return std::tie(number, created) <=> std::tie(other.number, other.created);
+    }
+    bool operator==(const FileOnDisk& other) const { return (*this <=> other) == 0; }
 };
 
 /// Equal for a file with the same content as before. Another name or other rights make it look new, too.

@@ -68,7 +68,8 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
     // The other process had its turn meanwhile.
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
-    std::erase_if(files, [&](const StorageFileWithPath& file) { return uploaded.contains(file.onDisk); });
+    std::erase_if(files,
+                  [&](const StorageFileWithPath& file) { return IsUploaded(uploaded, file.onDisk, file.content); });
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();

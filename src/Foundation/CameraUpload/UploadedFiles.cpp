@@ -113,14 +113,34 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     try {
         co_return co_await RunAsync([](SqliteDatabase& database) {
             UploadedFiles files;
-            auto rows = database.Prepare("SELECT File, Created FROM CameraUploads ORDER BY File, Created");
-            while (rows.Next())
-                files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)));
+            auto rows = database.Prepare(
+                "SELECT Uploaded.File, Uploaded.Created, LastChange, Size FROM CameraUploads AS Uploaded "
+                "LEFT JOIN CameraUploadsSent AS Sent "
+                "ON Sent.File = Uploaded.File AND Sent.Created = Uploaded.Created AND IsWhole ORDER BY 1, 2");
+            while (rows.Next()) {
+                const FileOnDisk file{rows.Integer(0), std::chrono::milliseconds(rows.Integer(1))};
+                auto& contents = files.try_emplace(files.end(), file)->second;
+                if (rows.Integer(3) <= 0) continue;  // nobody knows
+                contents.emplace_back().size = rows.Integer(3);
+                contents.back().lastChange = std::chrono::nanoseconds(rows.Integer(2));
+            }
             return files;
         });
     } catch (const Platform::SqliteException&) {
         co_return {};
     }
+}
+
+bool IsUploaded(const UploadedFiles& uploaded, const FileOnDisk& file, const FileContent& content) {
+    const auto known = uploaded.find(file);
+    if (known == uploaded.end()) return false;
+    bool isOther = false;
+    for (const FileContent& sent : known->second) {
+        if (sent.lastChange != content.lastChange) continue;
+        if (sent.size == content.size) return true;
+        isOther = file.isPath;
+    }
+    return !isOther;
 }
 
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {

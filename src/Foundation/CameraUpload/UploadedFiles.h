@@ -2,7 +2,7 @@
 
 #include "CameraRoll.h"
 
-#include <set>
+#include <map>
 
 /// Which files of the camera folder are at home already, known to all processes of ours. They are known by their place
 /// on the disk, so that none is forgotten because it is older than others, came by a detour or while the clock was
@@ -12,10 +12,15 @@
 /// the disk is full, or another program keeps the database for itself.
 namespace Tavu {
 
-using UploadedFiles = std::set<FileOnDisk>;
+/// With what arrived of each, as far as that is known.
+using UploadedFiles = std::map<FileOnDisk, std::vector<FileContent>>;
 
 /// Empty when nobody can read them.
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
+
+/// Also after an edit. But where a path is all that a disk knows a file by, one with the time of an uploaded one and
+/// another size is another photo, which has its name now.
+bool IsUploaded(const UploadedFiles& uploaded, const FileOnDisk& file, const FileContent& content);
 
 struct CameraAlbum {
     QString section;  ///< and its server

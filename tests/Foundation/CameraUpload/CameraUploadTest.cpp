@@ -312,6 +312,43 @@ TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
     EXPECT_EQ(sent, (QStringList{"a.jpg", "first.jpg"}));
 }
 
+// With TMPDIR on a disk that knows files by their paths alone, such as NTFS, this sees the whole of it.
+TEST_F(CameraUploadTest, SendsAPhotoThatGetsTheNameOfAnUploadedOneOfItsMoment) {
+    const auto time = std::filesystem::file_time_type::clock::now() - 24h;
+    const auto add = [&](const char* name, const QByteArray& content) {
+        camera.Add(name, content);
+        std::filesystem::last_write_time(camera.Path(name).toStdString(), time);
+    };
+    add("a.jpg", "first");
+    EXPECT_EQ(Upload(), "");
+    for (const QByteArray content : {"the second", "third of them"}) {
+        ASSERT_TRUE(QFile::remove(camera.Path("a.jpg")));
+        add("b.jpg", content);
+        ASSERT_TRUE(QFile::rename(camera.Path("b.jpg"), camera.Path("a.jpg")));
+        EXPECT_EQ(Upload(), "");
+        EXPECT_TRUE(Waiting().empty());
+        EXPECT_EQ(attic.Uploads()->Files().back().content, content);
+    }
+    EXPECT_EQ(attic.Uploads()->Files().size(), 3u);
+
+    StorageFileWithPath photo{.relativePath = "a.jpg", .onDisk = {1, 1h, true}};
+    photo.content.size = 300;
+    photo.content.lastChange = 1h;
+    Await(TakePathAsync(photo, {}, 0));
+    Await(AddUploadedFileAsync(photo, {}));
+    const auto uploaded = Await(GetUploadedFilesAsync());
+    const auto isKnown = [&](qint64 size, std::chrono::nanoseconds lastChange, bool isPath) {
+        FileContent content;
+        content.size = size;
+        content.lastChange = lastChange;
+        return IsUploaded(uploaded, {1, 1h, isPath}, content);
+    };
+    EXPECT_TRUE(isKnown(300, 1h, true));
+    EXPECT_FALSE(isKnown(400, 1h, true)) << "another photo";
+    EXPECT_TRUE(isKnown(400, 2h, true)) << "the same, edited";
+    EXPECT_TRUE(isKnown(400, 1h, false)) << "likewise, and its disk knows it";
+}
+
 TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
     const auto names = {"IMG_1",     "IMG_1.jpg",      "back\\slash.jpg",  "a\\b_c.jpg",      "a_b\\c.jpg",
                         "a_b_c.jpg", "a\\b/c.jpg",     "a_b/c.jpg",        "caf\u00e9/1.jpg", "caf\xe9/1.jpg",
