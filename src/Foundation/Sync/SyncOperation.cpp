@@ -326,6 +326,7 @@ bool SyncOperation::CheckAvailableDiskSpace(quint64 bytes, Need need) {
     } else {
         TavuTrace::Error("[{0}] - Out of disk space: need {1} bytes, but only have {2} bytes available",
                          syncOperationTag, bytes, space);
+        missingRoom_ = bytes;
         SetCancellationReason(availableDiskSpace_.isUserLimited ? CancellationReason::DiskQuotaReached
                                                                 : CancellationReason::DiskFull);
     }

@@ -74,6 +74,8 @@ public:
     bool IsBrokenOff() const { return cancellationReason_ == CancellationReason::CancelledByUser && !isUnwanted_; }
     /// It ended because the account service did not tell what the user wants.
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
+    /// When the disk was full: so much must be free for the rest.
+    quint64 MissingRoom() const { return missingRoom_; }
     /// Whether there was anything to bring here.
     bool HasFoundMedia() const { return mediaCount_ > 0; }
 
@@ -170,6 +172,7 @@ private:
 
     AvailableDiskSpace availableDiskSpace_;
     qint64 actualUsedDiskSpace_ = 0;
+    std::atomic<quint64> missingRoom_ = 1;
 };
 
 }  // namespace Tavu

@@ -13,6 +13,7 @@
 #include <Net/Services/ServiceRepository.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/Storage/Folders.h>
 
 namespace Tavu {
 
@@ -129,11 +130,14 @@ Async::Task<> SyncOperationManager::RunAsync() {
     const bool isWorthAsking =
         operation_ && operation_->HasFoundMedia() && operation_->State() == SyncOperationState::Complete;
     const bool isBrokenOff = operation_ && operation_->IsBrokenOff();
+    if (operation_) missingRoom_ = operation_->MissingRoom();
     operation_.reset();
     work_.reset();
     emit idle();
     if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
     if (isBrokenOff) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
+    else if (preferences_.SyncLastSyncOperationDiskFull() && preferences_.SyncWhenItemsReadyOnServer())
+        LogExceptionIfFaulted(StartWhenThereIsRoomAsync(waiting_.Begin()));
 }
 
 Async::Task<> SyncOperationManager::RunOnceAsync() {
@@ -185,6 +189,17 @@ Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::stop_token token
     if (!IsBusy()) StartSync();  // else the list has told already that something is ready
 }
 
+/// Nobody tells when a full disk has room again.
+Async::Task<> SyncOperationManager::StartWhenThereIsRoomAsync(std::stop_token token) {
+    const auto hasRoom = [&storage = storage_, room = missingRoom_] {
+        return storage.GetBufferedFreeDiskSpace() >= room &&
+               SyncStorage::GetBufferedFreeDiskSpace(Platform::DataFolder()) > 0;
+    };
+    while (!co_await Async::RunInBackground(hasRoom)) co_await Async::Clock::Current().DelayAsync(60s, token);
+    Async::ThrowIfCanceled(token);
+    storage_.ForgetWhatWasLacking();  // which begins the next run
+}
+
 /// One that has something for this device. Without it a run fails, after which only the user begins another.
 Async::Task<bool> SyncOperationManager::IsServerThereAsync(std::stop_token token) const {
     const auto items = lists_.SyncItems();
@@ -226,6 +241,7 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
     for (const auto& [isThere, reason] : obstacles)
         if (isThere) {
             TavuTrace::Warning("[{0}] - Automatic sync operation did not start: {1}", listTag, reason);
+            if (preferences_.SyncLastSyncOperationDiskFull()) co_await StartWhenThereIsRoomAsync(waiting_.Begin());
             co_return;
         }
     if (!IsBusy() && !co_await IsServerThereAsync(Token())) {

@@ -69,6 +69,7 @@ private:
     void StartWhenReady(bool areItemsReady);
     Async::Task<> StartWhenReadyAsync();
     Async::Task<> StartWhenPossibleAsync(std::stop_token token);
+    Async::Task<> StartWhenThereIsRoomAsync(std::stop_token token);
     Async::Task<bool> IsServerThereAsync(std::stop_token token) const;
 
     Preferences& preferences_;
@@ -82,6 +83,7 @@ private:
     bool isCancelled_ = false;  ///< for a run that has yet to begin
     bool hasGivenWay_ = false;  ///< the present run
     bool isRefreshWanted_ = false;
+    quint64 missingRoom_ = 1;         ///< on a full disk; for the rest of the last run
     Async::Latest waiting_{Token()};  ///< for what the next run needs
 };
 

@@ -355,6 +355,15 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); })) << "the rest comes by itself";
 }
 
+TEST_F(SyncOperationTest, GoesOnWhenAFullDiskHasRoomAgain) {
+    Want(1);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    process->preferences->SyncLastSyncOperationDiskFull.Set(true);
+    emit lists.readinessLearned(true);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1 && !manager->IsBusy(); }));
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationDiskFull());
+}
+
 TEST_F(SyncOperationTest, BringsTheRestWhenThereIsMoreRoomMeanwhile) {
     Want(3);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
