@@ -8,6 +8,7 @@
 #include "Window/ApplicationLook.h"
 #include "Window/ScreenReaders.h"
 #include "Window/SecretFields.h"
+#include "Window/ShaderCache.h"
 #include "Window/WindowState.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
@@ -81,6 +82,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
         {"rootFrame", QVariant::fromValue(rootFrame_.get())},
     });
     window_ = MakeWindow(*engine_, window, properties);
+    ReserveShaderList(*window_);
     SetApplicationIcon();
     ReadAhead(*engine_, {"Views/Account/SplashScreenPage.qml", "Views/Shell/TavuShell.qml", "Views/Home/MainPage.qml",
                          "Popups/PopupLayer.qml", "Popups/DialogLayer.qml", "Popups/ToastLayer.qml"});

@@ -2,6 +2,7 @@
 #include "CommandLine.h"
 #include "Views/Tile/TileWindow.h"
 #include "Window/DisplayMetrics.h"
+#include "Window/ShaderCache.h"
 
 #include <Core/Application/ShareOperation.h>
 #include <Foundation/CrashReporting/UnhandledErrors.h>
@@ -18,8 +19,6 @@
 #include <QProcess>
 #include <QQuickWindow>
 #include <QScopeGuard>
-
-#include <filesystem>
 
 using namespace Tavu;
 using namespace TavuNet;
@@ -131,13 +130,6 @@ int ShowTile() {
     return status;
 }
 
-bool IsDiskFull() {
-    constexpr std::uintmax_t enough = 64 << 20;
-    std::error_code failure;
-    const auto disk = std::filesystem::space(QFile::encodeName(Platform::CacheFolder()).toStdString(), failure);
-    return failure || disk.available < enough;
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -149,8 +141,7 @@ int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("JPEGMEM")) qputenv("JPEGMEM", "512m");
     // Only the window's thread needs GLib's event loop, for the desktop's dialogs. Qt's own wakes a thread for less.
     if (!qEnvironmentVariableIsSet("QT_NO_THREADED_GLIB")) qputenv("QT_NO_THREADED_GLIB", "1");
-    // The graphics driver keeps its shaders in a mapped file, and a disk without room for that ends the program.
-    if (IsDiskFull()) qputenv("MESA_SHADER_CACHE_DISABLE", "true");
+    KeepNoShadersOnAFullDisk();
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");

@@ -1,6 +1,7 @@
 #include "TileWindow.h"
 
 #include <App/Window/ApplicationLook.h>
+#include <App/Window/ShaderCache.h>
 
 #include <QGuiApplication>
 #include <QQuickWindow>
@@ -19,6 +20,7 @@ TileWindow::TileWindow() {
     engine_.setInitialProperties({{"tile", QVariant::fromValue(tile_.get())}, {"place", place}});
     engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Tile/TileWindow.qml"));
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The tile could not be made");
+    ReserveShaderList(Window());
     tile_->Read();
 }
 
