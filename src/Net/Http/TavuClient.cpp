@@ -33,6 +33,31 @@ std::shared_ptr<TavuConnection> ActiveConnection(const std::shared_ptr<TavuDevic
     return device ? device->ActiveConnection() : nullptr;
 }
 
+/// Whether a server would do something when it is merely asked for what the object names: itself, the files of an item
+/// or whatever else belongs to it. Then nobody may name another server for it. Pictures are judged when they are
+/// fetched.
+bool NamesOrder(const TavuAddressableObject& object) {
+    if (IsOrder(object.GetAddress())) return true;
+    const auto& document = object.SourceDocument();
+    if (!document) return false;
+    const auto* item = dynamic_cast<const TavuItem*>(&object);
+    const QString base = item ? item->containerAddress : object.GetAddress();
+    const auto first = object.SourceElement(), end = item ? document->End(first) : first + 1;
+    for (auto element = first; element < end; ++element)
+        for (const auto& [name, value] : document->Attributes(element)) {
+            const bool isLink = name.ends_with("key") || name.ends_with("Key") || name == "path" || name == "theme";
+            if (isLink && IsOrder(CombinePaths(base, QString::fromUtf8(value)))) return true;
+        }
+    return false;
+}
+
+/// Whether a server that we know, and not the client's, would do something when it is merely asked for this.
+bool IsOrderToAnother(const TavuClient& client, const QUrl& url) {
+    if (url.isEmpty() || url.authority() == client.Address().authority() || !IsOrder(SafeToString(url))) return false;
+    const auto server = TavuServerManager::Published()->GetServerForAddress(url);
+    return server && server->id != client.DeviceId();
+}
+
 }  // namespace
 
 TavuClient::TavuClient(const std::shared_ptr<TavuConnection>& connection, Milliseconds timeout)
@@ -146,9 +171,11 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer client = FromNamesIn(object, current);
     const QString id = client->DeviceId();
     if (client == current || (!id.isEmpty() && id == current->DeviceId())) return client;
-    const bool isKnown = !id.isEmpty() && TavuServerManager::Published()->FindServer(id);
-    const bool mayName = isKnown ? object.Sender() == DocumentSender::AccountService || current->IsTrusted()
-                                 : MayLeadTo(current->Address(), client->Address());
+    const auto known = TavuServerManager::Published();  // also under another name
+    const bool isKnown = (!id.isEmpty() && known->FindServer(id)) || known->GetServerForAddress(client->Address());
+    const bool mayName =
+        isKnown ? (object.Sender() == DocumentSender::AccountService || current->IsTrusted()) && !NamesOrder(object)
+                : MayLeadTo(current->Address(), client->Address());
     return mayName ? client : current;
 }
 
@@ -241,7 +268,7 @@ TavuClient::Pointer TavuClient::FromServerNearby() {
 
 QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
     const QUrl url = ParseAddress(path);
-    if (!MayLeadTo(Address(), url)) return {};
+    if (!MayLeadTo(Address(), url) || IsOrderToAnother(*this, url)) return {};
     const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host()) && MayUseNode();
     if (isOnNode || (!url.isEmpty() && MyTavuHosts::IsTheNodeHost(Address().host())))
         if (const auto server = FromServerNearby()) return server->Complete(isOnNode ? ToRelativeUri(path) : path);

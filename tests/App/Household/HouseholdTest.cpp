@@ -323,3 +323,21 @@ TEST_F(Household, BelievesNobodyWhoAnswersForTheAccountService) {
     TakeEveryRoad();
     EXPECT_EQ(SecretsIn(stranger), std::set<QByteArray>());
 }
+
+TEST_F(Household, ObeysNoServerOfTheHomeInTheNameOfAnother) {
+    account.List(cabin, StandIn::AccountService::Device::Way::Remote);
+    const QByteArray order = "/:/unscrobble?key=7", id = attic.Identifier();
+    cabin.On("/lies", HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Film' key='" + order +
+                                      "' machineIdentifier='" + id + "'/><Directory title='List' key='" +
+                                      attic.Url(order).toEncoded() + "'/><Video type='movie' title='File' key='/x' " +
+                                      "machineIdentifier='" + id + "'><Media><Part container='mp4' key='" + order +
+                                      "'/></Media></Video></MediaContainer>"));
+    Begin();
+    LaunchShell();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, patience));
+    FindServers();
+    TakeEveryRoad();
+    EXPECT_FALSE(cabin.Log("/lies").empty());
+    for (const HttpRequest& request : attic.Log())
+        EXPECT_FALSE(request.target.contains("unscrobble")) << request.target.toStdString();
+}

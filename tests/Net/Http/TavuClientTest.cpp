@@ -121,6 +121,8 @@ TEST_F(TavuClientTest, LetsNoFriendCommandTheServersOfTheUser) {
     EXPECT_TRUE(TavuClient::FromServer("attic")->MakeAbsoluteUrl(order).startsWith("https://attic.example/"));
     for (const char* item : {R"(<Video type="movie" machineIdentifier="attic" thumb="/:/scrobble?key=1"/>)",
                              R"(<Video machineIdentifier="attic" name="A" version="1.2" address="10.0.0.9" port="1"/>)",
+                             R"(<Video machineIdentifier="other" name="O" version="1.2" owned="1" scheme="https"
+                                address="attic.example" port="443"/>)",
                              R"(<Directory key="https://attic.example/x" thumb="/:/scrobble?key=1"/>)"}) {
         EXPECT_EQ(FromItemOf(friendly, item), friendly) << item;
         EXPECT_EQ(FromItemOf(stranger, item), stranger) << item;
@@ -132,6 +134,36 @@ TEST_F(TavuClientTest, LetsNoFriendCommandTheServersOfTheUser) {
         EXPECT_EQ(FromItemOf(sender, "<Directory key='" + order.toUtf8() + "'/>"), sender);
     }
     SetSelfServerPort({});
+}
+
+TEST_F(TavuClientTest, TakesNoOrdersToOneServerFromAnother) {
+    AddServer("attic", "https://attic.example", "token");
+    AddServer("cellar", "https://cellar.example", "other");  // of the same home
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    const auto cellar = TavuClient::FromServer("cellar"), account = TavuClient::FromMyTavuAccessToken();
+    for (const QByteArray names :
+         {"key='/:/unscrobble?key=1'", "key='/library/sections/1/refresh'", "key='x/../%3A/rate'",
+          "key='/1'><Media><Part key='/:/rate?key=1'/></Media><Extras", "key='/1' parentKey='/:/scrobble?key=1'"}) {
+        const QByteArray item = "<Video type='movie' machineIdentifier='attic' " + names + "/>";
+        const QByteArray whole = names.contains("<") ? item + "</Video>" : item;
+        EXPECT_EQ(FromItemOf(cellar, whole), cellar) << whole.toStdString();
+        EXPECT_EQ(FromItemOf(account, whole, DocumentSender::AccountService), account) << "friends recommend things";
+        EXPECT_EQ(FromItemOf(TavuClient::FromServer("attic"), whole)->DeviceId(), "attic") << "its own";
+    }
+    const QString order = "https://attic.example/:/unscrobble?key=1";
+    EXPECT_EQ(FromItemOf(cellar, "<Directory key='" + order.toUtf8() + "'/>"), cellar);
+    EXPECT_EQ(cellar->MakeAbsoluteUrl(order), "") << "nor without a token";
+    EXPECT_NE(TavuClient::FromServer("attic")->MakeAbsoluteUrl(order), "");
+
+    const auto list =
+        TavuContainer::FromXml(cellar, "/:/unscrobble?key=1", "<MediaContainer machineIdentifier='attic'/>");
+    EXPECT_EQ(TavuClient::FromItem(*list), cellar) << "what was asked of the one is not asked again of the other";
+
+    for (const QByteArray item :
+         {"<Video type='movie' machineIdentifier='attic' key='/library/metadata/1' thumb='/:/resources/film.png'>"
+          "<Media><Part key='/library/parts/1/film.mkv' file='/films/update/film.mkv'/></Media></Video>",
+          "<Directory machineIdentifier='attic' key='/:/plugins/harbour/root'/>"})
+        EXPECT_EQ(FromItemOf(cellar, item)->DeviceId(), "attic") << "lists and queues have items of several servers";
 }
 
 TEST_F(TavuClientTest, IsLedToThisMachineByNobodyElsewhere) {
