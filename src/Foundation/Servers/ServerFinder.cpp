@@ -1,6 +1,7 @@
 #include "ServerFinder.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -14,13 +15,19 @@ namespace {
 
 constexpr auto finderTag = "TavuServerManager";  // whose story the lines tell
 
+bool IsPageOpen() {
+    const auto* page = PageNavigation::Current();
+    return page && page->Kind() != NavigationPage::Home;
+}
+
 }  // namespace
 
 ServerFinder::ServerFinder(TavuServerManager& manager)
     : manager_(manager),
       servers_(Async::Make<BcnServer>(Async::Clock::Current())),
       players_(Async::Make<BcnPlayer>(Async::Clock::Current())),
-      discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()})) {}
+      discovery_(
+          Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()}, IsPageOpen)) {}
 
 Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(servers_->OpenAsync());

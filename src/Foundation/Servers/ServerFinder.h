@@ -14,7 +14,7 @@ public:
     /// Ends when everything is found. The search goes on now and then until `lifetime` stops.
     virtual Async::Task<> StartAsync(std::stop_token lifetime) = 0;
     /// Looks again now, in the network and at the account service. When the primary server cannot be reached, another
-    /// one takes its place afterwards.
+    /// one takes its place afterwards, unless the user has a page of it open.
     virtual Async::Task<> RefreshAsync() = 0;
     /// The same for people who are choosing a server: nothing takes the choice away from them.
     virtual Async::Task<> LookForServersAsync() = 0;

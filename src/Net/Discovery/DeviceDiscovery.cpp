@@ -76,12 +76,6 @@ bool IsFull(const auto& devices) {
            });
 }
 
-/// Whoever uses the one that stands in for his own is not interrupted: the shell changes back when he is at home.
-void SelectPrimaryServerIfNeeded(TavuServerManager& manager) {
-    const auto primary = manager.PrimaryServer();
-    if (!primary || !primary->IsAvailable() || manager.IsPrimaryServerStandIn()) manager.SelectBestPrimaryServer();
-}
-
 void Test(const ConnectionPointer& connection, std::stop_token token) {
     LogExceptionIfFaulted(
         AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, std::move(token))));
@@ -89,15 +83,20 @@ void Test(const ConnectionPointer& connection, std::stop_token token) {
 
 }  // namespace
 
-DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
-    : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {
+DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places, std::function<bool()> isPageOpen)
+    : manager_(manager),
+      places_(std::move(places)),
+      isPageOpen_(std::move(isPageOpen)),
+      account_(Async::Make<MyTavuDiscovery>(manager)) {
     // The next one wants a search of his own: what the present one has found went with the user before.
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) currentTypes_ = {};
     });
     connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& device, const auto&, ConnectionState previous) {
-                if (previous == ConnectionState::Available && device == manager_.PrimaryServer()) FindMovedServer();
+                if (previous != ConnectionState::Available || device != manager_.PrimaryServer()) return;
+                lost_ = device;
+                FindMovedServer();
             });
 }
 
@@ -136,7 +135,7 @@ Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags fla
             places.push_back(AwaitAndIgnoreCancellation(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault)));
         if (types) places.push_back(DiscoverAndTestDevicesAsync(types, TestForce::Always, runToken_));
         co_await Async::All(std::move(places));
-        if (flags & AllowChangePrimaryServer) SelectPrimaryServerIfNeeded(manager_);
+        if (flags & AllowChangePrimaryServer) SelectPrimaryServerIfNeeded();
     } catch (...) {
         const auto failure = std::current_exception();
         if (IsOperationCanceledException(failure)) co_return;
@@ -209,7 +208,7 @@ Async::Task<> DeviceDiscovery::SearchServersAsync(std::stop_token token) {
     manager_.EndServerSearch();
     manager_.CleanServerConnections(IsLost(manager_.ServerDiscoverySequenceNumber()));
     discovery.reset();
-    if (manager_.MyTavuAccount().accessToken.isEmpty()) SelectPrimaryServerIfNeeded(manager_);
+    if (manager_.MyTavuAccount().accessToken.isEmpty()) SelectPrimaryServerIfNeeded();
     co_await local.Ended();
     co_await search;
 }
@@ -431,6 +430,14 @@ void DeviceDiscovery::FindMovedServer() {
     const auto primary = manager_.PrimaryServer();
     if (places_.servers && primary && !primary->IsAvailable())
         LogExceptionIfFaulted(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault));
+}
+
+/// Whoever uses the one that stands in for his own is not interrupted: the shell changes back when he is at home.
+void DeviceDiscovery::SelectPrimaryServerIfNeeded() {
+    const auto primary = manager_.PrimaryServer();
+    const bool isMissing = !primary || !primary->IsAvailable();
+    if (isMissing && primary && primary == lost_.lock() && isPageOpen_ && isPageOpen_()) return;
+    if (isMissing || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
 }
 
 Async::Task<> DeviceDiscovery::TestPrimaryServerNowAndThenAsync(std::stop_token token) {

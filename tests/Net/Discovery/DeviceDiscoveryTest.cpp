@@ -75,8 +75,10 @@ struct DeviceDiscoveryTest : testing::Test {
     TavuServerManager manager;
     FakeLan servers, players;
     std::stop_source lifetime;
+    bool isPageOpen = false;
     std::shared_ptr<DeviceDiscovery> discovery =
-        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, QUrl("http://127.0.0.99:9")});
+        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, QUrl("http://127.0.0.99:9")},
+                                     [this] { return isPageOpen; });
 };
 
 }  // namespace
@@ -249,6 +251,27 @@ TEST_F(DeviceDiscoveryTest, FindsThePrimaryServerWhereItHasMoved) {
     EXPECT_EQ(account.Log("/tms/resources.xml").size(), 2u);
     lifetime.request_stop();
     Async::Home::Settle();
+}
+
+TEST_F(DeviceDiscoveryTest, LeavesThePrimaryServerToWhoeverIsOnAPageOfIt) {
+    Start();
+    const auto find = [&] { Finish(discovery->RefreshDeviceInfoAsync(DiscoverServers | AllowChangePrimaryServer)); };
+    See("attic", attic.Url());
+    find();
+    ASSERT_EQ(manager.PrimaryServerId(), "attic");
+    HttpServer cabin({.address = "127.0.0.4"});
+    cabin.On("/", RootOf("cabin"));
+    See("cabin", cabin.Url());
+    ASSERT_TRUE(Eventually([&] { return IsAvailable("cabin"); }));
+
+    isPageOpen = true;
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    manager.PrimaryServer()->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    find();
+    EXPECT_EQ(manager.PrimaryServerId(), "attic") << "it may be back soon";
+    isPageOpen = false;
+    find();
+    EXPECT_EQ(manager.PrimaryServerId(), "cabin");
 }
 
 TEST_F(DeviceDiscoveryTest, FollowsTheNetwork) {
