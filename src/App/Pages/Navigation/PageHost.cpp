@@ -31,7 +31,8 @@ void PageHost::componentComplete() {
 
 void PageHost::geometryChange(const QRectF& newGeometry, const QRectF& oldGeometry) {
     QQuickItem::geometryChange(newGeometry, oldGeometry);
-    if (item_) item_->setSize(newGeometry.size());
+    // One that was left keeps its size, and so its place until that is noted down: the next may want another menu.
+    if (item_ && frame_ && frame_->CurrentPage() == page_.get()) item_->setSize(newGeometry.size());
     if (frame_) frame_->SetWindowSize(window() ? window()->size() : newGeometry.size());
 }
 

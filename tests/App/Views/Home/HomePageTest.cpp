@@ -1,3 +1,4 @@
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Library/SectionPage.h>
@@ -129,6 +130,29 @@ TEST_F(HomePage, TakesTheKeyboardToATile) {
     dynamic_cast<MainPage*>(PageNavigation::Current())->FocusItem(tile.get());
     EXPECT_TRUE(
         Eventually([&] { return Window().activeFocusItem()->property("item").value<QObject*>() == tile.get(); }));
+}
+
+/// The page that was opened has a smaller menu, and more room.
+TEST_F(HomePage, IsFoundAgainWithARowAtItsEnd) {
+    Open();
+    Window().resize(1366, 768);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 1366; }));
+    const auto tiles = [&] {
+        const QQuickItem* row = Find("Continue watching");
+        while (!row->property("tiles").isValid()) row = row->parentItem();
+        return row->property("tiles").value<TileView*>();
+    };
+    const auto scroller = [&] { return tiles()->parentItem()->parentItem(); };
+    Window().grabWindow();
+    const double end = scroller()->property("last").toDouble();
+    ASSERT_GT(end, 200);
+    scroller()->setProperty("contentX", end);
+    Window().grabWindow();
+    Click(*tiles()->TileAt(tiles()->Model()->Count() - 1));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+    QTest::keyClick(&Window(), Qt::Key_Backspace);
+    ASSERT_TRUE(Shows("Continue watching"));
+    EXPECT_TRUE(Eventually([&] { return scroller()->property("contentX").toDouble() == end; }));
 }
 
 TEST_F(HomePage, GoesToTheNextServer) {
