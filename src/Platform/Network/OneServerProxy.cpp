@@ -43,9 +43,7 @@ private:
         auto lines = head_.left(end).split('\n');
         const auto request = lines.takeFirst().trimmed().split(' ');
         const QUrl target = QUrl::fromEncoded(request.value(1));
-        if (end < 0 || request.size() != 3 || !IsSameServer(target, server_)) {
-            return Refuse();
-        }
+        if (end < 0 || request.size() != 3 || !IsSameServer(target, server_)) return Refuse();
         const QUrl path = target.adjusted(QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment);
         head_ = request[0] + ' ' + (way_.proxy.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
         for (const QByteArray& line : lines)

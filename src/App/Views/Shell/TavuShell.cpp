@@ -4,7 +4,6 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Servers/ServerPickerDataSource.h>
-#include <App/Views/Servers/ServersPage.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -128,11 +127,6 @@ void TavuShell::RefreshPage() {
 void TavuShell::ShowPrimaryServerList() {
     TavuNet::LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(
         Async::Make<ServerPickerDataSource>(DataSource().Servers()), {}, PageScope().Token()));
-}
-
-void TavuShell::ShowServers() {
-    if (innerFrame_ && innerFrame_->CurrentPage())
-        TavuNet::LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<ServersPage>(*innerFrame_->CurrentPage()));
 }
 
 void TavuShell::ShowPreferences() { PreferencesPageDataSource::Show({}, PageScope().Token()); }

@@ -42,9 +42,6 @@ public:
     /// Opens the panel with the servers to choose from, or closes it.
     Q_INVOKABLE void ShowPrimaryServerList();
 
-    /// Leads to the page of all servers, where one can be added.
-    Q_INVOKABLE void ShowServers();
-
     /// Opens the settings at their first section, or closes them.
     Q_INVOKABLE void ShowPreferences();
     void ShowPreferences(PreferencesPageSection section);

@@ -168,7 +168,7 @@ FocusScope {
                 if (isClosed) servers.OpenClosedServer()
                 else if (!isEmpty) shell.page.RefreshPage()
                 else if (canSignIn) shell.page.ShowAccount()
-                else shell.page.ShowServers()
+                else servers.AddServer()
             }
         }
     }
