@@ -4,7 +4,12 @@
 #include "ServerReturn.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/Navigation/PageFrame.h>
+#include <App/Pages/PlayCommands/IPlayQueueableDataSource.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -80,8 +85,35 @@ void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
 }
 
 bool PageDataSource::IsAbout(const TavuItem& item) const {
-    const auto* self = dynamic_cast<const ITavuItemDataSource*>(this);
-    return self && self->Item() && IsGoneWith(*self->Item(), item);
+    const auto subject = Subject();
+    return subject && IsGoneWith(*subject, item);
+}
+
+std::shared_ptr<TavuItem> PageDataSource::Subject() const {
+    const auto* self = dynamic_cast<const IPlayQueueableDataSource*>(this);
+    return self ? self->Item() : nullptr;
+}
+
+void PageDataSource::LeaveGone() {
+    const auto gone = Subject();
+    if (!gone) return;
+    emit EventManager::Current() -> itemDeleted(gone);
+    if (page_ && page_->Frame()) page_->Frame()->Forget(*gone);
+}
+
+Async::Task<> PageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
+    const auto copy = Subject();
+    if (!copy || !IsLocallySyncedItem(*copy)) co_return;
+    // While the disk is away, nobody knows.
+    const auto hasStorage = [storage = SyncStorage::Current()] { return storage->Initialized(); };
+    if (!co_await Async::RunInBackground(hasStorage)) co_return;
+    try {
+        co_await GetSyncedContainerAsync(copy->Address());
+        co_return;
+    } catch (const CopyNotFoundException&) {
+        TavuNet::TavuTrace::Info("[{0}] - {1} is not on this device any more", ClassName(), copy->Address());
+    }
+    LeaveGone();
 }
 
 std::vector<ListModel*> PageDataSource::ItemLists() const {
@@ -111,6 +143,12 @@ void PageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     follow(&EventManager::itemViewed, &PageDataSource::OnItemViewed);
     follow(&EventManager::itemRated, &PageDataSource::OnItemRated);
     follow(&EventManager::itemDeleted, &PageDataSource::OnItemDeleted);
+
+    const auto look = [this, token = scope.Token()] { TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
+    if (const auto* storage = SyncStorage::Current())
+        connect(storage, &SyncStorage::changeEnded, scope.Context(), look);
+    if (const auto* runs = SyncOperationManager::Current())  // which clean up
+        connect(runs, &SyncOperationManager::idle, scope.Context(), look);
 }
 
 void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {

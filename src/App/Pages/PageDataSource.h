@@ -54,6 +54,8 @@ public:
 
     /// The page is about the item or a part of it, rather than that one stands in a list.
     bool IsAbout(const TavuNet::TavuItem& item) const;
+    /// What the page is about does not exist any more: lists load anew, and the page goes.
+    void LeaveGone();
     /// The items that the page shows, for those who look for one of them. Null for a page without a list.
     virtual ListModel* ItemList() const { return nullptr; }
     /// All lists of items on the page. What happens to an item is seen in each of them.
@@ -86,6 +88,9 @@ protected:
     /// Takes away its rows and those of its parts, at once. False when there are none.
     bool RemoveFromLists(const TavuNet::TavuItem& item);
 
+    /// When the page is about what was taken along: that may be deleted here, on other pages and by other devices.
+    Async::Task<> LeaveDeletedCopyAsync(std::stop_token token);
+
     /// For a page that says in itself that its server did not answer: refreshes when that can be asked again, unless
     /// the user has gone.
     void RefreshOnReturn();
@@ -102,6 +107,8 @@ protected:
     void ShowTrail(const std::vector<NavigationItem>& places);
 
 private:
+    /// What the page is about: a film, a folder, a library. Null for others.
+    std::shared_ptr<TavuNet::TavuItem> Subject() const;
     Async::Task<> RefreshOnReturnAsync(std::stop_token absence);
 
     PageBase* page_ = nullptr;

@@ -6,12 +6,14 @@
 #include <App/Pages/Navigation/NavigationParameterState.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <Async/Thread.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Library/ItemDetails.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -271,6 +273,11 @@ Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure
 
 /// Whether to try again.
 Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
+    if (TavuNet::IsOrComesOf<TavuNet::ItemGoneException>(failure)) {
+        Toast::Show({.content = QString::fromStdString(TavuNet::GetMessage(failure))});
+        dataSource_->LeaveGone();
+        co_return false;
+    }
     if (!IsInPage() || TavuNet::IsOperationCanceledException(failure)) co_return false;
     if (TavuNet::IsOrComesOf<FileStorageException>(failure)) {
         enum class Outcome { Home };

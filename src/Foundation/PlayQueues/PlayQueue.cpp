@@ -2,6 +2,7 @@
 
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemDetails.h>
 
 namespace Tavu {
 
@@ -63,7 +64,7 @@ int PlayQueue::ItemCount() const {
 
 Async::Task<std::shared_ptr<PlayQueue>> LoadPlaylistAsync(PlayQueue::Item playlist, std::stop_token token) {
     const auto type = ToMediaType(playlist->GetEnum<PlaylistType>("playlistType"));
-    const auto items = co_await TavuClient::FromItem(*playlist)->GetContainerAsync(playlist->Address(), token);
+    const auto items = co_await GetDocumentOfAsync(playlist, playlist->Address(), token);
     co_return std::make_shared<PlayQueue>(items, type, PlayQueue::Origin{.sourcePlaylist = playlist});
 }
 

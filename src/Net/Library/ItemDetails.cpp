@@ -9,11 +9,15 @@ namespace TavuNet {
 
 namespace {
 
+ItemGoneException Gone(const TavuItem& item) {
+    return ItemGoneException(Resources::GetString("ItemIsGone").arg(item.GetTitle()));
+}
+
 std::shared_ptr<TavuItem> FindDetails(const TavuContainer& details, const TavuItem& item, const QString& address) {
     const auto& children = details.Children();
     if (!item.IsMediaSynthesized()) {
         if (children.size() == 1) return children.front();
-        if (children.empty() && item.IsMyTavuItem()) throw ItemGoneException(Resources::GetString("ItemIsGone"));
+        if (children.empty() && item.IsMyTavuItem()) throw Gone(item);
         throw TavuException(Resources::GetString("DetailedMetadataMustOnlyContainOneItem").arg(address));
     }
     // Such an item has no document of its own, but stands in a list.
@@ -22,29 +26,30 @@ std::shared_ptr<TavuItem> FindDetails(const TavuContainer& details, const TavuIt
     throw TavuException(Resources::GetString("DetailedMetadataMustContainOneItem").arg(address));
 }
 
-Async::Task<std::shared_ptr<TavuContainer>> GetDocumentAsync(TavuClient::Pointer client, QString address,
-                                                             std::stop_token token) {
-    try {
-        co_return co_await client->GetContainerAsync(address, token);
-    } catch (const TavuHttpException& failure) {
-        // On this device, a disk may only be away.
-        if (failure.statusCode != 404 || IsSelfServer(client->Connection().address)) throw;
-        throw ItemGoneException(Resources::GetString("ItemIsGone"));
-    }
-}
-
 void CopyIfMissing(const TavuItem& from, TavuItem& to, std::string_view name) {
     if (const auto value = from.Find(name); value && !to.Has(name)) to.Set(name, *value);
 }
 
 }  // namespace
 
+Async::Task<std::shared_ptr<TavuContainer>> GetDocumentOfAsync(std::shared_ptr<TavuItem> item, QString address,
+                                                               std::stop_token token) {
+    const auto client = TavuClient::FromItem(*item);
+    try {
+        co_return co_await client->GetContainerAsync(address, token);
+    } catch (const TavuHttpException& failure) {
+        // On this device, a disk may only be away.
+        if (failure.statusCode != 404 || IsSelfServer(client->Connection().address)) throw;
+        throw Gone(*item);
+    }
+}
+
 Async::Task<std::shared_ptr<TavuContainer>> GetDetailedItemContainerAsync(std::shared_ptr<TavuItem> item,
                                                                           CheckFiles checkFiles,
                                                                           std::stop_token token) {
     QString address = item->IsMediaSynthesized() ? item->containerAddress : item->Address();
     if (checkFiles == CheckFiles::Yes && item->IsLibraryItem()) address = ToFullUrl(address, {{"checkFiles", "1"}});
-    const auto document = co_await GetDocumentAsync(TavuClient::FromItem(*item), address, token);
+    const auto document = co_await GetDocumentOfAsync(item, address, token);
     const auto details = FindDetails(*document, *item, address);
 
     // What only the list knew in which the user found it.

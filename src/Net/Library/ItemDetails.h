@@ -13,6 +13,11 @@ struct ItemGoneException : TavuException {
     using TavuException::TavuException;
 };
 
+/// Asks for what the server has at `address`, which is that of the item or of what is in it. Fails with an
+/// `ItemGoneException` when the item has gone.
+Async::Task<std::shared_ptr<TavuContainer>> GetDocumentOfAsync(std::shared_ptr<TavuItem> item, QString address,
+                                                               std::stop_token token = {});
+
 /// Asks the server for everything that it knows of an item, and with `CheckFiles::Yes` whether it can still read the
 /// files. The container holds the detailed item alone. Fails with a `TavuException` when the server has none or
 /// several.

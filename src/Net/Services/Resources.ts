@@ -59,6 +59,7 @@
     <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
 
     <!-- Why something cannot be done with an item -->
+    <message><source>ItemIsGone</source><translation>%1 isn’t there any more</translation></message>
     <message><source>ItemCannotBeAddedToQueue</source><translation>This item cannot be added to what to watch later</translation></message>
     <message><source>ItemCannotBeDeleted</source><translation>This item cannot be deleted</translation></message>
     <message><source>ItemCannotBeMarkedUnwatched</source><translation>This item cannot be marked as unwatched</translation></message>
@@ -72,7 +73,6 @@
     <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server describes more than this item, or nothing (%1)</translation></message>
 
     <!-- Why something is not on the list of what to watch later -->
-    <message><source>ItemIsGone</source><translation>This video isn’t on the list any more</translation></message>
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
 
     <!-- Why another player cannot be commanded, or this one does not obey -->

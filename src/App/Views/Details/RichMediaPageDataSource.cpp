@@ -4,6 +4,7 @@
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncPaths.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemDetails.h>
 
 namespace Tavu {
 
@@ -30,7 +31,7 @@ ImageAttributes RichMediaPageDataSource::ArtAttributes() const {
 Async::Task<> RichMediaPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
     const QString address = ToFullUrl(Item()->Address(), AdditionalQuery());
-    const Documents container = co_await TavuClient::FromItem(*Item())->GetContainerAsync(address, token);
+    const Documents container = co_await GetDocumentOfAsync(Item(), address, token);
     co_await ApplyDirtyViewStateAsync(container);
     ShowContainer(container);
     SetBreadcrumbs();

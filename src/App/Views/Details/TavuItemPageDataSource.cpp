@@ -3,12 +3,8 @@
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Items/MediaFlags.h>
 #include <App/Pages/Facets/BackgroundArtFacet.h>
-#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Foundation/Sync/SyncOperationManager.h>
-#include <Foundation/Sync/SyncStorage.h>
-#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -69,35 +65,6 @@ void TavuItemPageDataSource::OfferForSync() const {
                                                      .path = item_->Address(),
                                                      .title = SyncItemTitle(),
                                                      .metadataType = ToTavuSyncItemMetadataType(item_->Type())});
-}
-
-void TavuItemPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
-    PageDataSource::RegisterPageAndSubPageScope(scope);
-    const auto look = [this, token = scope.Token()] { TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
-    connect(SyncStorage::Current(), &SyncStorage::changeEnded, scope.Context(), look);
-    if (const auto* runs = SyncOperationManager::Current())  // which clean up
-        connect(runs, &SyncOperationManager::idle, scope.Context(), look);
-}
-
-/// What was taken along may be deleted here, on other pages and by other devices.
-Async::Task<> TavuItemPageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
-    const auto copy = item_;
-    if (!copy || !IsLocallySyncedItem(*copy)) co_return;
-    // While the disk is away, nobody knows.
-    const auto hasStorage = [storage = SyncStorage::Current()] { return storage->Initialized(); };
-    if (!co_await Async::RunInBackground(hasStorage)) co_return;
-    try {
-        co_await GetSyncedContainerAsync(copy->Address());
-        co_return;
-    } catch (const CopyNotFoundException&) {
-        TavuNet::TavuTrace::Info("[{0}] - {1} is not on this device any more", ClassName(), copy->Address());
-    }
-    LeaveGone(copy);
-}
-
-void TavuItemPageDataSource::LeaveGone(const std::shared_ptr<TavuItem>& item) {
-    emit EventManager::Current() -> itemDeleted(item);
-    if (Page() && Page()->Frame()) Page()->Frame()->Forget(*item);
 }
 
 void TavuItemPageDataSource::MirrorDetails() {

@@ -74,8 +74,6 @@ protected:
     void ShowBackgroundArt();
     /// Offers the item to be taken along.
     void OfferForSync() const;
-    /// `item`, which the page is about, does not exist any more: lists load anew, and the page goes.
-    void LeaveGone(const std::shared_ptr<TavuNet::TavuItem>& item);
     /// As it is called where the user does not see what it belongs to.
     virtual QString SyncItemTitle() const { return item_->GetTitle(); }
 
@@ -90,11 +88,7 @@ protected:
     /// `flag` is what servers call it, when that is another name than that of the attribute.
     QString Badge(std::string_view attribute, std::string_view flag = {}) const;
 
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override;
-
 private:
-    Async::Task<> LeaveDeletedCopyAsync(std::stop_token token);
-
     std::shared_ptr<TavuNet::TavuItem> item_;
     std::shared_ptr<TavuNet::TavuContainer> container_;
     QString origin_;

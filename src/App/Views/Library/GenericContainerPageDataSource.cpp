@@ -7,6 +7,7 @@
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Sync/TavuSyncItem.h>
+#include <Net/Library/ItemDetails.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 
@@ -106,7 +107,7 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
     OnPropertiesChanged();
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
     auto container = more ? more->container : nullptr;
-    if (!container) container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
+    if (!container) container = co_await GetDocumentOfAsync(item, item->Address(), token);
 
     const bool isChannel = item->Type() == TavuItemType::Channel;
     if (isChannel) ReportChannelLaunch(item->Get("identifier"));
@@ -119,7 +120,7 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
 Async::Task<> GenericContainerPageDataSource::RefreshStateAsync(std::stop_token token) {
     if (!container_) co_return;
     // The item may have led there on another way, as from a store.
-    const auto container = co_await TavuClient::FromItem(*item_)->GetContainerAsync(container_->address, token);
+    const auto container = co_await GetDocumentOfAsync(item_, container_->address, token);
     co_await LoadStateAsync(TavuItemPageNavigationParams{.item = item_, .container = container}, token);
 }
 

@@ -559,6 +559,7 @@ void SectionPageDataSource::OnItemViewed(const EventManager::Item& item, std::ch
 }
 
 void SectionPageDataSource::OnItemDeleted(const EventManager::Item& item) {
+    if (IsAbout(*item)) return;  // nobody comes here any more
     const int row = List() ? GetMatchingRow(*List(), *item) : -1;
     if (row >= 0) {
         jumpList_.RemoveRow(row);

@@ -5,11 +5,13 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -65,7 +67,18 @@ Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parame
     const Item playlist = GetItem(parameter);
     if (!playlist) co_return co_await LoadActivePlayQueueAsync();
     co_await ObtainEditTurnAsync(*playlist, token);
-    ShowLatest(co_await LoadPlaylistAsync(playlist, token));
+    try {
+        co_return ShowLatest(co_await LoadPlaylistAsync(playlist, token));
+    } catch (const ItemGoneException& failure) {
+        Toast::Show({.content = failure.what()});
+    }
+    LeavePlaylist();
+    throw Async::OperationCanceled();
+}
+
+void PlayQueuePageDataSource::LeavePlaylist() {
+    emit EventManager::Current() -> playlistCreated();  // lists of them load anew
+    emit finished();
 }
 
 Async::Task<> PlayQueuePageDataSource::RefreshStateAsync(std::stop_token token) {
@@ -321,8 +334,7 @@ void PlayQueuePageDataSource::DeletePlaylist() {
 
 Async::Task<> PlayQueuePageDataSource::DeletePlaylistAsync() {
     if (!co_await PlayQueueManager::Get()->DeletePlaylistAsync(queue_->GetOrigin().sourcePlaylist, AskAsync)) co_return;
-    emit EventManager::Current() -> playlistCreated();
-    emit finished();
+    LeavePlaylist();
 }
 
 void PlayQueuePageDataSource::Play(Row* row) {

@@ -113,6 +113,8 @@ private:
 
     Async::Task<> LoadOnceAsync(NavigationParameter parameter);
     Async::Task<> LoadActivePlayQueueAsync();
+    /// It does not exist any more.
+    void LeavePlaylist();
     void Renumber();
 
     std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const;

@@ -177,13 +177,21 @@ TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {
     server.Release();
 }
 
-TEST_F(DetailsTest, TakesAFilmFromTheListsThatSomebodyElseHasDeleted) {
-    Press("Movies");
-    ASSERT_TRUE(Shows("Dust Choir"));
-    Await(TavuNet::ItemOperationClient(Find("/library/sections/1/all", "Dust Choir")).DeleteAsync());
-    Press("Dust Choir");
-    EXPECT_TRUE(Shows("This video isn’t on the list any more"));
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Dust Choir"); }));
+TEST_F(DetailsTest, TakesFromTheListsWhatSomebodyElseHasDeleted) {
+    const std::pair<const char*, const char*> sections[] = {{"Movies", "1"}, {"Shows", "2"}, {"Music", "3"}};
+    for (const auto& [name, key] : sections) {
+        Press(name);
+        Press("Browse");
+        const auto list = Await(
+            TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync(QString("/library/sections/%1/all").arg(key)));
+        const Item item = list->Children().front();
+        const QString title = item->GetTitle();
+        ASSERT_TRUE(Shows(title)) << title.toStdString();
+        Await(TavuNet::ItemOperationClient(item).DeleteAsync());
+        static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), item));
+        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title)));
+        EXPECT_TRUE(Eventually([&] { return !IsShown(title); })) << title.toStdString();
+    }
 }
 
 TEST_F(DetailsTest, TellsOfADeletionToWhoeverHasGoneOn) {

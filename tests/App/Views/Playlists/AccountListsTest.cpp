@@ -161,7 +161,7 @@ TEST_F(AccountListsTest, LoseWhatAnotherDeviceTookOff) {
     Await(ItemOperationClient(trailer->Item()).DeleteAsync());
 
     Press("Trailer");
-    EXPECT_TRUE(Shows("This video isn’t on the list any more"));
+    EXPECT_TRUE(Shows("Trailer isn’t there any more"));
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::WatchLaterPage; }));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
 }

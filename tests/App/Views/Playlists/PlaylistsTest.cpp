@@ -6,6 +6,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Library/PlayQueueClient.h>
 #include <StandIn/MediaServer.h>
 
 using namespace Tavu;
@@ -207,6 +208,18 @@ TEST_F(PlaylistsTest, ThePageLoadsWhenTheServerIsBack) {
     EXPECT_TRUE(Eventually([&] { return !page.DataSource().MusicPlaylists().IsEmpty(); }));
     program->clock.Turn(6s);
     EXPECT_LE(server.Log("/playlists/all").size(), 2) << "not once for each try";
+}
+
+TEST_F(PlaylistsTest, ThePageLosesOneThatAnotherDeviceHasDeleted) {
+    const auto& page = OpenPlaylists();
+    const auto& lists = page.DataSource().VideoPlaylists();
+    ASSERT_EQ(lists[0]->Title(), "Long winter");
+    Await(PlayQueueClient(TavuClient::FromPrimaryServer())
+              .DeletePlaylistAsync(lists[0]->Item()->MetadataId().value(), {}));
+    Press("Long winter");
+    EXPECT_TRUE(Shows("Long winter isn’t there any more"));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Long winter"); }));
+    EXPECT_FALSE(page.IsPopupOpen());
 }
 
 TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {

@@ -210,6 +210,16 @@ TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
     ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
 }
 
+TEST_F(SyncedFilmTest, IsInNoListOnceEverythingIsDeleted) {
+    Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+    Press("Movies");
+    ASSERT_TRUE(Shows(film->GetTitle()));
+    Await(SyncListManager::Current()->DeleteAllSyncItemsAsync());
+    Await(SyncStorage::Current()->DeleteAllContentAsync());
+    EXPECT_TRUE(Eventually([&] { return !IsShown(film->GetTitle()); }));
+}
+
 TEST_F(SyncedFilmTest, IsNoMoreOnShowOnceItsCopyIsDeleted) {
     const auto other = TakeAlong(1);
     Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));

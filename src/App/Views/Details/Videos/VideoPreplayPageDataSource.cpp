@@ -2,7 +2,6 @@
 
 #include <App/Model/Items/MediaFlags.h>
 #include <App/Model/Lists/ItemRows.h>
-#include <App/Popups/Toast.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -71,14 +70,7 @@ ImageAttributes VideoPreplayPageDataSource::ArtAttributes() const {
 Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
     const auto checkFiles = Item()->IsLibraryItem() ? CheckFiles::Yes : CheckFiles::No;
-    std::shared_ptr<TavuContainer> container;
-    try {
-        container = co_await GetDetailedItemContainerAsync(Item(), checkFiles, token);
-    } catch (const ItemGoneException& failure) {
-        Toast::Show({.content = failure.what()});
-        LeaveGone(Item());
-        throw Async::OperationCanceled();
-    }
+    const auto container = co_await GetDetailedItemContainerAsync(Item(), checkFiles, token);
     co_await ApplyDirtyViewStateAsync(container);
     SetContainer(container);
     SetItem(Container()->Children().front());
