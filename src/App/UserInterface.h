@@ -18,7 +18,6 @@
 
 #include <QQmlEngine>
 #include <QQuickWindow>
-#include <QScopeGuard>
 
 namespace Tavu {
 
@@ -83,9 +82,6 @@ private:
     const std::shared_ptr<HomeUserSelection> homeUsers_ = Async::Make<HomeUserSelection>();
     PlaylistPopups playlists_;
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
-    /// Ends all pages with the frame, while there is still what they work with. Qt would wait for the next event.
-    const QScopeGuard<void (*)()> clearPages_{
-        [] { QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); }};
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     const std::shared_ptr<LaunchHandler> launches_ = Async::Make<LaunchHandler>(*rootFrame_);
     const std::unique_ptr<QQmlEngine> engine_;
