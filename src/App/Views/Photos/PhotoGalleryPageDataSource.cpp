@@ -5,6 +5,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/Views/Rating/RateReminder.h>
+#include <App/Window/StartMarks.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -13,6 +14,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/RelativeClock.h>
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QScopedValueRollback>
@@ -185,9 +187,21 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
 
 void PhotoGalleryPageDataSource::Select(int index) {
     if (index < 0 || index == index_) return;
+    const auto begin = RelativeClock::ElapsedTime();
     Show(queue_, index);
+    LogExceptionIfFaulted(LogWaitAsync(begin, wait_.Begin()));
     if (const auto id = SelectedId()) PlayQueueManager::Get()->SetSelectedItem(MediaType::Photo, *id);
     OnPhotoChanged();
+}
+
+/// How long people have waited for the photo.
+Async::Task<> PhotoGalleryPageDataSource::LogWaitAsync(std::chrono::nanoseconds begin, std::stop_token token) {
+    co_await WaitForPictureAsync(0, token);
+    WhenShown([begin, token, id = SelectedId().value_or(0)] {
+        if (token.stop_requested()) return;  // no frame came while the window was out of sight
+        const std::chrono::duration<double, std::milli> wait = RelativeClock::ElapsedTime() - begin;
+        TavuTrace::Verbose("[{0}] - Photo {1} shown after {2:.1f} ms", galleryTag, id, wait.count());
+    });
 }
 
 bool PhotoGalleryPageDataSource::CanSkipNext() const {

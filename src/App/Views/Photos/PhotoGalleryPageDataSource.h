@@ -150,6 +150,7 @@ private:
 
     void Show(Queue queue, int index);
     void Select(int index);
+    Async::Task<> LogWaitAsync(std::chrono::nanoseconds begin, std::stop_token token);
     void OnPhotoChanged();
     Async::Task<> CenterWindowAsync(std::stop_token token);
     Async::Task<> ReplaceLostQueueAsync(std::stop_token token);
@@ -174,6 +175,7 @@ private:
     std::shared_ptr<ModelessMessageDataSource> failure_;
     Async::Latest slideshow_{Token()};
     Async::Latest related_{Token()};
+    Async::Latest wait_{Token()};
     PhotoViewingTime time_;
 };
 
