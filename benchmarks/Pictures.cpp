@@ -2,15 +2,22 @@
 // many come to the screen:
 //
 //     PicturesBenchmark PREFIX COUNT [kept]
+//     PicturesBenchmark PREFIX COUNT fetched|image
 //
-// PREFIX0.jpg to PREFIX499.jpg are posters of 300x450. "kept" takes them from the disk, after a first round.
+// PREFIX0.jpg to PREFIX499.jpg are posters of 300x450. "kept" takes them from the disk, after a first round. The others
+// are yardsticks: "fetched" decodes them on four threads and shows nothing, "image" is the Image of Qt Quick.
 #include <App/Pictures/BetterImage.h>
 #include <App/Pictures/TranscodedImageSource.h>
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QQmlComponent>
+#include <QQmlEngine>
 #include <QQuickWindow>
 #include <QTemporaryDir>
+#include <QThreadPool>
 
 #include <cstdio>
 
@@ -42,15 +49,69 @@ void ShowAll(QQuickWindow& window, int count, const std::function<QString(int)>&
     while (shown < count) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
+void FetchAll(int count, const std::function<QString(int)>& name) {
+    constexpr int atOnce = 12;
+    QNetworkAccessManager network;
+    QThreadPool decoders;
+    decoders.setMaxThreadCount(4);
+    int asked = 0, fetched = 0;
+    const std::function<void()> take = [&] {
+        if (asked == count) return;
+        auto* reply = network.get(QNetworkRequest(QUrl(name(asked++))));
+        QObject::connect(reply, &QNetworkReply::finished, reply, [&, reply] {
+            decoders.start([bytes = reply->readAll()] {
+                if (QImage::fromData(bytes).isNull()) qFatal("A picture is missing");
+            });
+            reply->deleteLater();
+            ++fetched, take();
+        });
+    };
+    for (int i = 0; i < atOnce; ++i) take();
+    while (fetched < count) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    decoders.waitForDone();
+}
+
+constexpr auto imagesOfQt = R"(
+import QtQuick
+Grid {
+    id: all
+    required property string prefix
+    required property int count
+    property int asked: 0
+    property int shown: 0
+    function next() { return asked < count ? prefix + asked++ % 500 + ".jpg" : "" }
+    columns: 10
+    Repeater {
+        model: 40
+        Image {
+            width: 120; height: 180; asynchronous: true; cache: false
+            Component.onCompleted: source = all.next()
+            onStatusChanged: if (status === Image.Ready) { ++all.shown; Qt.callLater(() => source = all.next()) }
+        }
+    }
+})";
+
+void ShowAllAsQtDoes(QQuickWindow& window, int count, const QString& prefix) {
+    QQmlEngine engine;
+    QQmlComponent component(&engine);
+    component.setData(imagesOfQt, {});
+    const std::unique_ptr<QObject> all(component.createWithInitialProperties({{"prefix", prefix}, {"count", count}}));
+    auto* const grid = qobject_cast<QQuickItem*>(all.get());
+    if (!grid) qFatal("%s", qPrintable(component.errorString()));
+    grid->setParentItem(window.contentItem());
+    while (grid->property("shown").toInt() < count) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (argc < 3) return std::fprintf(stderr, "PicturesBenchmark PREFIX COUNT [kept]\n"), 2;
+    if (argc < 3) return std::fprintf(stderr, "PicturesBenchmark PREFIX COUNT [kept|fetched|image]\n"), 2;
     QGuiApplication application(argc, argv);
     Async::Home::Declare();
     const QString prefix = QString::fromLocal8Bit(argv[1]);
     const int count = QByteArray(argv[2]).toInt();
-    const bool areKept = argc > 3;
+    const std::string_view mode = argc > 3 ? argv[3] : "";
+    const bool areKept = mode == "kept";
     const QTemporaryDir folder;
     double seconds = 0;
     {
@@ -62,11 +123,14 @@ int main(int argc, char** argv) {
         window.show();
         const auto poster = [&](int i) { return prefix + QString::number(i % posters) + ".jpg"; };
         if (areKept) ShowAll(window, posters, poster);
+        if (mode == "fetched") FetchAll(1, poster);  // the first request of a process takes much longer
         QElapsedTimer clock;
         clock.start();
-        ShowAll(window, count, [&](int i) { return areKept ? poster(i) : poster(i) + '?' + QString::number(i); });
+        if (mode == "fetched") FetchAll(count, poster);
+        else if (mode == "image") ShowAllAsQtDoes(window, count, prefix);
+        else ShowAll(window, count, [&](int i) { return areKept ? poster(i) : poster(i) + '?' + QString::number(i); });
         seconds = double(clock.nsecsElapsed()) / 1e9;
     }
-    std::printf("%8.0f pictures/s\n", count / seconds);
+    std::printf("%8.0f pictures/s, %.2f ms each\n", count / seconds, seconds * 1000 / count);
     Async::Home::Leave(std::chrono::seconds(5));
 }

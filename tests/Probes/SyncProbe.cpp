@@ -1,5 +1,6 @@
 // tavu-sync ACCOUNT SERVER IDENTIFIER: brings here what Jane wants to have on this device of the media server at this
 // address, as the application does
+// tavu-sync ACCOUNT SERVER IDENTIFIER PATH: from now on she also wants the photos that the server lists there
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
 #include <Foundation/Sync/SyncListManager.h>
@@ -29,6 +30,14 @@ Async::Task<> SyncAsync(Process* process, QStringList arguments) {
     process->serverManager->SetMyTavuAccount(jane, AccountChange::Switched);
     co_await process->localDatabase.InitializeAsync();
     co_await process->syncLists->InitializeAsync();
+    if (arguments.size() > 4) {
+        TavuSyncItem photos;
+        photos.title = "Photos";
+        photos.metadataType = TavuSyncItemMetadataType::Photo;
+        photos.serverId = server->id;
+        photos.location = TavuSyncLocation::FromUri("library://photos/directory/" + EscapeDataString(arguments[4]));
+        co_await process->syncLists->AddOrUpdateSyncItemAsync(photos);
+    }
 
     const auto manager = Async::Make<SyncOperationManager>(*process->preferences, *process->serverManager,
                                                            *process->syncLists, *process->syncStorage);
@@ -48,7 +57,7 @@ int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     Process process(ProcessRole::Window, LogIdentifier::Tavu);
     const QStringList arguments = QCoreApplication::arguments();
-    if (arguments.size() != 4) return 2;
+    if (arguments.size() < 4) return 2;
     MyTavuHosts::Initialize({.accountServices = {arguments[1]}});
     QMetaObject::invokeMethod(qApp, [&] { static_cast<void>(SyncAsync(&process, arguments)); }, Qt::QueuedConnection);
     QCoreApplication::exec();
