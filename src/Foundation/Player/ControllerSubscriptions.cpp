@@ -1,6 +1,7 @@
 #include "ControllerSubscriptions.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -11,6 +12,16 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+namespace {
+
+/// A device has a secure name for the same place.
+bool LeadsTo(const QUrl& known, const QUrl& address) {
+    const QString host = IsSecureTavuDirectHost(known) ? ConvertTavuDirectHostToFallbackHost(known) : known.host();
+    return host == address.host() && known.port() == address.port();
+}
+
+}  // namespace
+
 TavuHttpAnswer ToAnswer(const TimelineDataContainer& timelines, TimelineDataContainer::XmlOptions options) {
     TavuHttpAnswer answer(200, timelines.ToXml(options));
     answer.headers.Add(TavuHeaders::XTavuClientIdentifier, TavuDefaultHttpHeaders::Current().clientIdentifier.toUtf8());
@@ -19,7 +30,9 @@ TavuHttpAnswer ToAnswer(const TimelineDataContainer& timelines, TimelineDataCont
 
 TavuClient::Pointer ControllerSubscription::GetClient(std::chrono::milliseconds timeout) const {
     if (address.isEmpty()) return nullptr;
-    if (const auto player = TavuClient::FromPlayer(id, timeout); player && player->IsAvailable()) return player;
+    // What we knew of it before may be where it was before its last start, or in another network.
+    const auto player = TavuClient::FromPlayer(id, timeout);
+    if (player && player->IsAvailable() && LeadsTo(player->Address(), address)) return player;
     return std::make_shared<TavuClient>(std::make_shared<TavuConnection>(address), timeout);
 }
 

@@ -20,7 +20,7 @@ struct ControllerSubscription {
     /// A controller that waits for the next timeline.
     using Poll = Async::Completion<TavuNet::TavuHttpAnswer>;
 
-    /// To its address; null when it only asks.
+    /// To its latest address; null when it only asks.
     TavuNet::TavuClient::Pointer GetClient(std::chrono::milliseconds timeout) const;
     /// All that wait get these timelines.
     void AnswerPolls(TavuNet::TimelineDataContainer timelines, bool includeMetadata = false);

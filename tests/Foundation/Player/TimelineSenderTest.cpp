@@ -1,5 +1,6 @@
 #include "PlayerEndpointTest.h"
 
+#include <Net/Devices/Addresses.h>
 #include <Support/HttpServer.h>
 
 using namespace Tavu;
@@ -200,6 +201,23 @@ TEST_F(TimelineSenderTest, AControllerThatHangsGetsTheLatestWhenItIsBack) {
     EXPECT_EQ(Heard(phone, 1).size(), 1u) << "each would take a connection";
     phone.Release();
     EXPECT_TRUE(Heard(phone, 1).front().body.contains(R"(time="2000")"));
+}
+
+TEST_F(TimelineSenderTest, TellsAControllerWhereItSaysThatItIsNow) {
+    SetSecureDirectHostSuffix(".direct.example");
+    const auto known = std::make_shared<TavuConnection>(QUrl("https://10-0-0-7.phone.direct.example:32433"));
+    const auto phone = std::make_shared<TavuPlayer>("remote");
+    phone->AddOrReplaceConnection(known);
+    manager.AddPlayer(phone);
+    known->SetConnectionState(ConnectionState::Available);
+    manager.Publish();
+    const auto way = [](const char* address) {
+        return ControllerSubscription{.id = "remote", .address = QUrl(address)}.GetClient(1s)->Address().toString();
+    };
+    EXPECT_EQ(way("http://10.0.0.7:32433"), known->address.toString()) << "others could read what goes there";
+    EXPECT_EQ(way("http://10.0.0.7:40001"), "http://10.0.0.7:40001") << "it was started again";
+    EXPECT_EQ(way("http://10.0.0.8:32433"), "http://10.0.0.8:32433") << "it is in another network";
+    SetSecureDirectHostSuffix({});
 }
 
 TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
