@@ -205,6 +205,10 @@ void TimelineSenderManager::OnUserLeaving() {
     OnTargetsChanged();
     auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
     if (contexts.empty() || !generator) return;
+    Timelines last = generator->GetTimelineData(TimelineDataTarget::Controller);
+    for (const MediaType type : Timelines::SupportedMediaTypes)
+        if (auto& timeline = last.GetTimeline(type)) timeline->playState = TimelineState::Stopped;
+    SendTimelineToControllers(subscriptions_->All(), last);
     const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
     for (const auto& context : contexts) {
         auto timeline = GetNews(*context, timelines, Force::Yes);

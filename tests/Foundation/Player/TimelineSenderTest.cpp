@@ -220,6 +220,18 @@ TEST_F(TimelineSenderTest, TellsAControllerWhereItSaysThatItIsNow) {
     SetSecureDirectHostSuffix({});
 }
 
+TEST_F(TimelineSenderTest, TellsControllersThatWhatAUserPlaysEndsWithHim) {
+    manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+    const auto context = Play();
+    Subscribe();
+    const auto says = [&](const char* state) {
+        return Eventually([&] { return !phone.Log().empty() && phone.Log().back().body.contains(state); });
+    };
+    EXPECT_TRUE(says(R"(state="playing")"));
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    EXPECT_TRUE(says(R"(state="stopped")"));
+}
+
 TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
     const auto context = Play();
     const auto poll = [&](const char* controller) {
