@@ -78,6 +78,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(std::make_shared<ApplicationPubSubBehavior>(preferences, serverManager, pubSub_));
     behaviors.Add(std::make_shared<CompanionPubSubApplicationBehavior>(
         preferences, pubSub_, Async::Make<PubSubPlayerRequestHandler>(player_, pubSub_)));
+    behaviors.Add(std::make_shared<DisconnectControllersApplicationBehavior>(*core_, player_));
     behaviors.Add(std::make_shared<KeepDisplayActiveAccordingToPreferenceApplicationBehavior>(preferences));
     behaviors.Add(std::make_shared<ManageBcnAnnouncementStatusApplicationBehavior>(preferences, serverFinder));
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));

@@ -54,7 +54,7 @@ public:
     void NotifyShellContentLoaded();
     bool IsLaunching() const { return isLaunching_; }
 
-    /// Work of the start that nobody waits for, but a suspension does.
+    /// Work of the start that nobody waits for, but a suspension does; also what that has yet to tell others.
     void RegisterInitializationTask(Async::Task<> task);
 
     // Pauses.

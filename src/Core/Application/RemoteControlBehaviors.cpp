@@ -1,5 +1,8 @@
 #include "RemoteControlBehaviors.h"
 
+#include "AppCore.h"
+
+#include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Player/PubSubPlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
@@ -42,6 +45,10 @@ void CompanionPubSubApplicationBehavior::OnInitializingProcess() {
     };
     connect(&client_, &MyTavuPubSubClient::isConnectedChanged, this, update);
     preferences_.ListenForRemoteControlCommands.Follow(this, update);
+}
+
+void DisconnectControllersApplicationBehavior::OnSuspending() {
+    core_.RegisterInitializationTask(player_->DisconnectSubscriptionsAsync());
 }
 
 void ManageBcnAnnouncementStatusApplicationBehavior::OnInitializingProcess() {

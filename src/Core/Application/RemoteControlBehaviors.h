@@ -9,7 +9,9 @@ class TavuServerManager;
 
 namespace Tavu {
 
+class AppCore;
 class IServerFinder;
+class PlayerRequestHandler;
 class Preferences;
 class PubSubPlayerRequestHandler;
 
@@ -47,6 +49,19 @@ private:
     const Preferences& preferences_;
     TavuNet::MyTavuPubSubClient& client_;
     const std::shared_ptr<PubSubPlayerRequestHandler> handler_;
+};
+
+/// Whoever controls this device hears at once that it goes.
+class DisconnectControllersApplicationBehavior : public ApplicationBehavior {
+public:
+    DisconnectControllersApplicationBehavior(AppCore& core, std::shared_ptr<PlayerRequestHandler> player)
+        : core_(core), player_(std::move(player)) {}
+
+    void OnSuspending() override;
+
+private:
+    AppCore& core_;
+    const std::shared_ptr<PlayerRequestHandler> player_;
 };
 
 /// Shows this device to others in the local network, as far as the user wants that.

@@ -35,8 +35,8 @@ struct ControllerSubscription {
         TavuNet::TavuClient::Pointer client;
         QByteArray timelines;
     };
-    std::optional<News> news;  ///< the latest, while it has not answered to earlier ones
-    bool isBeingTold = false;
+    std::optional<News> news;               ///< the latest, while it has not answered to earlier ones
+    std::optional<Async::Task<>> telling;   ///< ends when it has heard all news, or does not answer
     std::chrono::milliseconds renewedAt{};  ///< by the clock's `Uptime`
 };
 

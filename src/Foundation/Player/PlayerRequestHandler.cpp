@@ -48,6 +48,16 @@ bool HasCommandId(const PlayerCommand& command) {
 /// Null when the page that the user is on has nothing to say.
 ITimelineDataGenerator* Generator() { return dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current()); }
 
+Async::Task<> WaitUntilToldAsync(std::vector<ControllerSubscriptions::Subscription> controllers, Async::Clock* clock,
+                                 std::stop_token token) {
+    std::vector<Async::Task<>> told;
+    for (const auto& controller : controllers)
+        if (controller->telling) told.push_back(*controller->telling);
+    if (told.empty()) co_return;
+    Async::Scope wait(token);
+    co_await Async::First(Async::All(told), clock->DelayAsync(PlayerRequestHandler::LongestFarewell, wait.Token()));
+}
+
 }  // namespace
 
 PlayerRequestHandler::PlayerRequestHandler(Around around)
@@ -56,11 +66,12 @@ PlayerRequestHandler::PlayerRequestHandler(Around around)
       timelines_(Async::Make<TimelineSenderManager>(subscriptions_, around.events, around.lifetime, around.clock)) {
     connect(&around.events, &EventManager::selectedPlayerChanged, this,
             [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
-                if (newPlayer) DisconnectSubscriptions();  // what plays there is not ours to tell
+                if (newPlayer)
+                    LogExceptionIfFaulted(DisconnectSubscriptionsAsync());  // what plays there is not ours to tell
             });
     const auto& isListening = around.preferences.ListenForRemoteControlCommands;
     isListening.Follow(this, [this, &isListening] {
-        if (!isListening()) DisconnectSubscriptions();
+        if (!isListening()) LogExceptionIfFaulted(DisconnectSubscriptionsAsync());
     });
 }
 
@@ -221,9 +232,10 @@ Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimeline
     co_return std::nullopt;
 }
 
-void PlayerRequestHandler::DisconnectSubscriptions() {
-    if (subscriptions_->IsEmpty()) return;
-    timelines_->SendTimelineToControllers(subscriptions_->Clear(), {.disconnected = true});
+Async::Task<> PlayerRequestHandler::DisconnectSubscriptionsAsync() {
+    const auto controllers = subscriptions_->Clear();
+    if (!controllers.empty()) timelines_->SendTimelineToControllers(controllers, {.disconnected = true});
+    return WaitUntilToldAsync(controllers, &around_.clock, Token());
 }
 
 }  // namespace Tavu

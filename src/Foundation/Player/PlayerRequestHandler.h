@@ -22,6 +22,8 @@ public:
 
     /// How long a controller may wait for the next timeline before it gets the present one.
     static constexpr std::chrono::seconds LongestPoll{60};
+    /// How long somebody who goes waits for controllers that do not answer.
+    static constexpr std::chrono::seconds LongestFarewell{1};
 
     explicit PlayerRequestHandler(Around around);
 
@@ -29,6 +31,9 @@ public:
 
     /// A command that fails with what a server or the page says is answered, too; any other failure is the caller's.
     Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(PlayerCommand command);
+
+    /// Controllers hear that they are told no more. Ends when they know, or do not answer soon.
+    Async::Task<> DisconnectSubscriptionsAsync();
 
 private:
     using Answer = TavuNet::TavuHttpAnswer;
@@ -46,7 +51,6 @@ private:
     Async::Task<Answer> HandlePollRequestAsync(PlayerCommand command);
     Async::Task<std::optional<Answer>> WaitForTimelineAsync(Poll poll, std::stop_token token);
     Async::Task<> SendTimelineSoonAsync(std::stop_token token);
-    void DisconnectSubscriptions();
 
     const Around around_;
     const std::shared_ptr<ControllerSubscriptions> subscriptions_;

@@ -12,8 +12,6 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
-#include <QScopeGuard>
-
 #include <fmt/chrono.h>
 
 namespace Tavu {
@@ -72,12 +70,10 @@ Async::Task<std::shared_ptr<TavuContainer>> KeepAsync(Item item, TimelineData ti
 }
 
 /// One after the other, and the latest of those that wait: each that never gets an answer would keep a connection.
-Async::Task<> SendToControllerAsync(TimelineSenderManager::Subscription controller) {
-    if (std::exchange(controller->isBeingTold, true)) co_return;
-    const auto end = qScopeGuard([&] { controller->isBeingTold = false; });
+Async::Task<> SendToControllerAsync(TimelineSenderManager::Subscription controller, std::stop_token token) {
     while (const auto news = std::exchange(controller->news, {})) {
         try {
-            co_await TimelineClient(news->client).SendTimelineAsync(news->timelines);
+            co_await TimelineClient(news->client).SendTimelineAsync(news->timelines, token);
         } catch (const TavuException& failure) {
             TavuTrace::Error("[{0}] - {1} sending timeline to controller {2}: {3}", senderTag,
                              GetInnerExceptionChainText(std::current_exception()), news->client->Address(),
@@ -280,17 +276,20 @@ bool TimelineSenderManager::ShouldSendTimelineToController(const Timelines& time
 
 void TimelineSenderManager::SendTimelineToControllers(const std::vector<Subscription>& subscriptions,
                                                       const Timelines& timelines, bool includeMetadata) {
+    const bool isSilent = lifetime_.IsSuspending() && !timelines.disconnected;  // but for the farewell
     for (const auto& subscription : subscriptions) {
         subscription->AnswerPolls(timelines, includeMetadata);
-        const auto client = lifetime_.IsSuspending() ? nullptr : subscription->GetClient(Timeouts::SendTimeline);
+        const auto client = isSilent ? nullptr : subscription->GetClient(Timeouts::SendTimeline);
         if (!client) continue;
         Timelines own = timelines;
         own.commandId = subscription->commandId;
         const bool isSecure = IsHttpsScheme(client->Address());
         subscription->news = {client, own.ToXml({.isSecure = isSecure, .includeMetadata = includeMetadata})};
-        LogExceptionIfFaulted(SendToControllerAsync(subscription));
+        if (subscription->telling && !subscription->telling->IsDone()) continue;
+        subscription->telling = SendToControllerAsync(subscription, Token());
+        LogExceptionIfFaulted(*subscription->telling);
     }
-    if (lifetime_.IsSuspending()) return;
+    if (isSilent) return;
     lastControllerTimeline_ = timelines;
     lastControllerSendTime_ = clock_.Uptime();
 }

@@ -32,9 +32,10 @@ Async::Task<TavuClient::Container> TimelineClient::SendTimelineAsync(const Timel
     return ReadTimelineResponseAsync(client_, path, client_->GetAsync(path));
 }
 
-Async::Task<TavuClient::Container> TimelineClient::SendTimelineAsync(const QByteArray& timelines) const {
+Async::Task<TavuClient::Container> TimelineClient::SendTimelineAsync(const QByteArray& timelines,
+                                                                     std::stop_token token) const {
     const QString path = "/:/timeline/";
-    return ReadTimelineResponseAsync(client_, path, client_->PostAsync(path, ToDevice(timelines)));
+    return ReadTimelineResponseAsync(client_, path, client_->PostAsync(path, ToDevice(timelines), token));
 }
 
 }  // namespace TavuNet

@@ -15,7 +15,7 @@ public:
     /// To a media server, which remembers how far the user got.
     Async::Task<TavuClient::Container> SendTimelineAsync(const TimelineData& timeline) const;
     /// To a device that controls this one: a `TimelineDataContainer` as XML.
-    Async::Task<TavuClient::Container> SendTimelineAsync(const QByteArray& timelines) const;
+    Async::Task<TavuClient::Container> SendTimelineAsync(const QByteArray& timelines, std::stop_token token = {}) const;
 
 private:
     TavuClient::Pointer client_;

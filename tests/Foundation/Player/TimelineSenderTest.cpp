@@ -232,6 +232,23 @@ TEST_F(TimelineSenderTest, TellsControllersThatWhatAUserPlaysEndsWithHim) {
     EXPECT_TRUE(says(R"(state="stopped")"));
 }
 
+TEST_F(TimelineSenderTest, SaysGoodbyeButWaitsForNobodyWhoIsSilent) {
+    const auto context = Play();
+    Subscribe();
+    Async::Home::Settle();
+    lifetime.OnSuspending(ExtendedExecution::Denied);
+    Await(player->DisconnectSubscriptionsAsync());
+    EXPECT_TRUE(phone.Log().back().body.contains(R"(disconnected="1")")) << phone.Log().back().body.constData();
+
+    phone.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Subscribe();
+    const auto farewell = player->DisconnectSubscriptionsAsync();
+    Async::Home::Settle();
+    EXPECT_FALSE(farewell.IsDone());
+    Turn(1s);
+    EXPECT_TRUE(farewell.IsDone());
+}
+
 TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
     const auto context = Play();
     const auto poll = [&](const char* controller) {

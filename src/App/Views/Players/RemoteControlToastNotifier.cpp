@@ -2,6 +2,7 @@
 
 #include "Popups/Toast.h"
 
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Net/Devices/TavuPlayer.h>
 
 namespace Tavu {
@@ -15,8 +16,10 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     connect(&events, &EventManager::remoteControllerRemoved, this, [=](const QString& name) {
         tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
     });
-    connect(&events, &EventManager::allRemoteControllersRemoved, this,
-            [=] { tellOfControllers(tr("This device is no longer being controlled")); });
+    connect(&events, &EventManager::allRemoteControllersRemoved, this, [=] {
+        if (AppLifetimeStatus::Current()->IsSuspending()) return;  // whoever closes the window has ended it himself
+        tellOfControllers(tr("This device is no longer being controlled"));
+    });
 
     const auto tellOfPlayers = [this](const QString& text) {
         if (playerNotificationsEnabled) Toast::Show({.title = tr("Players"), .content = text});

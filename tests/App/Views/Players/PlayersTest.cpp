@@ -4,6 +4,8 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
 
@@ -74,6 +76,24 @@ TEST_F(PlayersTest, SayThatTheyPlayWhatNobodyHereKnows) {
     Await(PlayerSubscriptionManager::Current()->SubscribeAsync(player));
     Press("Players");
     EXPECT_TRUE(Shows("Something plays there already."));
+}
+
+TEST_F(PlayersTest, AreToldWhenTheDeviceThatTheyControlGoes) {
+    HttpServer phone{{.address = "127.0.0.1"}};
+    phone.On("/:/timeline/", HttpAnswer());
+    const auto& preferences = *program->process.preferences;
+    program->process.preferences->ListenForRemoteControlCommands.Set(true);
+    const QString address = QStringLiteral("http://127.0.0.1:%1/player/timeline/subscribe?commandID=1&port=%2");
+    const auto answer = Await(TavuHttpClient().SendAsync(
+        {.url = QUrl(address.arg(*SelfServerPort()).arg(phone.Url().port())),
+         .headers = {{"X-Tavu-Client-Identifier", "phone"},
+                     {"X-Tavu-Device-Name", "Phone"},
+                     {"X-Tavu-Target-Client-Identifier", preferences.DeviceUuid().toUtf8()}}}));
+    ASSERT_EQ(answer->StatusCode(), 200);
+    Window().close();
+    ASSERT_TRUE(Eventually([&] { return program->hasEnded; }));
+    ASSERT_FALSE(phone.Log().empty());
+    EXPECT_TRUE(phone.Log().back().body.contains(R"(disconnected="1")")) << phone.Log().back().body.constData();
 }
 
 TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
