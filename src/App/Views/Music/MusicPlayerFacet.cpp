@@ -25,6 +25,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/SavedItems.h>
+#include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -628,6 +629,12 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     timeline.repeat = dataSource_->RepeatState();
     timeline.shuffle = dataSource_->IsShuffled();
     if (!track && IsAvailable()) timeline.continuing = true;
+    if (track && trouble_ == Trouble::Failure && !Player().IsOpen()) {
+        const TavuError error = ToError(RemoteControlError::MusicPlaybackFailed);
+        timeline.playState = TimelineState::Error;
+        timeline.code = error.errorCode;
+        timeline.status = error.status;
+    }
     return timeline;
 }
 

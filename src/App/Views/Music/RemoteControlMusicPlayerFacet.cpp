@@ -57,8 +57,7 @@ void RemoteControlMusicPlayerFacet::FollowPlayer() {
     dataSource_->ShowQueue(nullptr);
     playback_ = Async::Make<RemotePlayback>(MediaType::Music);
     connect(playback_.get(), &RemotePlayback::changed, this, &RemoteControlMusicPlayerFacet::ShowState);
-    connect(playback_.get(), &RemotePlayback::failureChanged, this,
-            [this] { dataSource_->SetFailure(playback_->Failure()); });
+    connect(playback_.get(), &RemotePlayback::failureChanged, this, &RemoteControlMusicPlayerFacet::ShowFailure);
     ShowState();
 }
 
@@ -89,7 +88,15 @@ void RemoteControlMusicPlayerFacet::ShowQueue() {
         dataSource_->ShowQueue(queue);
 }
 
+/// It could not be asked, or says itself why it does not play.
+void RemoteControlMusicPlayerFacet::ShowFailure() {
+    const TimelineData& timeline = playback_->Timeline();
+    const bool hasFailed = playback_->Failure().isEmpty() && timeline.playState == TimelineState::Error;
+    dataSource_->SetFailure(hasFailed ? timeline.status : playback_->Failure());
+}
+
 void RemoteControlMusicPlayerFacet::ShowState() {
+    ShowFailure();
     const TimelineData& timeline = playback_->Timeline();
     if (playback_->IsUpToDate()) ShowQueue();
     const bool isStopped = timeline.playState == TimelineState::Stopped;

@@ -47,6 +47,7 @@ private:
                                  const Async::Deferral& deferral);
     void ShowQueue();
     void ShowState();
+    void ShowFailure();
     void ShowOnDesktop();
 
     RemotePlayQueueManager& queues_;

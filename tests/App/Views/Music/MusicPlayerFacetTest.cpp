@@ -577,6 +577,21 @@ TEST_F(MusicPlayerFacetTest, TellsControllersWhenTheFirstSongCanBeginAnew) {
     EXPECT_TRUE(Eventually(canSkip)) << "also while no page follows it";
 }
 
+TEST_F(MusicPlayerFacetTest, TellsControllersThatItCannotPlay) {
+    const auto songs = GetAlbum();
+    const auto queue = Await(
+        queues->CreatePlayQueueAsync({.container = songs, .selectedItem = songs->Children()[0], .origin = "album"}));
+    server.Disturb("GET /playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    static_cast<void>(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
+    EXPECT_TRUE(Eventually([&] {
+        const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Controller);
+        return timeline.playState == TimelineState::Error && timeline.status == "The music cannot be played";
+    }));
+    server.EndDisturbances();
+    player->Play();
+    EXPECT_TRUE(Plays("Night Bus"));
+}
+
 TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
