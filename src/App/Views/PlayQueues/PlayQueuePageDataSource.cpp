@@ -36,6 +36,12 @@ Async::Task<Queue> LoadChangedPlaylistAsync(PlayQueue::Container answer, std::st
     return LoadPlaylistAsync(answer->Children().front(), token);
 }
 
+bool HasEntry(const PlayQueue& queue, int id) {
+    return std::ranges::any_of(queue.GetContainer()->Children(), [id](const Item& item) {
+        return NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(*item) == id;
+    });
+}
+
 qint64 UserId() { return TavuServerManager::Current()->MyTavuAccount().id; }
 
 Async::Task<bool> AskAsync(QString title, QString question) {
@@ -189,7 +195,7 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
 
 /// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, leaves the
 /// player or makes room for the next user has changed it all the same.
-Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
+Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> entry) {
     ++unsettled_;
     const auto settle = qScopeGuard([this] {
         if (--unsettled_ == 0) Show(queue_);
@@ -200,13 +206,21 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
     Async::ThrowIfCanceled(end);
     Async::ThrowIfCanceled(turn.ListToken());
     const bool isOnShow = queue_ && queue_->IsSameAs(*meant);
+    Queue edited;
+    bool isOutdated = false;
     try {
-        const Queue edited = co_await edit(turn.Own(isOnShow ? *queue_ : *meant));
-        if (edited && edited->IsSameAs(*meant)) queue_ = edited;
-    } catch (const TavuException&) {
+        edited = co_await edit(turn.Own(isOnShow ? *queue_ : *meant));
+    } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(turn.ListToken());
-        throw;
+        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+        isOutdated = entry && meant->IsPlaylist() && refusal && refusal->statusCode == 404;
+        if (!isOutdated) throw;
     }
+    if (isOutdated) {  // another device has taken something out
+        edited = co_await LoadPlaylistAsync(meant->GetOrigin().sourcePlaylist, end);
+        if (HasEntry(*edited, *entry)) edited = co_await edit(turn.Own(*edited));
+    }
+    if (edited && edited->IsSameAs(*meant)) queue_ = edited;
 }
 
 void PlayQueuePageDataSource::Move(Row* row, int place) {
@@ -229,7 +243,7 @@ void PlayQueuePageDataSource::Drop(Row* row) {
         for (const auto& each : Items()) order << each->PlayQueueOrPlaylistItemId();
         Begin("moving play queue item",
               IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
-              [=, this] { return EditAsync([=, this](Queue queue) { return PlaceAsync(queue, id, order); }); });
+              [=, this] { return EditAsync([=, this](Queue queue) { return PlaceAsync(queue, id, order); }, id); });
     }
     if (--unsettled_ == 0) Show(queue_);
 }
@@ -237,7 +251,9 @@ void PlayQueuePageDataSource::Drop(Row* row) {
 /// To where it is in `order`, as the user has left the list: behind the nearest line above that is in its place, too.
 Async::Task<Queue> PlayQueuePageDataSource::PlaceAsync(Queue queue, int id, QList<int> order) {
     const auto place = order.begin() + order.indexOf(id);
-    const auto isThere = [this](int other) { return !misplaced_.contains(other); };
+    const auto isThere = [&](int other) {
+        return !misplaced_.contains(other) && (!queue->IsPlaylist() || HasEntry(*queue, other));
+    };
     const auto above = std::find_if(std::reverse_iterator(place), order.rend(), isThere);
     const auto below = std::find_if(place + 1, order.end(), isThere);
     const bool isPart = !queue->IsPlaylist() && queue->ItemCount() > std::ssize(queue->GetContainer()->Children());
@@ -277,7 +293,7 @@ void PlayQueuePageDataSource::Delete(Row* row) {
 /// The keyboard has gone on to the next line. Who tries again after a failure means the same one as before.
 Async::Task<> PlayQueuePageDataSource::RemoveAsync(int id) {
     try {
-        co_await EditAsync([=, this](Queue queue) { return DeleteAsync(queue, id); });
+        co_await EditAsync([=, this](Queue queue) { return DeleteAsync(queue, id); }, id);
     } catch (const TavuException&) {
         const auto row =
             std::ranges::find(Items(), id, [](const auto& each) { return each->PlayQueueOrPlaylistItemId(); });

@@ -120,7 +120,8 @@ private:
     std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const;
     void Begin(const char* what, QString failureTitle, Work work);
     Async::Task<> RunAsync(const char* what, QString failureTitle, Work work);
-    Async::Task<> EditAsync(Edit edit);
+    /// `entry` is what it changes; none when that is all of it.
+    Async::Task<> EditAsync(Edit edit, std::optional<int> entry = {});
     Async::Task<Queue> PlaceAsync(Queue queue, int id, QList<int> order);
     Async::Task<Queue> MoveAsync(Queue queue, int id, std::optional<int> afterId);
     Async::Task<> RemoveAsync(int id);

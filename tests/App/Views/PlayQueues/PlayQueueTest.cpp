@@ -79,7 +79,7 @@ protected:
 
     static QStringList Lines(const PlayQueuePageDataSource& list) {
         QStringList titles;
-        for (const auto& row : list.Items()) titles << row->Title();
+        for (const auto& row : list.Items()) titles << row->Item()->GetTitle();
         return titles;
     }
     static QString Address() { return Queues().GetPlayQueue(MediaType::Video)->OriginatingContainerAddress(); }
@@ -262,6 +262,30 @@ TEST_F(PlayQueueTest, SaysNothingOfChangesToAPlaylistThatWasDeletedMeanwhile) {
     EXPECT_FALSE(Dialogs::Current()->Shown());
     EXPECT_TRUE(page->IsInPage());
     EXPECT_EQ(server.Log("DELETE /playlists/*/items/*").size(), 1u);
+}
+
+TEST_F(PlayQueueTest, GoesOnWithAPlaylistThatAnotherDeviceHasChanged) {
+    PlayQueuePageDataSource& list = OpenPlaylist();
+    const QString address = list.CurrentQueue()->OriginatingContainerAddress();
+    const auto removeElsewhere = [&](int row) {
+        Await(Queues().DeletePlaylistItemAsync(list.CurrentQueue(), list.Items()[row]->PlayQueueOrPlaylistItemId()));
+    };
+    QStringList order = Lines(list);
+    removeElsewhere(0);
+    list.Delete(list.Items()[0].get());
+    order.removeAt(0);
+    EXPECT_TRUE(Eventually([&] { return list.CurrentQueue()->ItemCount() == order.size(); }));
+    EXPECT_EQ(Lines(list), order);
+
+    removeElsewhere(0);
+    const auto last = list.Items()[2];
+    list.Move(last.get(), 1);
+    list.Drop(last.get());
+    order.move(2, 1);
+    order.removeAt(0);
+    EXPECT_TRUE(Eventually([&] { return Lines(list) == order; }));
+    EXPECT_EQ(Queued(address), order);
+    EXPECT_FALSE(Dialogs::Current()->Shown());
 }
 
 TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveOne) {
