@@ -36,7 +36,8 @@ Rectangle {
             id: line
             required property string modelData
             required property int index
-            readonly property bool isSung: !lyrics.isTimed || ListView.isCurrentItem
+            // A list makes its first line the current one when its lines come.
+            readonly property bool isSung: !lyrics.isTimed || index === lyrics.lyric?.activeLine
             width: lines.width
             text: modelData
             font: !lyrics.isTimed ? Theme.body : Theme.narrow ? Theme.title : Theme.face(26, Font.Bold, -0.4)
