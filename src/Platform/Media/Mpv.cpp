@@ -128,7 +128,9 @@ bool Mpv::FollowSoundDevices(const mpv_event& event) {
         isSilent_ = Value(event) == "null";
         if (isSilent_ && !std::exchange(isToldOfDevices_, true)) Observe("audio-device-list");
     } else if (property == "audio-device-list") {
-        if (isSilent_) Command({"ao-reload"});
+        // The first time it says what there is. A film that begins would never start if it came to another output then.
+        const bool hasChanged = std::exchange(devices_, Value(event)).isValid();
+        if (isSilent_ && hasChanged) Command({"ao-reload"});
     } else {
         return false;
     }

@@ -93,6 +93,7 @@ private:
     quint64 lastNumber_ = 0;
     bool isSilent_ = false;  ///< for want of a sound device
     bool isToldOfDevices_ = false;
+    QVariant devices_;
 };
 
 }  // namespace Platform
