@@ -87,9 +87,9 @@ AdvancedPreferencesFlyoutDataSource::AdvancedPreferencesFlyoutDataSource()
     networkLogging_
         ->Explain(sending.HasCollector()
                       ? tr("Sends the log to those who help you, and asks your servers to do the same.")
-                      : tr("No address to send the log to is set up for this installation."))
+                      : tr("Lets those who help you read the log, from within your network."))
         .EnableWhile([&] {
-            return sending.HasCollector() && preferences.LogFileTraceLevel() != TavuEventLevel::Off &&
+            return preferences.LogFileTraceLevel() != TavuEventLevel::Off &&
                    TavuNet::TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
         });
     ShowRemainingTime();

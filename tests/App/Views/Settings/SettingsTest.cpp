@@ -19,10 +19,6 @@ class Settings : public WindowTest {
 protected:
     void SetUp() override {
         UseAccountService(account);
-        QFile installation(Platform::ConfigFolder() + "/installation.conf");
-        ASSERT_TRUE(installation.open(QIODevice::Append));
-        installation.write("[Syslog]\nHost=127.0.0.1\nPort=9\n");
-        installation.close();
         Start();
         LaunchShell();
     }
@@ -290,19 +286,4 @@ TEST_F(Settings, CountNetworkLoggingDown) {
     program->process.networkLogging->SetValue(false);  // as it does itself in the end
     EXPECT_TRUE(Shows("Network logging (20:00)"));
     EXPECT_FALSE(Control("Network logging (20:00)")->property("checked").toBool());
-}
-
-TEST_F(Settings, OfferNetworkLoggingWhereSomebodyGetsTheLog) {
-    const auto isOffered = [&] {
-        Restrict(false);
-        program->process.preferences->LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Verbose);
-        for (const auto& section : MakeSettingsSections())
-            for (const auto& line : section->Lines())
-                if (line->Title().startsWith("Network logging")) return line->IsEnabled();
-        return false;
-    };
-    EXPECT_TRUE(isOffered());
-    UseAccountService(account);  // and nothing else
-    Start();
-    EXPECT_FALSE(isOffered());
 }
