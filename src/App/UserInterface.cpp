@@ -104,7 +104,11 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
 }
 
-UserInterface::~UserInterface() { CrashClient::takeShellSnapshot = nullptr; }
+UserInterface::~UserInterface() {
+    CrashClient::takeShellSnapshot = nullptr;
+    // What it still waits for may come when that with which it works has gone.
+    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnDropped();
+}
 
 CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());

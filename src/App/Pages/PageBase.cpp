@@ -203,6 +203,11 @@ void PageBase::Leave(NavigationMode mode) {
 void PageBase::OnNavigatedTo(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this); }
 void PageBase::OnNavigatedFrom(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedFrom, mode, *this); }
 
+void PageBase::OnDropped() {
+    isInPage_ = false;
+    pageScope_.reset();
+}
+
 void PageBase::OnPageActivated() {
     if (!IsTavuShell()) TellAllFacets(&PageFacet::OnPageActivated);
     isPageLoaded_ = true;

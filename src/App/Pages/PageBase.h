@@ -121,7 +121,7 @@ public:
     /// False when the page cannot be left now; then nothing happens.
     virtual bool OnNavigatingFrom(NavigationMode) { return true; }
     /// Nobody can come back to it.
-    virtual void OnDropped() {}
+    virtual void OnDropped();
     /// After a restart the user can go back to it, as if he had come from there.
     virtual void OnRestoredBehind() {}
     /// Its visual items are there, or have gone.

@@ -23,7 +23,10 @@ public:
 
     void OnNavigatedTo(NavigationMode mode) override;
     void OnNavigatedFrom(NavigationMode mode) override;
-    void OnDropped() override { dataSource_->EndPageAndSubPageScope(); }
+    void OnDropped() override {
+        PageBase::OnDropped();
+        dataSource_->EndPageAndSubPageScope();
+    }
     void OnRestoredBehind() override;
     void OnPageActivated() override;
     void OnPageDeactivated() override;
