@@ -49,6 +49,7 @@ Rectangle {
         glyphSize: 14
         text: qsTr("Close")
         visible: bar.closable
+        focusPolicy: Qt.TabFocus               // a click leaves the keyboard where it is, maybe in a dialog
         onClicked: bar.message.Close()
     }
 }

@@ -126,9 +126,10 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
     }
     if (state != previous) {
         const bool isActive = IsActiveConnection();
-        TavuTrace::Debug("[{0}] - Setting {1} {2} connection {3} from {4} to {5}", "TavuConnection",
-                         isActive ? "active" : "inactive", device ? device->name : "<null device>", address,
-                         EnumName(previous), EnumName(state));
+        if (device)  // those to the account service come and go with each request
+            TavuTrace::Debug("[{0}] - Setting {1} {2} connection {3} from {4} to {5}", "TavuConnection",
+                             isActive ? "active" : "inactive", device->name, address, EnumName(previous),
+                             EnumName(state));
         state_ = state;
         stateLastSet_ = Async::Clock::Current().Uptime();
         if (device && (isActive ? !IsAvailableOrUntested(state) : state == ConnectionState::Available))

@@ -45,8 +45,10 @@ bool NamesOrder(const TavuAddressableObject& object) {
     const auto first = object.SourceElement(), end = item ? document->End(first) : first + 1;
     for (auto element = first; element < end; ++element)
         for (const auto& [name, value] : document->Attributes(element)) {
+            // On the account's lists the number of an item may be a web link.
+            const bool isNumber = name.ends_with("atingKey") && value.find("://") != value.npos;
             const bool isLink = name.ends_with("key") || name.ends_with("Key") || name == "path" || name == "theme";
-            if (isLink && IsOrder(CombinePaths(base, QString::fromUtf8(value)))) return true;
+            if (isLink && !isNumber && IsOrder(CombinePaths(base, QString::fromUtf8(value)))) return true;
         }
     return false;
 }

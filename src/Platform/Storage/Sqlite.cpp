@@ -43,9 +43,11 @@ SqliteDatabase::SqliteDatabase(const QString& file) {
     try {
         Open(path, SQLITE_OPEN_READWRITE);
         UseWriteAheadLog(handle_.get());
-        // Its other files stay for the next time: on a full disk nobody could make them, and read what is in it.
+        // Its other files stay for the next time: on a full disk nobody could make them, and read what is in it. With a
+        // limit for its size, whatever that is, the log is emptied in the end.
         int stays = 1;
         sqlite3_file_control(handle_.get(), nullptr, SQLITE_FCNTL_PERSIST_WAL, &stays);
+        Run("PRAGMA journal_size_limit=4194304");
         // A power failure may take the latest changes along, the end of a process does not.
         Run("PRAGMA synchronous=NORMAL");
     } catch (const SqliteException&) {

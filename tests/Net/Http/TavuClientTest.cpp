@@ -162,7 +162,8 @@ TEST_F(TavuClientTest, TakesNoOrdersToOneServerFromAnother) {
     for (const QByteArray item :
          {"<Video type='movie' machineIdentifier='attic' key='/library/metadata/1' thumb='/:/resources/film.png'>"
           "<Media><Part key='/library/parts/1/film.mkv' file='/films/update/film.mkv'/></Media></Video>",
-          "<Directory machineIdentifier='attic' key='/:/plugins/harbour/root'/>"})
+          "<Directory machineIdentifier='attic' key='/:/plugins/harbour/root'/>",
+          "<Video machineIdentifier='attic' key='/library/metadata/1' ratingKey='https://clips.example/update/1'/>"})
         EXPECT_EQ(FromItemOf(cellar, item)->DeviceId(), "attic") << "lists and queues have items of several servers";
 }
 

@@ -395,9 +395,11 @@ void VideoPlayerFacet::OnEnded() {
     const MediaFoundationError error(KnownMediaFoundationError::InternetConnectionAborted);
     // A stream without a length ends when its connection does.
     if (isCutOff && player_->Duration() == 0ms) return LogExceptionIfFaulted(OnFailedAsync(error, false));
-    if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
+    const bool isLast = playback_->IsLastPart();
+    const bool isSeen = isLast ? playback_->IsWatchedAt(position_) : position_ >= playback_->Current().duration * 0.9;
     // There is no more of the file, so it would end there again.
-    if (isCutOff && !playback_->IsWatchedAt(position_)) return DeclareFailure(error);
+    if (isCutOff && !isSeen) return DeclareFailure(error);
+    if (!isLast) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
     LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Completed, start_.Begin()));
 }
 
