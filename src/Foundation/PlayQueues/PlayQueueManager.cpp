@@ -11,6 +11,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Library/ItemDetails.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
@@ -67,15 +68,20 @@ int CountTrailers(const CreatePlayQueueParameters& wish) {
     return std::max(0, Preferences::Current()->NumberOfCinemaTrailers());
 }
 
-/// The server was asked to begin with `item`, but may have queued it more than once.
-void SelectItem(TavuContainer& queue, const TavuItem& item) {
+/// The server was asked to begin with `item`, but may have queued it more than once, or begun elsewhere for want of it.
+Async::Task<> SelectItemAsync(Container queue, Item item, std::stop_token token) {
     QString selected;
-    for (const Item& entry : queue.Children()) {
-        if (entry->Get("key") != item.Get("key")) continue;
+    const QString placeInPlaylist = item->Get("playlistItemID");
+    for (const Item& entry : queue->Children()) {
+        if (entry->Get("key") != item->Get("key")) continue;
         const QString id = entry->Get("playQueueItemID");
-        if (selected.isEmpty() || id == item.Get("playQueueItemID")) selected = id;
+        const bool isIt = id == item->Get("playQueueItemID") ||
+                          (!placeInPlaylist.isEmpty() && entry->Get("playlistItemID") == placeInPlaylist);
+        if (selected.isEmpty() || isIt) selected = id;
     }
-    if (!selected.isEmpty()) queue.Set("playQueueSelectedItemID", selected);
+    if (!selected.isEmpty()) queue->Set("playQueueSelectedItemID", selected);
+    else if (item->IsMediaItem() && item->IsLibraryItem())
+        co_await GetDocumentOfAsync(item, item->Address(), token);  // fails when it has gone
 }
 
 /// What was taken along is played from here, whatever its server could do.
@@ -109,7 +115,7 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType 
         for (const Item& child : children)
             if (const auto id = child->MetadataId()) subset.metadataIds << *id;
         const auto queue = co_await client.CreatePlayQueueFromLibrarySubsetAsync(type, order, subset, token);
-        if (wish.selectedItem) SelectItem(*queue, *wish.selectedItem);
+        if (wish.selectedItem) co_await SelectItemAsync(queue, wish.selectedItem, token);
         co_return queue;
     }
 
@@ -125,7 +131,7 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType 
                                               .extrasPrefixCount = trailers,
                                               .firstItemKey = first ? first->Address() : QString()},
                                              token);
-    if (first) SelectItem(*queue, *first);
+    if (first) co_await SelectItemAsync(queue, first, token);
     co_return queue;
 }
 
@@ -137,7 +143,7 @@ Async::Task<Container> CreateFromPlaylist(CreatePlayQueueParameters wish, MediaT
                                                              .playlistId = wish.playlist->Get("ratingKey"),
                                                              .firstItemKey = first ? first->Address() : QString()},
                                                             token);
-    if (first) SelectItem(*queue, *first);
+    if (first) co_await SelectItemAsync(queue, first, token);
     co_return queue;
 }
 

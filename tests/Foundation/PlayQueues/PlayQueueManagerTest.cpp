@@ -5,6 +5,7 @@
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Library/ItemDetails.h>
 #include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
@@ -380,12 +381,33 @@ TEST_F(PlayQueueManagerTest, EditsPlaylists) {
     EXPECT_TRUE(Await(queues->DeletePlaylistAsync(playlist, ask(true)))) << "another device was faster";
 }
 
+TEST_F(PlayQueueManagerTest, BeginsWithTheEntryThatWasChosen) {
+    Open(server);
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto playlists = Await(client->GetContainerAsync("/playlists/all"));
+    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
+    const auto load = [&] { return Await(LoadPlaylistAsync(playlist, {}))->GetContainer()->Children(); };
+    const QString films = Await(client->GetContainerAsync("/library/sections/1/all"))->Get("librarySectionUUID");
+    Await(
+        PlayQueueClient(client).AddToPlaylistAsync(*playlist, {films, load().front()->Address(), MetadataType::Movie}));
+    const auto entries = load();
+    ASSERT_EQ(entries.back()->GetTitle(), entries.front()->GetTitle());
+    const Queue queue = Await(queues->CreatePlayQueueAsync({.selectedItem = entries.back(), .playlist = playlist}));
+    EXPECT_EQ(queue->SelectedItem()->Get("playlistItemID"), entries.back()->Get("playlistItemID"));
+
+    const auto season = Season(0);
+    Await(client->DeleteAsync(season->Children().at(1)->Address()));  // by another device
+    EXPECT_THROW(Play(season, 1), ItemGoneException);
+    EXPECT_EQ(Selected(Play(season, 2)), season->Children().at(2)->GetTitle());
+}
+
 /// How a server is asked for a queue.
 TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     HttpServer asked({.address = "127.0.0.3"});
     asked.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='asked' version='0.9.17.0'/>"));
     asked.On("POST /playQueues", HttpAnswer::Xml("<MediaContainer playQueueID='5'><Video key='/library/metadata/8' "
-                                                 "playQueueItemID='11'/></MediaContainer>"));
+                                                 "playQueueItemID='11'/><Video key='/library/metadata/9' "
+                                                 "playQueueItemID='12'/></MediaContainer>"));
     Open(asked);
     preferences->NumberOfCinemaTrailers.Set(2);
     const auto read = [](const char* viewGroup, const QByteArray& items, const char* address) {
