@@ -6,6 +6,7 @@
 #include <App/Pages/PageDataSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/PlayResumePopup.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -327,8 +328,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     QString failure;
     try {
         std::optional<ProgressBarScope> busy(&page);
-        const auto container =
-            co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
+        const auto container = co_await GetDocumentOfAsync(item, address, page.PageScope().Token());
         busy.reset();
         co_return co_await PlayMediaAsync(page, {.container = container,
                                                  .selectedItem = item,
@@ -338,6 +338,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
+        if (dynamic_cast<const ItemGoneException*>(&exception)) emit EventManager::Current() -> itemDeleted(item);
         TavuTrace::Error("[{0}] - {1} getting container at {2}: {3}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), address, failure);
     }

@@ -194,6 +194,18 @@ TEST_F(DetailsTest, TakesFromTheListsWhatSomebodyElseHasDeleted) {
     }
 }
 
+TEST_F(DetailsTest, PlaysNothingThatSomebodyElseHasDeleted) {
+    Press("Movies");
+    Press("Browse");
+    const Item film = Find("/library/sections/1/all", "Dust Choir");
+    ASSERT_TRUE(Shows("Dust Choir"));
+    Await(TavuNet::ItemOperationClient(film).DeleteAsync());
+    static_cast<void>(PlayOnDeckVideoAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()), film, "test"));
+    EXPECT_TRUE(Shows("Dust Choir isn’t there any more"));
+    Press("OK");
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Dust Choir"); }));
+}
+
 TEST_F(DetailsTest, TellsOfADeletionToWhoeverHasGoneOn) {
     const Item film = Find("/library/sections/1/all", "Dust Choir");
     auto& page = Open<MoviePage>(film);
