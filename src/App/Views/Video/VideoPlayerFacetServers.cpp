@@ -70,6 +70,7 @@ Async::Task<> VideoPlayerFacet::StartSubtitlesOfOriginalAsync(int id, std::stop_
     auto media = item ? FindMediaWithStream(*item, TavuStreamType::Subtitle, id) : nullptr;
     if (!media) co_return;
     item = co_await SelectStreamAsync(item, media, TavuStreamType::Subtitle, id, token);  // it sends what is selected
+    Async::ThrowIfCanceled(token);  // the film may have ended meanwhile
     media = FindMediaWithStream(*item, TavuStreamType::Subtitle, id);
     const auto selected = playback_->Current().Decision().part->GetSelectedStream(TavuStreamType::Subtitle);
     const bool isWanted = selected && selected->Id() == id;  // still
