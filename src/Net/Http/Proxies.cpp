@@ -13,7 +13,15 @@ QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& quer
     const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) ||
                           QHostAddress(url.host()).isLoopback() || !url.host().contains('.') ||
                           url.host().endsWith(".local");
-    return isAtHome ? QList{QNetworkProxy(QNetworkProxy::NoProxy)} : systemProxyForQuery(query);
+    if (!isAtHome) return systemProxyForQuery(query);
+    // That of the application, which has none. If we said "none", Qt would read the headers of each answer one byte at
+    // a time, which takes as long as everything else.
+    return {QNetworkProxy::DefaultProxy};
+}
+
+bool IsReachedDirectly(const QUrl& url) {
+    const auto type = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0).type();
+    return type == QNetworkProxy::NoProxy || type == QNetworkProxy::DefaultProxy;
 }
 
 Platform::Way WayTo(const QUrl& url) {

@@ -11,6 +11,9 @@ struct ProxiesForOthers : QNetworkProxyFactory {
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
 };
 
+/// Proxies have ways of their own, which the access manager knows.
+bool IsReachedDirectly(const QUrl& url);
+
 /// For players, which ask neither Qt for proxies nor us where a name may lead.
 Platform::Way WayTo(const QUrl& url);
 

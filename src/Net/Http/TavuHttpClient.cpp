@@ -44,6 +44,7 @@ QNetworkAccessManager& AccessManager() {
     Invariant::Assert(Async::Home::IsDeclared(), "a thread that makes requests has an event loop");
     if (!accessManagers.hasLocalData()) {
         auto* manager = newAccessManager();
+        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // the factory refers to it
         manager->setProxyFactory(new ProxiesForOthers);
         manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // the automatic one takes all headers along
         accessManagers.setLocalData(manager);
@@ -109,11 +110,6 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
     else if (!headers.Has("Accept-Encoding"))
         headers.Set("Accept-Encoding", "identity");  // else it decompresses itself
     return headers;
-}
-
-/// Proxies have ways of their own, which the access manager knows.
-bool IsReachedDirectly(const QUrl& url) {
-    return ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0).type() == QNetworkProxy::NoProxy;
 }
 
 NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers, Asker asker) {
