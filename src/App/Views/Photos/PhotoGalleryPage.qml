@@ -19,7 +19,8 @@ FocusScope {
     readonly property bool isVideoOpen: page.videoFrame !== null
     onIsVideoOpenChanged: (isVideoOpen ? video : flip).forceActiveFocus(Qt.OtherFocusReason)
 
-    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
+    // A click leaves the keyboard with the photos.
+    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
 
     focus: true
@@ -103,7 +104,7 @@ FocusScope {
                 }
                 PlainText { width: parent.width; visible: text; text: gallery.dataSource.status; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight }
             }
-            PlayersButton { id: players; anchors { right: parent.right; verticalCenter: parent.verticalCenter } command: gallery.page.players }
+            PlayersButton { id: players; focusPolicy: Qt.TabFocus; anchors { right: parent.right; verticalCenter: parent.verticalCenter } command: gallery.page.players }
         }
         Row {
             id: transport
@@ -121,6 +122,7 @@ FocusScope {
                 readonly property bool pauses: gallery.dataSource.isPlaying && !gallery.isVideo
                 implicitHeight: 64
                 focus: true
+                focusPolicy: Qt.TabFocus
                 display: AbstractButton.IconOnly
                 glyph: pauses ? "pause-fill" : "play-fill"
                 glyphSize: 30

@@ -418,6 +418,27 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
     EXPECT_TRUE(Eventually([&] { return read(shared) == before; })) << "other programs go by the name";
 }
 
+TEST_F(PhotoGalleryPageTest, KeepsTheKeyboardForThePhotosWhenAButtonWasClicked) {
+    OpenAlbum(1, "Pier");
+    const auto goOn = [&](const char* title) {
+        QTest::keyClick(&Window(), Qt::Key_Right);
+        EXPECT_EQ(Title(), title);
+    };
+    Press("Next");
+    EXPECT_EQ(Title(), "Home before dark");
+    goOn("Hills");
+    Press("Previous");
+    Press("Previous");
+    Press("Share");
+    ASSERT_TRUE(Shows("Copy"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    goOn("Home before dark");
+    Gallery()->BeginSaving();
+    Gallery()->Save(QUrl::fromLocalFile("/nowhere/photo.jpeg"));
+    Press("OK");
+    goOn("Hills");
+}
+
 TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
     OpenAlbum(2, "Home before dark");
     Press("Share");
