@@ -47,7 +47,7 @@ Verdict AreDetailsPlayable(const QString& container, const SelectedStreams& stre
     if (streams.audio && CodecOf(streams.audio) == "aac") {
         const QString profile = streams.audio->Get("profile");
         if (!CanPlayAacProfile(profile))
-            return No(QObject::tr("The %1 codec with '%2' profile cannot be Direct Played")
+            return No(QObject::tr("The %1 codec with ‘%2’ profile cannot be Direct Played")
                           .arg(ToFriendlyCodecName("aac"), profile));
         if (streams.audio->Get<int>("samplingRate") > highestSamplingRate)
             return No(QObject::tr("The %1 codec cannot be Direct Played at sampling rates above 48kHz")
@@ -116,7 +116,7 @@ Verdict FitsMusicBitrate(const TavuStream& audio) {
     const std::optional<int> preferred = Preferences::Current()->MusicTranscodeBitrate();
     const int bitrate = audio.Get<int>("bitrate");
     if (!preferred || bitrate < *preferred * 150 / 100) return {};
-    return No(QObject::tr("The music's bitrate (%1) is higher than the preferred bitrate (%2)")
+    return No(QObject::tr("The music’s bitrate (%1) is higher than the preferred bitrate (%2)")
                   .arg(ToFriendlyBitrate(bitrate), ToFriendlyBitrate(preferred)));
 }
 

@@ -21,7 +21,7 @@ Async::Task<std::optional<VoiceCommand>> TerminalVoiceAssistant::GetVoiceCommand
             QObject::tr("There are no voice commands yet. "
                         "Tavu installs them when it starts, for those whose language is English."));
     } else {
-        Print(QObject::tr("Tavu does not understand \"%1\". Say, for example:").arg(sentence_));
+        Print(QObject::tr("Tavu does not understand “%1”. Say, for example:").arg(sentence_));
         for (const QString& example : examples) Print("  " + example);
         Print(QObject::tr("Playlists and libraries have the names that they have on your server."));
     }

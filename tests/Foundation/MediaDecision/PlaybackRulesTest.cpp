@@ -64,7 +64,7 @@ TEST_F(PlaybackRulesTest, KnowWhatOurPlayerTakes) {
         "The AAC codec cannot be Direct Played at sampling rates above 48kHz | copied | The AAC audio codec cannot "
         "be Direct Streamed at sampling rates above 48 kHz");
     EXPECT_EQ(Why(How("mp4", "codec='h264'", "codec='aac' profile='HE-AAC / LC'")),
-              "The AAC codec with 'HE-AAC / LC' profile cannot be Direct Played");
+              "The AAC codec with ‘HE-AAC / LC’ profile cannot be Direct Played");
     EXPECT_EQ(How("", "codec='h264'", aac), "The media has no container |  | ");
     EXPECT_EQ(Why(How("mp4", "codec='h264'", aac, {}, "protocol='rtmp'")), "The rtmp protocol cannot be Direct Played");
     EXPECT_EQ(HowTrack("mp4", "codec='alac'"), direct);
@@ -89,7 +89,7 @@ TEST_F(PlaybackRulesTest, KeepToTheQualityThatTheUserWants) {
 
     preferences->MusicTranscodeBitrate.Set(192);
     EXPECT_EQ(Why(HowTrack("mp3", "codec='mp3' bitrate='320'")),
-              "The music's bitrate (320 kbps) is higher than the preferred bitrate (192 kbps)");
+              "The music’s bitrate (320 kbps) is higher than the preferred bitrate (192 kbps)");
     preferences->MusicTranscodeBitrate.Set(256);
     EXPECT_EQ(HowTrack("mp3", "codec='mp3' bitrate='320'"), direct);
 

@@ -62,7 +62,7 @@ Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDi
     using enum AutoDowngradeToInsecureConnection;
     return {
         "AllowDowngradeToInsecureConnectionDialog",
-        ServerChoice::tr("We're sorry, but we can't reach %1 securely").arg(server.name),
+        ServerChoice::tr("We’re sorry, but we can’t reach %1 securely").arg(server.name),
         ServerChoice::tr("Would you like to allow insecure connections?"),
         {{ToDescription(Never), Never}, {ToDescription(OnSameNetwork), OnSameNetwork}, {ToDescription(Always), Always}},
         Invalid};  // a question that was closed or never asked changes nothing

@@ -18,7 +18,7 @@ InterfacePreferencesFlyoutDataSource::InterfacePreferencesFlyoutDataSource()
     AddHeading(tr("Looks"));
     Add(tr("Darker art behind pages"), preferences.DimBackgroundArt);
     Add(tr("Show what is new on the desktop"), preferences.LiveTileEnabled)
-        .Explain(tr("On a small tile. \"What is new\" in the menu of Tavu's icon opens it."));
+        .Explain(tr("On a small tile. “What is new” in the menu of Tavu’s icon opens it."));
     if (TavuNet::HasCellularNIC())
         Add(tr("Not over mobile data"), preferences.LiveTileDisabledOnCellular)
             .EnableWhile(preferences.LiveTileEnabled);
