@@ -127,11 +127,21 @@ TEST_F(PortalTest, SaysWhenNobodyTakesMail) {
     EXPECT_THROW(Await(Platform::ComposeMailAsync(mail, {})), std::runtime_error) << "it found none either";
 }
 
-TEST_F(PortalTest, DoesNotWaitForTheMailProgramToClose) {
-    Install("xdg-email", "exec sleep 30");
+TEST_F(PortalTest, GivesASlowMachineTimeToFindNoMailProgramButNotUntilOneCloses) {
+    Install("xdg-email", "while [ ! -e \"${0%/*}/end\" ]; do sleep 0.05; done; exit 3");
     Async::TurnedClock clock;
-    const auto composed = Platform::ComposeMailAsync(mail, {});
-    EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
-    clock.Turn(std::chrono::seconds(5));
-    Await(composed);
+    const auto begin = [&] {
+        auto composed = Platform::ComposeMailAsync(mail, {});
+        EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
+        return composed;
+    };
+    const auto open = begin();
+    clock.Turn(std::chrono::minutes(1));
+    Await(open);
+
+    QFile::remove(programs.filePath("asked"));
+    const auto searching = begin();
+    clock.Turn(std::chrono::seconds(20));
+    WriteFile(programs.filePath("end"), {});
+    EXPECT_THROW(Await(searching), std::runtime_error);
 }

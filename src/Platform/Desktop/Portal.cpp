@@ -71,7 +71,7 @@ Async::Task<bool> RunDesktopCommandAsync(QString name, QStringList arguments, st
     QObject::connect(process, &QProcess::finished, wait.Context(), [&](int exitCode) { status = exitCode; });
     const auto end = Async::Emitted(process, &QProcess::finished, wait.Token());
     process->start(program, arguments);
-    constexpr std::chrono::seconds timeToFail{5};
+    constexpr std::chrono::minutes timeToFail{1};  // it tries one program after the other
     co_await Async::First(end, Async::Clock::Current().DelayAsync(timeToFail, wait.Token()));
     co_return status == 0;
 }

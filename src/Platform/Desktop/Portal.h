@@ -22,7 +22,8 @@ struct PortalQuestion {
 Async::Task<bool> AskPortalAsync(PortalQuestion question, std::stop_token token);
 
 /// For desktops without a portal: one of the commands that lead to the user's own programs, such as "xdg-open". False
-/// when it is missing or fails soon; it may go on for as long as the program is open. Main thread.
+/// when it is missing or fails. It may go on for as long as the program is open: after a minute it has not failed. Main
+/// thread.
 Async::Task<bool> RunDesktopCommandAsync(QString name, QStringList arguments, std::stop_token token);
 
 }  // namespace Platform

@@ -2,6 +2,7 @@
 
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Diagnostics/Diagnostics.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Services/ReleaseInformation.h>
@@ -20,20 +21,20 @@ using TavuNet::TavuEventLevel;
 
 namespace {
 
+Async::Task<> TellProblemAsync(QString problem) {
+    return ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
+}
+
 /// Shows the archive, so that people can also take it themselves, and a message with it that they only need to send.
-/// Says what went wrong; empty when all is well.
-Async::Task<QString> TrySendDiagnosticsAsync(std::stop_token token) {
-    QString folder;
+Async::Task<> OfferDiagnosticsAsync(QString archive, std::stop_token token) {
+    const QString folder = QFileInfo(archive).path();
+    QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+    const QString body = QObject::tr(
+        "This email contains diagnostics from device %1, gathered at %2 UTC.\n\n"
+        "If there is no attachment, please attach “Diagnostics.zip” from: %3");
+    const QString now = QLocale().toString(QDateTime::currentDateTimeUtc(), QLocale::ShortFormat);
     try {
-        const QString archive = co_await WriteDiagnosticsAsync();
-        folder = QFileInfo(archive).path();
-        Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
-        QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
-        const QString body = QObject::tr(
-            "This email contains diagnostics from device %1, gathered at %2 UTC.\n\n"
-            "If there is no attachment, please attach \"Diagnostics.zip\" from: %3");
-        const QString now = QLocale().toString(QDateTime::currentDateTimeUtc(), QLocale::ShortFormat);
-        co_await Platform::ComposeMailAsync(
+        co_return co_await Platform::ComposeMailAsync(
             {
                 .recipient = TavuNet::TavuServerManager::Current()->MyTavuAccount().emailAddress,
                 .subject = QObject::tr("Tavu for %1 diagnostics").arg("Linux"),
@@ -41,22 +42,28 @@ Async::Task<QString> TrySendDiagnosticsAsync(std::stop_token token) {
                 .attachment = archive,
             },
             token);
-    } catch (const TavuNet::TavuException& failure) {
-        co_return failure.what();
     } catch (const std::runtime_error& failure) {
         TavuNet::TavuTrace::Error("[{0}] - {1} emailing zip file: {2}", "DiagnosticsSender",
                                   TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
-        // It says where, since nothing may have opened the folder either.
-        co_return QObject::tr(
-            "No mail program was found. Please attach \"Diagnostics.zip\" from %1 to a message of your own.")
-            .arg(folder);
     }
-    co_return {};
+    // It says where, since nothing may have opened the folder either.
+    co_await TellProblemAsync(
+        QObject::tr("No mail program was found. Please attach “Diagnostics.zip” from %1 to a message of your own.")
+            .arg(folder));
 }
 
 Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
-    const QString problem = co_await TrySendDiagnosticsAsync(token);
-    if (!problem.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
+    QString problem;
+    try {
+        const QString archive = co_await WriteDiagnosticsAsync();
+        Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
+        // The mail program takes its time, also after they were closed.
+        TavuNet::LogExceptionIfFaulted(
+            OfferDiagnosticsAsync(archive, AppLifetimeStatus::Current()->CancellationToken()));
+    } catch (const TavuNet::TavuException& failure) {
+        problem = failure.what();
+    }
+    if (!problem.isEmpty()) co_await TellProblemAsync(problem);
 }
 
 }  // namespace

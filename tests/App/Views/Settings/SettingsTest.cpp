@@ -287,3 +287,28 @@ TEST_F(Settings, CountNetworkLoggingDown) {
     EXPECT_TRUE(Shows("Network logging (20:00)"));
     EXPECT_FALSE(Control("Network logging (20:00)")->property("checked").toBool());
 }
+
+TEST_F(Settings, SayThatNobodyTakesDiagnosticsAlsoWhenTheyAreClosedByThen) {
+    const QTemporaryDir programs;
+    const auto write = [&](const char* name, const QByteArray& text) {
+        QFile file(programs.filePath(name));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(text);
+        file.setPermissions(QFile::ReadOwner | QFile::ExeOwner);
+    };
+    write("xdg-email", "#!/bin/sh\nwhile [ ! -e \"${0%/*}/end\" ]; do sleep 0.05; done\nexit 3\n");
+    const auto end = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+    qputenv("PATH", programs.path().toUtf8() + ":/usr/bin:/bin");
+    program->clock.Stop();
+
+    Open(Advanced);
+    ASSERT_TRUE(Eventually([&] { return Control("Diagnostics"); }));
+    Click(*Control("Diagnostics"));
+    const auto isBusy = [&] { return !Control("Diagnostics")->isEnabled(); };
+    EXPECT_TRUE(Eventually([&] { return !isBusy(); })) << "it does not wait for the mail program";
+    Press("Close");
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+    write("end", {});
+    EXPECT_TRUE(Shows("Error sending diagnostics"));
+    TakeFinishedPicture("settings-no-mail-program");
+}
