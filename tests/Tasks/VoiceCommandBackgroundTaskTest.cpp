@@ -109,6 +109,7 @@ TEST_F(VoiceCommandTest, PlaysWhatTheUserMeans) {
 
     EXPECT_EQ(Say("playMediaTitleByType", title("film", "Wren & the Wolf Moon"))->heard, QStringList(here));
     EXPECT_EQ(attic.Log("/hubs/search/").back().target, "/hubs/search/?query=Wren%20%26%20the%20Wolf%20Moon&limit=10");
+    EXPECT_EQ(Say("playMediaTitleByType", title("film", "Wren and the Wolf Moon"))->heard, QStringList(here));
     EXPECT_EQ(Say("playMediaTitleByType", title("film", "Umber"))->heard, QStringList("I found no film called Umber."));
 
     const auto playlist = Say("shufflePlaylistByTitle", {{"playlistTitle", "By the sea"}})->launched;

@@ -8,6 +8,8 @@
 #include <QJsonDocument>
 #include <QXmlStreamReader>
 
+#include <algorithm>
+
 namespace Platform {
 
 namespace {
@@ -38,6 +40,12 @@ std::optional<QStringView> Behind(QStringView text, QStringView phrase, Qt::Case
 QString Unwrapped(const QString& word) { return word.sliced(1).chopped(1); }
 
 }  // namespace
+
+QString WithOtherAnd(const QString& words) {
+    QString others = words;
+    others.replace(" and ", " & ", Qt::CaseInsensitive);
+    return others != words ? others : others.replace(" & ", " and ");
+}
 
 void VoiceCommandDefinitions::Install(const QByteArray& definitions) { Write(DefinitionsFile(), definitions); }
 
@@ -117,10 +125,15 @@ bool VoiceCommandDefinitions::MatchesPhrase(QStringView text, const QString& nam
             if (matches(text.first(end).toString(), Behind(text, text.first(end), Qt::CaseSensitive))) return true;
         return false;
     }
-    for (const auto letters : {Qt::CaseSensitive, Qt::CaseInsensitive})  // "Mix" and "MIX" may be two playlists
-        for (const QString& phrase : *list)
-            if (matches(phrase, Behind(text, phrase.simplified(), letters))) return true;
-    return false;
+    const auto matchesOne = [&](Qt::CaseSensitivity letters, bool withOtherAnd) {
+        return std::ranges::any_of(*list, [&](const QString& phrase) {
+            const QString words = phrase.simplified();
+            return matches(phrase, Behind(text, withOtherAnd ? WithOtherAnd(words) : words, letters));
+        });
+    };
+    // "Mix" and "MIX" may be two playlists.
+    return matchesOne(Qt::CaseSensitive, false) || matchesOne(Qt::CaseInsensitive, false) ||
+           matchesOne(Qt::CaseInsensitive, true);
 }
 
 }  // namespace Platform

@@ -16,6 +16,9 @@ struct VoiceCommand {
     QString feedback;                   ///< what the user hears while the program looks for it
 };
 
+/// The same words with "&" for "and", or with "and" for "&": nobody hears which it is.
+QString WithOtherAnd(const QString& words);
+
 /// The sentences that our program understands. Other systems have a voice assistant that is told of them; here they lie
 /// in our data folder, where `tavu-voice` finds them. Reads and writes files, so it is for the thread pool.
 class VoiceCommandDefinitions {

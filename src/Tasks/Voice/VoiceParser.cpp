@@ -23,6 +23,18 @@ TavuContainer::Items ItemsCalled(const QString& title, const TavuContainer& cont
     return items;
 }
 
+/// What a search has found of one kind.
+TavuContainer::Items ItemsInHub(const QString& identifier, const TavuContainer& found) {
+    TavuContainer::Items items;
+    for (const auto& hub : found.Children()) {
+        if (hub->Type() != TavuItemType::Hub || hub->Get("hubIdentifier") != identifier) continue;
+        for (const auto& entry : hub->HubItems())
+            if (entry.item) items.push_back(entry.item);
+        break;
+    }
+    return items;
+}
+
 }  // namespace
 
 VoiceAnswer::VoiceAnswer(const QString& name, const QStringList& arguments)
@@ -77,14 +89,13 @@ Async::Task<LaunchArguments> TitlesByTypeVoiceParser::ExecuteVoiceCommandAsync(s
                     title);
     const auto identifier = GetHubByType(kind);
     if (!identifier) throw TavuException("Nobody knows this kind of media: " + kind);
-    const QueryStringBuilder query{{"query", title}, {"limit", QString::number(mostChoices)}};
-    const auto found = co_await RetrieveContainerByQueryAsync("/hubs/search/" + query.ToString(), token);
+    QStringList spellings{title, Platform::WithOtherAnd(title)};
+    spellings.removeDuplicates();
     Items items;
-    for (const auto& hub : found->Children()) {
-        if (hub->Type() != TavuItemType::Hub || hub->Get("hubIdentifier") != *identifier) continue;
-        for (const auto& entry : hub->HubItems())
-            if (entry.item) items.push_back(entry.item);
-        break;
+    while (items.empty() && !spellings.isEmpty()) {
+        const QueryStringBuilder query{{"query", spellings.takeFirst()}, {"limit", QString::number(mostChoices)}};
+        const auto found = co_await RetrieveContainerByQueryAsync("/hubs/search/" + query.ToString(), token);
+        items = ItemsInHub(*identifier, *found);
     }
     const auto item = co_await DisambiguateTavuItemsAsync(items, title, kind, token);
     const auto offset = co_await AskForOffsetAsync(item, token);

@@ -79,10 +79,15 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
 
     attic.On("/playlists/all", HttpAnswer::Xml(R"(<MediaContainer>
         <Playlist type="playlist" title="MIX" key="/playlists/1/items"/>
+        <Playlist type="playlist" title="Sun &amp; Sea" key="/playlists/3/items"/>
+        <Playlist type="playlist" title="Sun and Sea" key="/playlists/4/items"/>
+        <Playlist type="playlist" title="Salt &amp; Tide" key="/playlists/5/items"/>
         <Playlist type="playlist" title="Mix" key="/playlists/2/items"/></MediaContainer>)"));
     emit events.playlistCreated();
     EXPECT_TRUE(Eventually([] { return Recognize("play the playlist Mix") == "playPlaylistByTitle Mix"; }));
     EXPECT_EQ(Recognize("play the playlist MIX"), "playPlaylistByTitle MIX");
+    EXPECT_EQ(Recognize("play the playlist Sun and Sea"), "playPlaylistByTitle Sun and Sea");
+    EXPECT_EQ(Recognize("play the playlist salt and tide"), "playPlaylistByTitle Salt & Tide");
     EXPECT_EQ(Recognize("play the playlist Late"), "");
 
     const FullDisk disk;
