@@ -12,6 +12,11 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+void SignInMyTavuPopup::SetText(QString& stored, const QString& text) {
+    SetProperty(errorText_, {}, &SignInMyTavuPopup::errorTextChanged);
+    SetProperty(stored, text, &SignInMyTavuPopup::formChanged);
+}
+
 void SignInMyTavuPopup::SignIn() {
     if (IsSignInButtonEnabled()) LogExceptionIfFaulted(SignInAsync());
 }

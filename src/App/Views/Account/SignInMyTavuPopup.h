@@ -10,8 +10,8 @@ enum class SignInMyTavuPopupOutcome { Cancel = 0, SignedIn = 1 };
 class SignInMyTavuPopup : public ModalDialog<SignInMyTavuPopupOutcome> {
     Q_OBJECT
     QML_ANONYMOUS
-    Q_PROPERTY(QString username MEMBER username_ NOTIFY formChanged)
-    Q_PROPERTY(QString password MEMBER password_ NOTIFY formChanged)
+    Q_PROPERTY(QString username MEMBER username_ WRITE SetUsername NOTIFY formChanged)
+    Q_PROPERTY(QString password MEMBER password_ WRITE SetPassword NOTIFY formChanged)
     Q_PROPERTY(bool isSigningIn READ IsSigningIn NOTIFY formChanged)
     Q_PROPERTY(bool isSignInButtonEnabled READ IsSignInButtonEnabled NOTIFY formChanged)
     Q_PROPERTY(QString errorText READ ErrorText NOTIFY errorTextChanged)
@@ -20,6 +20,8 @@ public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Account/SignInMyTavuPopup.qml"); }
     bool CanBeDismissed() const override { return !isSigningIn_; }
 
+    void SetUsername(const QString& username) { SetText(username_, username); }
+    void SetPassword(const QString& password) { SetText(password_, password); }
     bool IsSigningIn() const { return isSigningIn_; }
     bool IsSignInButtonEnabled() const {
         return !isSigningIn_ && !username_.trimmed().isEmpty() && !password_.isEmpty();
@@ -38,6 +40,7 @@ protected:
 
 private:
     Async::Task<> SignInAsync();
+    void SetText(QString& stored, const QString& text);
     void SetSigningIn(bool isSigningIn);
 
     QString username_;

@@ -42,6 +42,12 @@ void CreateLibraryOrAlbumPopup::SetEnablePhotoAutoTags(bool isEnabled) {
     emit changed();
 }
 
+void CreateLibraryOrAlbumPopup::SetChosenName(const QString& name) {
+    chosenName_ = name;
+    errorText_.clear();
+    emit changed();
+}
+
 void CreateLibraryOrAlbumPopup::Save() {
     outcome_ = chosenName_.trimmed();
     if (!outcome_.isEmpty()) return Close();

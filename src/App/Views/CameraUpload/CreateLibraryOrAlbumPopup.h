@@ -12,7 +12,7 @@ class CreateLibraryOrAlbumPopup : public Tavu::ModalDialog<QString> {  // for qm
     QML_ANONYMOUS
     Q_PROPERTY(QString heading MEMBER heading_ CONSTANT)
     Q_PROPERTY(QString title MEMBER title_ CONSTANT)
-    Q_PROPERTY(QString chosenName MEMBER chosenName_ NOTIFY changed)
+    Q_PROPERTY(QString chosenName MEMBER chosenName_ WRITE SetChosenName NOTIFY changed)
     Q_PROPERTY(QStringList servers READ ServerNames CONSTANT)
     Q_PROPERTY(int selectedServer MEMBER selectedServer_ NOTIFY changed)
     Q_PROPERTY(bool isServerAutotagCapable READ IsServerAutotagCapable NOTIFY changed)
@@ -28,6 +28,7 @@ public:
     CreateLibraryOrAlbumPopup(const QString& proposedName, const QList<Server>& servers);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/CameraUpload/CreateLibraryOrAlbumPopup.qml"); }
+    void SetChosenName(const QString& name);
     /// Null for an album.
     Server SelectedServer() const { return servers_.value(selectedServer_); }
     bool IsServerAutotagCapable() const;

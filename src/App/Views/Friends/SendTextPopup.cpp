@@ -4,6 +4,11 @@
 
 namespace Tavu {
 
+void SendTextPopup::SetText(const QString& text) {
+    text_ = text;
+    Show(isSending_, {});
+}
+
 void SendTextPopup::Send() {
     if (IsSendButtonEnabled()) TavuNet::LogExceptionIfFaulted(TrySendAsync());
 }

@@ -13,7 +13,7 @@ class SendTextPopup : public ModalDialog<SendTextPopupOutcome> {
     Q_PROPERTY(QString heading MEMBER heading_ CONSTANT)
     Q_PROPERTY(QString placeholder MEMBER placeholder_ CONSTANT)
     Q_PROPERTY(QString sendText MEMBER sendText_ CONSTANT)
-    Q_PROPERTY(QString text MEMBER text_ NOTIFY formChanged)
+    Q_PROPERTY(QString text MEMBER text_ WRITE SetText NOTIFY formChanged)
     Q_PROPERTY(bool isSending READ IsSending NOTIFY formChanged)
     Q_PROPERTY(bool isSendButtonEnabled READ IsSendButtonEnabled NOTIFY formChanged)
     Q_PROPERTY(QString errorText READ ErrorText NOTIFY formChanged)
@@ -22,6 +22,7 @@ public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Friends/SendTextPopup.qml"); }
     bool CanBeDismissed() const override { return !isSending_; }
 
+    void SetText(const QString& text);
     bool IsSending() const { return isSending_; }
     bool IsSendButtonEnabled() const { return !isSending_ && !text_.trimmed().isEmpty(); }
     const QString& ErrorText() const { return errorText_; }

@@ -37,6 +37,8 @@ public:
 
     /// In place of a search that is still under way. Does nothing without a text.
     Q_INVOKABLE void Search(const QString& query);
+    /// The user is typing something else.
+    Q_INVOKABLE void ForgetError() { Show(isSearching_, {}); }
 
 signals:
     void changed();

@@ -27,6 +27,7 @@ PopupFrame {
             width: parent.width
             placeholderText: frame.popup.prompt || qsTr("Search")
             focus: true
+            onTextEdited: frame.popup.ForgetError()
             onAccepted: frame.popup.Search(text)
             Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }

@@ -42,7 +42,7 @@ public:
     }
 
     /// The user goes on in another way.
-    void ForgetError() { Show(isBusy_, {}); }
+    Q_INVOKABLE void ForgetError() { Show(isBusy_, {}); }
 
     /// The playlist that has everything, as the server knows it; null before that.
     const Item& Result() const { return result_; }

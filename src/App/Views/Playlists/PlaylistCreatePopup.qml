@@ -34,6 +34,7 @@ PopupFrame {
             placeholderText: qsTr("Name")
             readOnly: frame.addition.isBusy || frame.addition.isCreated
             focus: true
+            onTextEdited: frame.addition.ForgetError()
             onAccepted: frame.create()
             Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }

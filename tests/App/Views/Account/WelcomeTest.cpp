@@ -94,6 +94,7 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     ASSERT_TRUE(form);
     EXPECT_EQ(form->property("contentY"), 0) << "its heading stands above the card";
     Type("lantern");  // the wrong one is marked, so this takes its place
+    EXPECT_FALSE(Find("Invalid email, username, or password.")) << "nobody has tried this one yet";
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Home"));
     ASSERT_TRUE(Shows("No server found")) << "which takes the keyboard";

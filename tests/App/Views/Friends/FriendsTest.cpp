@@ -94,6 +94,7 @@ TEST_F(FriendsTest, AreInvitedByName) {
     TakeFinishedPicture("add-friend");
     QTest::keySequence(&Window(), QKeySequence::SelectAll);
     Type("ines@halvorsen.example ");  // as it was pasted
+    EXPECT_FALSE(IsShown("Nobody has this name or address")) << "that was the other one";
     Press("Invite");
     EXPECT_TRUE(Shows("Ines Halvorsen"));
     EXPECT_TRUE(Vanishes("Invite"));

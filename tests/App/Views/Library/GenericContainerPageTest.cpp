@@ -96,6 +96,7 @@ TEST_F(GenericContainerPageTest, SearchesUntilSomethingIsFound) {
     ASSERT_TRUE(Shows("Nothing was found"));
     TakePicture(Window(), "container-search");
     Type("Harbour & Sea");
+    EXPECT_FALSE(IsShown("Nothing was found")) << "nobody has looked for this yet";
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Blue"));
     EXPECT_EQ(server.Log("/channels/films/search").size(), 2) << "what was found is there already";

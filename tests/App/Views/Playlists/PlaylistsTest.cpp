@@ -83,6 +83,7 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("The playlist name cannot be empty"));
     Type("Mix");
+    EXPECT_FALSE(IsShown("The playlist name cannot be empty")) << "it is not any more";
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Add the rest"));
     TakeFinishedPicture("playlist-create");
