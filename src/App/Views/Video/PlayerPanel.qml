@@ -18,7 +18,8 @@ FocusScope {
     signal playQueueRequested(place: point)
     signal shareRequested(place: rect)
 
-    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
+    // A click leaves the keyboard where it is: the next press of Space is for the film.
+    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
     // Its digits may change without moving anything.
     component Clock: PlainText {
         id: clock
@@ -221,7 +222,7 @@ FocusScope {
                         }
                     }
                 }
-                PlayersButton { command: panel.players }
+                PlayersButton { focusPolicy: Qt.TabFocus; command: panel.players }
                 Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); visible: panel.controls.hasPicture; checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
                 Key { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
                 Key {

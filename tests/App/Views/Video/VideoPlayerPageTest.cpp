@@ -84,6 +84,10 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_EQ(Window().activeFocusItem(), Find("Pause")) << "the key that brought them does nothing else";
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_EQ(player->State(), PlayerState::Paused);
+    Press("Zoom");
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    EXPECT_EQ(player->State(), PlayerState::Playing) << "a click leaves the keyboard where it was";
+    QTest::keyClick(&Window(), Qt::Key_Space);
 
     program->clock.Turn(1min);
     EXPECT_TRUE(IsShown("Play")) << "they stay while nothing plays";
