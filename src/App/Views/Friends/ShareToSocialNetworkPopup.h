@@ -14,8 +14,8 @@ class ShareToSocialNetworkPopup : public SendTextPopup {
 
 public:
     ShareToSocialNetworkPopup(const TavuNet::TavuItem& item, const TavuNet::TavuItem& network)
-        : SendTextPopup(tr("Share “%1” to %2").arg(item.Get("title"), network.Get("title")), tr("Message"), tr("Share"),
-                        tr("I just watched “%1” on Tavu.").arg(item.Get("title"))),
+        : SendTextPopup(tr("Share ‘%1’ to %2").arg(item.Get("title"), network.Get("title")), tr("Message"), tr("Share"),
+                        tr("I just watched '%1' on Tavu.").arg(item.Get("title"))),
           url_(item.Get("url")),
           network_(network.Get("key")) {}
 

@@ -163,7 +163,7 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
 
 TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {
     OpenFilm();
-    const QString message = "I just watched “" + film->Get("title") + "” on Tavu.";
+    const QString message = "I just watched '" + film->Get("title") + "' on Tavu.";
     const auto share = [this](const char* network) {
         Press("More");
         Press("Share");
