@@ -6,7 +6,10 @@
 
 #include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/mman.h>
 #include <unistd.h>
+
+#include <cerrno>
 
 namespace Platform {
 
@@ -14,12 +17,37 @@ namespace {
 
 constexpr int patience = 5000;  // milliseconds
 
+bool IsForLackOfRoom(int error) { return error == ENOSPC || error == EDQUOT || error == EFBIG; }
+
 void Check(int result, sqlite3* database) {
     if (result == SQLITE_OK || result == SQLITE_ROW || result == SQLITE_DONE) return;
     const char* file = sqlite3_db_filename(database, nullptr);
     const int kind = result & 0xff;  // without the details
+    // SQLite speaks of a full disk only where the database itself finds no room, not where the files beside it do not.
+    const int cause = kind == SQLITE_IOERR || kind == SQLITE_CANTOPEN ? sqlite3_system_errno(database) : 0;
     throw SqliteException(std::string(file ? file : "") + ": " + sqlite3_errmsg(database),
-                          kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB, kind == SQLITE_FULL);
+                          kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB,
+                          kind == SQLITE_FULL || IsForLackOfRoom(cause));
+}
+
+/// The memory that processes share is a file, which SQLite makes with holes where the disk has blocks of less than
+/// 4 KB. Whoever writes into a hole when the disk is full is ended by the system, so there must be none.
+void* MapWithoutHoles(void* place, std::size_t size, int protection, int flags, int file, off_t offset) {
+    if (protection & PROT_WRITE) {
+        int result = 0;
+        do result = ::fallocate(file, 0, offset, off_t(size));
+        while (result != 0 && errno == EINTR);
+        if (result != 0 && IsForLackOfRoom(errno)) return MAP_FAILED;
+    }
+    return ::mmap(place, size, protection, flags, file, offset);
+}
+
+void ReserveSharedMemory() {
+    static const int isDone = [] {
+        sqlite3_vfs* system = sqlite3_vfs_find("unix");
+        return system->xSetSystemCall(system, "mmap", reinterpret_cast<sqlite3_syscall_ptr>(&MapWithoutHoles));
+    }();
+    static_cast<void>(isDone);
 }
 
 /// Only the first process to open a new file changes it, and it is told of a lock instead of waiting for it.
@@ -59,6 +87,7 @@ SqliteDatabase::SqliteDatabase(const QString& file) {
 }
 
 void SqliteDatabase::Open(const QByteArray& file, int flags) {
+    ReserveSharedMemory();
     sqlite3* database = nullptr;
     const int result = sqlite3_open_v2(file, &database, flags | SQLITE_OPEN_NOMUTEX, nullptr);
     handle_.reset(database);
