@@ -3,6 +3,7 @@
 #include "Pictures/ManageMemoryPressure.h"
 #include "Views/Music/MusicPlayerFacet.h"
 #include "Views/Music/RemoteControlMusicPlayerFacet.h"
+#include "Views/Settings/PreferencesPageDataSource.h"
 #include "Views/Sync/SyncStorageManagement.h"
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
@@ -63,6 +64,8 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
     core_->FollowSleep(*sleep_);
     QObject::connect(&process.events, &EventManager::applicationLaunched, core_.get(),
                      [] { TavuNet::LogExceptionIfFaulted(ResumeSuspendedSyncCacheMoveProcessAsync()); });
+    QObject::connect(process.serverStorage.get(), &ServerManagerStorage::userUnsaved, core_.get(),
+                     [] { TavuNet::LogExceptionIfFaulted(PreferencesPageDataSource::TellUnsavedAsync()); });
     FollowVisibility(window);
     QObject::connect(Toast::Current(), &Toast::clicked, core_.get(), &AppCore::BringToFront);
     OpenListener();

@@ -1,6 +1,7 @@
 #include <Platform/Storage/SettingsStore.h>
 #include <Platform/Storage/WholeFile.h>
 #include <Support/Await.h>
+#include <Support/FullDisk.h>
 #include <Support/ReadOnly.h>
 
 #include <QFileInfo>
@@ -116,6 +117,22 @@ TEST_F(SettingsStoreTest, SavesWithTheNextChangeWhatAFullDiskDidNotTake) {
     Await(store.SavedAsync());
     EXPECT_EQ(SettingsStore(file).Find("", "a"), Setting(1));
     EXPECT_EQ(failures, 1);
+}
+
+TEST_F(SettingsStoreTest, BeginsItsFileWhenThereIsRoom) {
+    auto disk = std::make_optional<FullDisk>();
+    SettingsStore store(file, [](auto&) {}, {{{"", "identity"}, 5}});
+    std::atomic<bool> isTold = false;
+    store.Follow([&] { isTold = true; });
+    store.Set("", "a", 1);
+    EXPECT_THROW(Await(store.SavedAsync()), std::runtime_error);
+    disk.reset();
+    Await(store.SavedAsync());
+    SettingsStore other(file);
+    EXPECT_EQ(other.Find("", "identity"), Setting(5));
+    EXPECT_EQ(other.Find("", "a"), Setting(1));
+    other.Set("", "b", 2);
+    EXPECT_TRUE(Eventually([&] { return isTold && store.Find("", "b") == Setting(2); }));
 }
 
 TEST_F(SettingsStoreTest, KeepsNoThreadFromLeaving) {

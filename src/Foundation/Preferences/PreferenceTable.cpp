@@ -97,6 +97,7 @@ Async::Task<> PreferenceTable::OpenProtectionAsync() {
     } catch (const std::runtime_error& failure) {
         TavuTrace::Error("[{0}] - {1} looking for the key of the secure preferences: {2}", "Preferences",
                          TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        initialization_.reset();
     }
 }
 

@@ -32,7 +32,8 @@ public:
     void LogDamage();
 
     /// Ends when the secure preferences have their values, so whoever needs one during the start awaits this. Finding
-    /// their key can take seconds; without one they stay as they are and cannot be set. Begins with the first call.
+    /// their key can take seconds; without one they stay as they are and cannot be set. Begins with the first call, and
+    /// again with the next when there was no room on the disk for a key.
     Async::Task<> InitializeAsync();
 
     /// To be told, on the main thread, whenever somebody signs in or out, another user of the home takes over, or one

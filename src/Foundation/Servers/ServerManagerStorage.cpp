@@ -29,12 +29,17 @@ void ForEachToken(TavuServerManagerState& state, Visit visit) {
 
 }  // namespace
 
-Async::Task<> ServerManagerStorage::RestoreAsync() {
+/// Without one the next save looks again: there may be room for it by then.
+Async::Task<> ServerManagerStorage::FindKeyAsync(std::stop_token token) {
     try {
-        protection_ = co_await Platform::DataProtection::OpenAsync(Token());
+        protection_ = co_await Platform::DataProtection::OpenAsync(token);
     } catch (const std::runtime_error& failure) {
         TavuTrace::Error("[{0}] - Access tokens are not kept: {1}", storageTag, failure.what());
     }
+}
+
+Async::Task<> ServerManagerStorage::RestoreAsync() {
+    co_await FindKeyAsync(Token());
     if (!co_await file_.IsAvailableAsync()) co_return;
     try {
         const auto state = co_await file_.ReadAsync();
@@ -52,15 +57,27 @@ void ServerManagerStorage::FollowChanges() {
                            [this] { LogExceptionIfFaulted(SaveAsync()); }));
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
-        unreadableTokens_.clear();           // they were those of the one before
-        LogExceptionIfFaulted(SaveAsync());  // at once, so that nobody comes back after a power cut who has signed out
+        unreadableTokens_.clear();  // they were those of the one before
+        LogExceptionIfFaulted(SaveUserAsync());
     });
     LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
     lastSave_.emplace(Token(), [this] { LogExceptionIfFaulted(SaveAsync()); });
 }
 
+/// At once, so that nobody comes back after a power cut who has signed out.
+Async::Task<> ServerManagerStorage::SaveUserAsync() {
+    try {
+        co_await SaveAsync();
+        if (protection_) co_return;
+    } catch (const FileStorageException&) {
+        // It is in the log.
+    }
+    if (manager_.MyTavuAccount().IsSignedIn()) emit userUnsaved();
+}
+
 Async::Task<> ServerManagerStorage::SaveAsync() {
     TavuTrace::Verbose("[{0}] - Persisting server manager state", storageTag);
+    if (!protection_) co_await FindKeyAsync({});
     TavuServerManagerState state = manager_.GetPersistenceState();
     Protect(state);
     // Whoever has signed out must not come back with the next start because the disk is full now.

@@ -23,9 +23,16 @@ public:
     /// From now on writes every change, the last ones when the owner lets go; only in the process with the window, and
     /// after `RestoreAsync`.
     void FollowChanges();
+    /// Fails with a `FileStorageException`. What the disk has no room for now is written with the next change.
     Async::Task<> SaveAsync();
 
+signals:
+    /// Somebody has signed in, and the next start will not know him unless a later save does better.
+    void userUnsaved();
+
 private:
+    Async::Task<> FindKeyAsync(std::stop_token token);
+    Async::Task<> SaveUserAsync();
     void Protect(TavuNet::TavuServerManagerState& state);
     void Unprotect(TavuNet::TavuServerManagerState& state);
 

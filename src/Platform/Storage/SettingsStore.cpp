@@ -101,7 +101,7 @@ private:
 namespace {
 
 /// Calls `look` at once, and whenever somebody writes to `file`.
-Async::Task<> Watch(QString file, std::function<void()> look, std::stop_token token) {
+Async::Task<> WatchAsync(QString file, std::function<void()> look, std::stop_token token) {
     QFileSystemWatcher watcher({file});
     while (true) {
         look();
@@ -112,7 +112,7 @@ Async::Task<> Watch(QString file, std::function<void()> look, std::stop_token to
 }  // namespace
 
 SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)
-    : reportFailure_(std::move(reportFailure)) {
+    : path_(file), reportFailure_(std::move(reportFailure)) {
     // Who opens the old file while another process puts it aside would write into the logs of the new one.
     const FileLock turn(file + QStringLiteral(".lock"), std::chrono::seconds(5));
     try {
@@ -139,6 +139,25 @@ void SettingsStore::Open(const QString& file, const Values& first) {
     if (!std::ranges::all_of(first, isThere)) values_ = file_->Complete(first);
 }
 
+/// For a disk that was full at the start.
+void SettingsStore::OpenLate() {
+    try {
+        std::rethrow_exception(failure_);
+    } catch (const SqliteException& failure) {
+        if (!failure.isDiskFull) throw;
+    }
+    const FileLock turn(path_ + QStringLiteral(".lock"), std::chrono::seconds(5));
+    auto file = std::make_unique<SettingsFile>(path_);
+    Values values;
+    {
+        const auto change = Begin();
+        values = values_;
+    }
+    file->Complete(values);  // what this process began with, others need too
+    file_ = std::move(file);
+    Watch();
+}
+
 SettingsStore::~SettingsStore() { RunOnWorker(&SettingsStore::Save); }
 
 /// The end of the worker waits for it.
@@ -153,12 +172,17 @@ void SettingsStore::RunOnWorker(void (SettingsStore::*work)()) {
 }
 
 void SettingsStore::Follow(std::function<void()> changedByOthers) {
-    if (!file_) return;
-    changedByOthers_ = std::move(changedByOthers);
-    const auto takeOver = [this] { RunOnWorker(&SettingsStore::TakeOver); };
     // Begun there, or this thread would wait for its end before it leaves, and perhaps destroy the store only then.
-    worker_.Place().Post(
-        [file = file_->log, takeOver, token = worker_.Token()] { static_cast<void>(Watch(file, takeOver, token)); });
+    worker_.Place().Post([this, changedByOthers = std::move(changedByOthers)] {
+        changedByOthers_ = changedByOthers;
+        Watch();
+    });
+}
+
+void SettingsStore::Watch() {
+    if (!file_ || !changedByOthers_) return;
+    const auto takeOver = [this] { RunOnWorker(&SettingsStore::TakeOver); };
+    static_cast<void>(WatchAsync(file_->log, takeOver, worker_.Token()));
 }
 
 std::optional<Setting> SettingsStore::Find(const QString& container, const QString& name) {
@@ -173,7 +197,7 @@ Async::Task<> SettingsStore::SavedAsync() {
 
 Async::Task<> SettingsStore::TakenOverAsync() {
     return Async::RunAt(worker_.Place(), [this] {
-        if (changedByOthers_) TakeOver();
+        if (file_ && changedByOthers_) TakeOver();
     });
 }
 
@@ -200,7 +224,7 @@ void SettingsStore::Save() {
     }
     if (edits.empty()) return;
     try {
-        if (!file_) std::rethrow_exception(failure_);
+        if (!file_) OpenLate();
         file_->Write(edits);
     } catch (...) {
         const auto change = Begin();

@@ -23,9 +23,10 @@ public:
     using Values = std::map<Place, Setting>;
 
     /// Reads the file on the calling thread. A damaged one is put aside as "….damaged", and a new one begins. Where the
-    /// file cannot be opened, the process goes on without settings and leaves it alone. What could not be saved is
-    /// tried again with the next change, and tells `reportFailure`, on any thread. Of the processes that bring
-    /// different `first` values for what is missing, one decides for all.
+    /// file cannot be opened, the process goes on without settings and leaves it alone, unless only the disk was full:
+    /// then it is opened as soon as there is room. What could not be saved is tried again with the next change, and
+    /// tells `reportFailure`, on any thread. Of the processes that bring different `first` values for what is missing,
+    /// one decides for all.
     explicit SettingsStore(
         const QString& file, ReportFailure reportFailure = [](const auto&) {}, const Values& first = {});
     SettingsStore(const SettingsStore&) = delete;
@@ -55,6 +56,8 @@ private:
     using Edits = std::map<Place, std::optional<Setting>>;  ///< none where the value is to go
 
     void Open(const QString& file, const Values& first);
+    void OpenLate();
+    void Watch();
     static void Apply(const Edits& edits, Values& values);
     void Change(const Place& place, const std::optional<Setting>& value);
     void Save();
@@ -65,11 +68,15 @@ private:
     Values values_;
     Edits unsaved_;
     bool isSaveComing_ = false;
+
+    const QString path_;
+    const ReportFailure reportFailure_;
+    std::exception_ptr failure_;  ///< of the constructor
+
+    // After the constructor these belong to the worker.
+    std::unique_ptr<SettingsFile> file_;
     std::function<void()> changedByOthers_;
 
-    const ReportFailure reportFailure_;
-    std::unique_ptr<SettingsFile> file_;  ///< after the constructor it belongs to the worker
-    std::exception_ptr failure_;          ///< of the constructor
     Async::ServiceThread worker_{QStringLiteral("settings")};
 };
 

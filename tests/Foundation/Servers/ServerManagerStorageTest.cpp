@@ -107,6 +107,25 @@ TEST_F(ServerManagerStorageTest, ForgetsWhoSignedOutWhileTheDiskWasFull) {
     EXPECT_EQ(NextRun()->MyTavuAccount(), MyTavuAccount());
 }
 
+TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
+    QFile::remove(Platform::ConfigFolder() + "/settings.key");
+    TavuServerManager manager;
+    auto storage = Async::Make<ServerManagerStorage>(manager);
+    int warnings = 0;
+    QObject::connect(storage.get(), &ServerManagerStorage::userUnsaved, [&] { ++warnings; });
+    {
+        const FullDisk disk;
+        Await(storage->RestoreAsync());
+        storage->FollowChanges();
+        manager.SetMyTavuAccount({.accessToken = "secret", .id = 7}, AccountChange::SignedIn);
+        EXPECT_TRUE(Eventually([&] { return warnings == 1; }));
+    }
+    storage.reset();
+    EXPECT_TRUE(Eventually([] { return File().contains("<Id>7<"); }));
+    EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, "secret");
+    EXPECT_EQ(warnings, 1);
+}
+
 TEST_F(ServerManagerStorageTest, WritesEveryChange) {
     TavuServerManager manager;
     const auto storage = Async::Make<ServerManagerStorage>(manager);

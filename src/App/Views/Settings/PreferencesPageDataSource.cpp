@@ -11,6 +11,9 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/Storage/Folders.h>
+
+#include <QFileInfo>
 
 namespace Tavu {
 
@@ -39,12 +42,25 @@ Async::Task<> PreferencesPageDataSource::TellIfUnsavedAsync() {
         co_await Preferences::Current()->SavedAsync();
         if (change == changes_) isUnsaved_ = false;
     } catch (const std::runtime_error&) {  // the preferences log it
-        if (change != changes_ || std::exchange(isUnsaved_, true)) co_return;
-        Toast::Show({.type = MessageType::Error,
-                     .title = GetHeader(),
-                     .content = tr("Your changes could not be saved. They will be lost when Tavu closes, unless there "
-                                   "is room on the disk by then.")});
+        if (change == changes_ && !std::exchange(isUnsaved_, true)) TavuNet::LogExceptionIfFaulted(TellUnsavedAsync());
     }
+}
+
+Async::Task<> PreferencesPageDataSource::TellUnsavedAsync() {
+    const auto findClosedFolder = [] {
+        for (const QString& folder : {Platform::ConfigFolder(), Platform::DataFolder()})
+            if (!QFileInfo(folder).isWritable()) return folder;
+        return QString();
+    };
+    const QString folder = co_await Async::RunInBackground(findClosedFolder);
+    Toast::Show({.type = MessageType::Error,
+                 .title = Resources::GetString("PreferencesPageDataSource_GetHeader_Settings"),
+                 .content = folder.isEmpty()
+                                ? tr("Your changes could not be saved. They will be lost when Tavu closes, "
+                                     "unless there is room on the disk by then.")
+                                : tr("Your changes could not be saved. They will be lost when Tavu closes, "
+                                     "because nothing can be written to “%1”.")
+                                      .arg(folder)});
 }
 
 QString PreferencesPageDataSource::GetHeader() const {

@@ -19,6 +19,9 @@ public:
     /// Null while the panel is closed.
     static PreferencesPageDataSource* Shown();
 
+    /// Tells the user that what he changed is only here, and why.
+    static Async::Task<> TellUnsavedAsync();
+
     PreferencesPageDataSource();
 
     /// The first one for a section that is not there.

@@ -4,7 +4,9 @@
 #include <Foundation/Tracing/PapertrailManager.h>
 
 #include <App/WindowTest.h>
+#include <Platform/Storage/Folders.h>
 #include <StandIn/AccountService.h>
+#include <Support/ReadOnly.h>
 
 #include <QScopeGuard>
 
@@ -117,6 +119,18 @@ TEST_F(Settings, SayOnceThatAFullDiskDoesNotTakeThem) {
     }
     TakeFinishedPicture("settings-full-disk");
     EXPECT_EQ(messages(), 1);
+}
+
+TEST_F(Settings, NameTheFolderThatNobodyMayWriteTo) {
+    const QString folder = Platform::ConfigFolder();
+    {
+        const ReadOnly home(folder);
+        Await(PreferencesPageDataSource::TellUnsavedAsync());
+    }
+    EXPECT_TRUE(
+        Shows("Your changes could not be saved. They will be lost when Tavu closes, because nothing can be "
+              "written to “" +
+              folder + "”."));
 }
 
 TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
