@@ -57,7 +57,8 @@ struct StorageFileWithPath {
 /// None for a file without content, and for one that is gone. Any thread.
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
 
-/// What is in the camera folder, which may be null, and was not uploaded: the oldest first. Main thread.
+/// What is in the camera folder, which may be null, and was not uploaded: the oldest first. Fails with a
+/// `Platform::SqliteException` when nobody can tell what was. Main thread.
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::shared_ptr<const MediaFolder> folder,
                                                               std::stop_token token);
 

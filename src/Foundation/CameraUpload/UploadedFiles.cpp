@@ -21,6 +21,10 @@ SqliteStatement Prepare(SqliteDatabase& database, const std::string& sql, const 
     return statement;
 }
 
+bool HasTable(SqliteDatabase& database, const QString& name) {
+    return Prepare(database, "SELECT 1 FROM sqlite_master WHERE name = ?", name).Next();
+}
+
 void CreateTables(SqliteDatabase& database) {
     database.Run(
         "CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
@@ -39,12 +43,9 @@ void CreateTables(SqliteDatabase& database) {
         "CREATE UNIQUE INDEX IF NOT EXISTS CameraUploadPartsPlaces ON CameraUploadParts (Section, Place, Second)");
 
     // Earlier versions remembered one album for each place, no sizes, and not what had arrived whole.
-    const auto hasNames = [&] {
-        return database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploadNames'").Next();
-    };
-    if (!hasNames()) return;
+    if (!HasTable(database, "CameraUploadNames")) return;
     Platform::SqliteTransaction transaction(database);
-    if (!hasNames()) return;  // another process was faster
+    if (!HasTable(database, "CameraUploadNames")) return;  // another process was faster
     database.Run(
         "INSERT OR IGNORE INTO CameraUploadsSent "
         "SELECT File, Created, LastChange, NULL, 1, Section, Place, Album, Path "
@@ -54,18 +55,24 @@ void CreateTables(SqliteDatabase& database) {
     transaction.Commit();
 }
 
+/// `work` may find no tables.
 template <class Work>
-Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
+Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> ReadAsync(Work work) {
     try {
-        co_return co_await LocalDatabase::Current()->RunAsync([work](SqliteDatabase& database) {
-            CreateTables(database);
-            return work(database);
-        });
+        co_return co_await LocalDatabase::Current()->RunAsync(std::move(work));
     } catch (const Platform::SqliteException& failure) {
         TavuNet::TavuTrace::Error("[{0}] - {1} remembering uploads: {2}", "CameraUploadManager",
                                   TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
         throw;
     }
+}
+
+template <class Work>
+Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
+    return ReadAsync([work](SqliteDatabase& database) {
+        CreateTables(database);
+        return work(database);
+    });
 }
 
 /// In the section: an album may lie in another one. Servers leave out folders without a name.
@@ -110,25 +117,23 @@ const std::string isFile =
 }  // namespace
 
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
-    try {
-        co_return co_await RunAsync([](SqliteDatabase& database) {
-            UploadedFiles files;
-            auto rows = database.Prepare(
-                "SELECT Uploaded.File, Uploaded.Created, LastChange, Size FROM CameraUploads AS Uploaded "
-                "LEFT JOIN CameraUploadsSent AS Sent "
-                "ON Sent.File = Uploaded.File AND Sent.Created = Uploaded.Created AND IsWhole ORDER BY 1, 2");
-            while (rows.Next()) {
-                const FileOnDisk file{rows.Integer(0), std::chrono::milliseconds(rows.Integer(1))};
-                auto& contents = files.try_emplace(files.end(), file)->second;
-                if (rows.Integer(3) <= 0) continue;  // nobody knows
-                contents.emplace_back().size = rows.Integer(3);
-                contents.back().lastChange = std::chrono::nanoseconds(rows.Integer(2));
-            }
-            return files;
-        });
-    } catch (const Platform::SqliteException&) {
-        co_return {};
-    }
+    return ReadAsync([](SqliteDatabase& database) {
+        UploadedFiles files;
+        if (!HasTable(database, "CameraUploads")) return files;
+        CreateTables(database);  // an earlier version may have made the others
+        auto rows = database.Prepare(
+            "SELECT Uploaded.File, Uploaded.Created, LastChange, Size FROM CameraUploads AS Uploaded "
+            "LEFT JOIN CameraUploadsSent AS Sent "
+            "ON Sent.File = Uploaded.File AND Sent.Created = Uploaded.Created AND IsWhole ORDER BY 1, 2");
+        while (rows.Next()) {
+            const FileOnDisk file{rows.Integer(0), std::chrono::milliseconds(rows.Integer(1))};
+            auto& contents = files.try_emplace(files.end(), file)->second;
+            if (rows.Integer(3) <= 0) continue;  // nobody knows
+            contents.emplace_back().size = rows.Integer(3);
+            contents.back().lastChange = std::chrono::nanoseconds(rows.Integer(2));
+        }
+        return files;
+    });
 }
 
 bool IsUploaded(const UploadedFiles& uploaded, const FileOnDisk& file, const FileContent& content) {

@@ -8,14 +8,13 @@
 /// on the disk, so that none is forgotten because it is older than others, came by a detour or while the clock was
 /// wrong, and none is sent again because it has another name now. Main thread.
 ///
-/// What nobody can remember must not be sent: all functions but the first fail with a `Platform::SqliteException` when
-/// the disk is full, or another program keeps the database for itself.
+/// What nobody can remember must not be sent: these functions fail with a `Platform::SqliteException` when the disk is
+/// full, or another program keeps the database for itself. The first one needs no room on the disk once there are some.
 namespace Tavu {
 
 /// With what arrived of each, as far as that is known.
 using UploadedFiles = std::map<FileOnDisk, std::vector<FileContent>>;
 
-/// Empty when nobody can read them.
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
 
 /// Also after an edit. But where a path is all that a disk knows a file by, one with the time of an uploaded one and

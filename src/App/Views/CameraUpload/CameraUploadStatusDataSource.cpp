@@ -145,11 +145,19 @@ Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token to
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
     const auto folder = IsEnabled() ? co_await LookAtCameraFolderAsync() : nullptr;
-    ShowMediaItems(co_await LoadImagesAsync(folder, run));
     QString status = StatusText("UploadStatus_Idle");
-    if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
-    else if (folder && !folder->UnreadableFolder().isEmpty())
-        status = tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
+    try {
+        ShowMediaItems(co_await LoadImagesAsync(folder, run));
+        isUnknown_ = false;
+        if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
+        else if (folder && !folder->UnreadableFolder().isEmpty())
+            status =
+                tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
+    } catch (const Platform::SqliteException& failure) {
+        ShowMediaItems({});
+        isUnknown_ = true;
+        status = failure.isDiskFull ? tr("This device’s disk is full") : tr("What is uploaded can’t be read just now");
+    }
     SetUploadStatus(status, {}, 0);
     // What went wrong before was mended since, by the program that uploads by itself.
     if (IsUpToDate()) SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
@@ -177,7 +185,8 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
         // Once more after a change, and after the page has opened: a photo may have had only its name by then.
         const bool isSettled = std::exchange(wasSame, isSame) && isSame;
         seen = now;
-        if (!isSettled && !isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+        if ((!isSettled || isUnknown_) && !isSending_)
+            co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     }
 }
 

@@ -90,6 +90,7 @@ private:
     Async::Latest load_{Token()};
     std::optional<Async::Scope> work_;         ///< none for an upload that was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
+    bool isUnknown_ = false;                   ///< what waits, since nobody could read what was sent
     bool isUploading_ = false;
     bool isFollowing_ = false;
     bool isSending_ = false;  ///< false while it still waits for another process of ours that uploads

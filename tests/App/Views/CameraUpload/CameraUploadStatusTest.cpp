@@ -170,6 +170,25 @@ TEST_F(CameraUploadStatus, SaysThatTheDiskIsFull) {
     EXPECT_FALSE(IsShown(full));
 }
 
+TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
+    const auto run = [](const char* statement) {
+        Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
+    };
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    run("ALTER TABLE CameraUploadsSent RENAME TO Hidden");
+    run("PRAGMA max_page_count = 1");
+    Await(pane.RefreshStateAsync({}));
+    EXPECT_TRUE(Shows("This device’s disk is full"));
+    EXPECT_FALSE(IsShown("Waiting for upload: 9"));
+    run("PRAGMA max_page_count = 1000");
+    run("ALTER TABLE Hidden RENAME TO CameraUploadsSent");
+    Await(pane.RefreshStateAsync({}));
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+}
+
 TEST_F(CameraUploadStatus, SendsPhotosThatHaveOtherNamesNow) {
     Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
