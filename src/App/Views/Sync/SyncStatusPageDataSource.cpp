@@ -167,6 +167,14 @@ Async::Task<> SyncStatusPageDataSource::CalculateAvailableStorageAsync(std::stop
     if (StorageFree() != before) OnPropertiesChanged();
 }
 
+/// Others use the disk, too.
+Async::Task<> SyncStatusPageDataSource::FollowDiskAsync(std::stop_token visit) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(3s, visit);
+        LogExceptionIfFaulted(CalculateAvailableStorageAsync(storage_.Begin()));
+    }
+}
+
 // As long as the user is here.
 
 void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
@@ -175,6 +183,7 @@ void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
     FollowRuns(visit);
     FollowList(visit);
     FollowUser(visit);
+    LogExceptionIfFaulted(FollowDiskAsync(PageScope().Token()));
     if (mode != NavigationMode::New) LogExceptionIfFaulted(ReturnAsync(PageScope().Token()));
 }
 

@@ -100,6 +100,7 @@ private:
     Async::Task<> RefreshSyncItemStatusAsync(Row row, std::stop_token token);
     Async::Task<> LoadThumbnailAsync(Row row, std::stop_token token);
     Async::Task<> CalculateAvailableStorageAsync(std::stop_token token);
+    Async::Task<> FollowDiskAsync(std::stop_token visit);
 
     /// Asks the servers that have something for this device. Goes on with those that it asks already.
     void StartQueueClient();
