@@ -46,7 +46,7 @@ QUrl ReadAddress(const QString& host, const QString& port) {
     const QUrl typed(host.contains("://") ? host : "http://" + host);
     const QUrl whole = typed.isValid() ? typed : QUrl();  // a numeric address of IPv6 alone is none
     const int portNumber = whole.port(ParseLenient<int>(port.toStdString()).value_or(-1));
-    if (!IsValidPort(portNumber)) throw TavuException(QObject::tr("Please enter a valid port"));
+    if (!IsValidPort(portNumber)) throw WrongPortException(QObject::tr("Please enter a valid port"));
     const QUrl address =
         TryCreateUri(IsHttpsScheme(whole) ? "https" : "http", whole.isEmpty() ? host : whole.host(), portNumber);
     if (address.isEmpty()) throw TavuException(QObject::tr("Please provide a valid hostname"));

@@ -1,8 +1,7 @@
 #pragma once
 
 #include <Async/Task.h>
-
-#include <QString>
+#include <Net/TavuException.h>
 
 #include <memory>
 
@@ -12,6 +11,11 @@ class TavuServer;
 
 /// Servers that somebody names by their address. Main thread only.
 namespace Tavu {
+
+/// What the user typed in as the port is none.
+struct WrongPortException : TavuNet::TavuException {
+    using TavuException::TavuException;
+};
 
 /// Adds the address that the user typed in to the media server that answers there, be it known or new. `serverId` is
 /// for when he means a certain one. Fails with a `TavuException` that tells him why, and nothing is added then.

@@ -27,6 +27,19 @@ std::shared_ptr<TavuConnection> ToAccountService(const QUrl& address) {
     return connection;
 }
 
+/// Neither the account nor an announcement says where a server stands that was only typed in, but its addresses do.
+void LocateTypedIn(TavuDevice& device, const TavuConnection* answering) {
+    const auto connections = device.Connections();
+    const auto isTypedIn = [](const auto& way) {
+        return way->origin == ConnectionOrigin::Manual && !way->isNamedByOthers;
+    };
+    const auto leadsNearby = [&](const auto& way) {
+        return (way.get() == answering || way->State() == ConnectionState::Available) && IsNearby(way->address);
+    };
+    if (std::ranges::all_of(connections, isTypedIn))
+        device.isOnOurNetwork = std::ranges::any_of(connections, leadsNearby);
+}
+
 }  // namespace
 
 TavuConnection::TavuConnection(QUrl address) : address(std::move(address)) {
@@ -120,7 +133,10 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
     Async::Changes::Change change(deviceChanges);
     const ConnectionState previous = state_;
     if (answer) {  // also of a server that was updated, or set up anew, while it counted as available
-        if (device) device->LearnFrom(*answer);
+        if (device) {
+            device->LearnFrom(*answer);
+            if (state == ConnectionState::Available) LocateTypedIn(*device, this);
+        }
         maxUploadBitrate = answer->Get<std::optional<int>>("maxUploadBitrate");
         maxUploadBitrateReasonMessage = answer->Get("maxUploadBitrateReasonMessage");
     }

@@ -26,10 +26,7 @@ QHostAddress Normal(QHostAddress address) {
     return address;
 }
 
-bool IsAtHome(const QHostAddress& address) {
-    if (IsOfThisMachine(address) || address.isLinkLocal() || address.isUniqueLocalUnicast() ||
-        IsPrivateNetworkHost(address.toString()))
-        return true;
+bool IsNeighbour(const QHostAddress& address) {
     const auto interfaces = QNetworkInterface::allInterfaces();
     return std::ranges::any_of(interfaces, [&](const QNetworkInterface& interface) {
         const auto entries = interface.addressEntries();
@@ -37,6 +34,11 @@ bool IsAtHome(const QHostAddress& address) {
             return address.isInSubnet(entry.ip(), entry.prefixLength());
         });
     });
+}
+
+bool IsAtHome(const QHostAddress& address) {
+    return IsOfThisMachine(address) || address.isLinkLocal() || address.isUniqueLocalUnicast() ||
+           IsPrivateNetworkHost(address.toString()) || IsNeighbour(address);
 }
 
 /// Null for a name. That of a secure direct host is the address in it.
@@ -80,6 +82,11 @@ bool LeadsHere(const QUrl& address) {
     if (address.host().isEmpty()) return false;
     const QHostAddress number = NumberIn(address);
     return IsLocalhost(address) || (!number.isNull() && IsOfThisMachine(number));
+}
+
+bool IsNearby(const QUrl& address) {
+    const QHostAddress number = NumberIn(address);
+    return LeadsHere(address) || (!number.isNull() && IsNeighbour(number));
 }
 
 bool MayLeadTo(const QUrl& sender, const QUrl& address) {

@@ -15,6 +15,9 @@ bool LeadsHere(const QUrl& address);
 
 bool IsOfThisMachine(const QHostAddress& address);
 
+/// Here, or by its number in a network that this machine is in just now.
+bool IsNearby(const QUrl& address);
+
 /// Not by a name that a stranger may have made: it is a number, or the user, his account or this machine knows it.
 /// Friends choose the names of their servers themselves, and may let them lead elsewhere at any time.
 bool IsWellKnown(const QUrl& address);

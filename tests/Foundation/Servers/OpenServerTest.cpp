@@ -29,7 +29,7 @@ struct AddServerAddress : testing::Test {
 TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     const StandIn::MediaServer attic;
     const QString port = QString::number(attic.Url().port());
-    Add(" 127.0.0.2 ", port);
+    EXPECT_TRUE(Add(" 127.0.0.2 ", port)->isOnOurNetwork);
 
     HttpServer other({.address = "127.0.0.4"});
     const QString otherPort = QString::number(other.Url().port());

@@ -39,12 +39,16 @@ void ConnectionPopup::Connect() {
 
 Async::Task<> ConnectionPopup::ConnectAsync() {
     SetErrorText({});
+    isPortWrong_ = false;
     SetConnecting(true);
     QString problem;
     try {
         co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
         isAdded_ = true;
         Close();
+    } catch (const WrongPortException& failure) {
+        isPortWrong_ = true;
+        problem = failure.what();
     } catch (const std::exception& failure) {
         if (!TavuNet::IsOperationCanceledException(std::current_exception())) problem = failure.what();
     }

@@ -15,6 +15,7 @@ class ConnectionPopup : public ModalDialog<bool> {
     Q_PROPERTY(bool isConnecting READ IsConnecting NOTIFY formChanged)
     Q_PROPERTY(bool canConnect READ CanConnect NOTIFY formChanged)
     Q_PROPERTY(QString errorText READ ErrorText NOTIFY errorTextChanged)
+    Q_PROPERTY(bool isPortWrong MEMBER isPortWrong_ NOTIFY errorTextChanged)
 
 public:
     /// `serverId` is that of the server whose address it is; empty for any. The form begins with the address of
@@ -54,6 +55,7 @@ private:
     QString startingHost_;
     QString startingPort_;
     QString errorText_;
+    bool isPortWrong_ = false;
     bool isConnecting_ = false;
     bool isAdded_ = false;
 };

@@ -6,8 +6,8 @@ PopupFrame {
 
     required property var popup
 
-    // What is typed next takes the place of the wrong address.
-    Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) host.forceActiveFocus(Qt.TabFocusReason) } }
+    // What is typed next takes the place of what was wrong.
+    Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) (frame.popup.isPortWrong ? port : host).forceActiveFocus(Qt.TabFocusReason) } }
 
     isBrief: true
     heading: popup.action

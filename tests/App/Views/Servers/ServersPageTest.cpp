@@ -42,15 +42,21 @@ TEST_F(Servers, AddsOneByItsAddressForGood) {
     ASSERT_TRUE(Shows("No server found"));
     Press("More");
     Press("Servers");
-    ASSERT_TRUE(Shows("No servers yet"));
+    ASSERT_TRUE(Shows("No other servers yet"));
     TakePicture(Window(), "servers-none");
     QTest::keyClick(&Window(), Qt::Key_Return);  // the button has the keyboard
 
     EnterAddress("the attic");
     EXPECT_TRUE(Shows("Please provide a valid hostname"));
     TakePicture(Window(), "connection-popup");
-    EnterAddress("10.0.0.5");
-    EXPECT_TRUE(Shows("Continue watching")) << "it is the first one, so the way leads to it";
+    Type("10.0.0.5");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    for (const char* port : {"70000", "32400"}) {  // what is typed takes the place of the wrong one
+        Type(port);
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        EXPECT_TRUE(Shows(port == QByteArray("70000") ? "Please enter a valid port" : "Continue watching"));
+    }
 
     Start();
     Await(program->process.RestoreAsync());
@@ -67,7 +73,7 @@ TEST_F(Servers, HasCommandsForTheChosenOne) {
     Await(OpenServerAsync(server.Url().toString(), {}));
     LaunchShell();
     OpenServers();
-    ASSERT_TRUE(Shows("Available, secure, owned, 3.2.0.14, 1 connection, WAN"));
+    ASSERT_TRUE(Shows("Available, secure, owned, 3.2.0.14, 1 connection, LAN"));
     EXPECT_TRUE(IsShown("Server must be version 0.9.8.14 or higher to be used"));
     EXPECT_TRUE(IsShown("No server on this computer can be reached."));
     EXPECT_FALSE(IsShown("Delete"));
@@ -106,8 +112,8 @@ TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
     ASSERT_TRUE(Shows("Test"));
     attic.reset();
     EXPECT_TRUE(Eventually([&] {
-        if (IsShown("Offline, secure, owned, 3.2.0.14, 1 connection, WAN")) return true;
-        if (IsShown("Testing, secure, owned, 3.2.0.14, 1 connection, WAN")) return false;
+        if (IsShown("Offline, secure, owned, 3.2.0.14, 1 connection, LAN")) return true;
+        if (IsShown("Testing, secure, owned, 3.2.0.14, 1 connection, LAN")) return false;
         program->clock.Turn(std::chrono::seconds(11));  // whoever has just heard from a server does not test it
         Click(*Find("Test"));
         return false;
