@@ -77,11 +77,11 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     TavuNet::TavuServerManager& serverManager = *process_.serverManager;
     Async::Clock& clock = Async::Clock::Current();
     ApplicationBehaviors& behaviors = core_->Behaviors();
+    behaviors.Add(std::make_shared<DisconnectControllersApplicationBehavior>(*core_, player_));
     behaviors.Add(std::make_shared<MusicPlayerApplicationBehavior>(music_, remoteMusic_));
     behaviors.Add(std::make_shared<ApplicationPubSubBehavior>(preferences, serverManager, pubSub_));
     behaviors.Add(std::make_shared<CompanionPubSubApplicationBehavior>(
         preferences, pubSub_, Async::Make<PubSubPlayerRequestHandler>(player_, pubSub_)));
-    behaviors.Add(std::make_shared<DisconnectControllersApplicationBehavior>(*core_, player_));
     behaviors.Add(std::make_shared<KeepDisplayActiveAccordingToPreferenceApplicationBehavior>(preferences));
     behaviors.Add(std::make_shared<ManageBcnAnnouncementStatusApplicationBehavior>(preferences, serverFinder));
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));

@@ -292,7 +292,7 @@ Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
 Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is suspending ({1})", coreTag,
                                        EnumName(reason));
-    suspensionTimestamp_ = around_.clock.Now();
+    suspension_ = reason;
     const auto workIsOver = WaitForWorkAsync(reason);  // asks for time before anything else waits
     UpdateLastSuccessfulSessionTimestamp();
     around_.window.CloseUserQuestion();
@@ -375,7 +375,7 @@ void AppCore::Resume() {
 }
 
 void AppCore::DoResume() {
-    suspensionTimestamp_.reset();
+    suspension_.reset();
     process_.lifetime.OnResuming();
     around_.serverFinder.Resume(process_.lifetime.ExtendedExecutionCancellationToken());
     behaviors_.Tell(&ApplicationBehavior::OnResuming);

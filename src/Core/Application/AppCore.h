@@ -65,7 +65,9 @@ public:
     void Resume();
     /// From now on the application is suspended and resumed with the machine.
     void FollowSleep(Platform::SleepWatch& watch);
-    bool IsSuspending() const { return suspensionTimestamp_.has_value(); }
+    /// None while it runs.
+    std::optional<SuspensionReason> Suspension() const { return suspension_; }
+    bool IsSuspending() const { return suspension_.has_value(); }
 
     void SetIsAppInForeground(bool isInForeground);
 
@@ -118,7 +120,7 @@ private:
     bool hasPages_ = false;  ///< before that, those of the last run are still the ones to keep
     bool isExiting_ = false;
     bool isAppInForeground_ = true;
-    std::optional<Async::Clock::Time> suspensionTimestamp_;
+    std::optional<SuspensionReason> suspension_;
     std::optional<Async::Completion<Interruption>> interruption_;  ///< while a suspension waits for work
 };
 

@@ -48,7 +48,9 @@ void CompanionPubSubApplicationBehavior::OnInitializingProcess() {
 }
 
 void DisconnectControllersApplicationBehavior::OnSuspending() {
-    core_.RegisterInitializationTask(player_->DisconnectSubscriptionsAsync());
+    const bool isMusicGoingOn = core_.Suspension() == SuspensionReason::WindowClosed;
+    core_.RegisterInitializationTask(
+        player_->DisconnectSubscriptionsAsync(isMusicGoingOn ? std::optional(MediaType::Music) : std::nullopt));
 }
 
 void ManageBcnAnnouncementStatusApplicationBehavior::OnInitializingProcess() {

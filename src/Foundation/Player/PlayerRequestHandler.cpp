@@ -8,6 +8,7 @@
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/RemotePlayer.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -48,6 +49,24 @@ bool HasCommandId(const PlayerCommand& command) {
 /// Null when the page that the user is on has nothing to say.
 ITimelineDataGenerator* Generator() { return dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current()); }
 
+TimelineDataContainer GetFarewell(std::optional<MediaType> goingOn) {
+    TimelineDataContainer farewell{.disconnected = true};
+    auto* generator = goingOn ? Generator() : nullptr;
+    if (!generator) return farewell;
+    const auto timelines = generator->GetTimelineData(TimelineDataTarget::Controller);
+    for (const MediaType type : TimelineDataContainer::SupportedMediaTypes) {
+        const auto& timeline = timelines.GetTimeline(type);
+        const auto state = timeline ? timeline->playState : std::nullopt;
+        if ((goingOn != type && goingOn != MediaType::All) || !IsPlaying(state.value_or(TimelineState::Stopped)))
+            continue;
+        auto& last = farewell.GetTimeline(type).emplace();
+        last.type = type;
+        last.playState = state;
+        last.continuing = true;
+    }
+    return farewell;
+}
+
 Async::Task<> WaitUntilToldAsync(std::vector<ControllerSubscriptions::Subscription> controllers, Async::Clock* clock,
                                  std::stop_token token) {
     std::vector<Async::Task<>> told;
@@ -66,12 +85,12 @@ PlayerRequestHandler::PlayerRequestHandler(Around around)
       timelines_(Async::Make<TimelineSenderManager>(subscriptions_, around.events, around.lifetime, around.clock)) {
     connect(&around.events, &EventManager::selectedPlayerChanged, this,
             [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
-                if (newPlayer)
-                    LogExceptionIfFaulted(DisconnectSubscriptionsAsync());  // what plays there is not ours to tell
+                if (newPlayer)  // what plays there is not ours to tell
+                    LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
             });
     const auto& isListening = around.preferences.ListenForRemoteControlCommands;
     isListening.Follow(this, [this, &isListening] {
-        if (!isListening()) LogExceptionIfFaulted(DisconnectSubscriptionsAsync());
+        if (!isListening()) LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
     });
 }
 
@@ -232,9 +251,9 @@ Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimeline
     co_return std::nullopt;
 }
 
-Async::Task<> PlayerRequestHandler::DisconnectSubscriptionsAsync() {
+Async::Task<> PlayerRequestHandler::DisconnectSubscriptionsAsync(std::optional<MediaType> goingOn) {
     const auto controllers = subscriptions_->Clear();
-    if (!controllers.empty()) timelines_->SendTimelineToControllers(controllers, {.disconnected = true});
+    if (!controllers.empty()) timelines_->SendTimelineToControllers(controllers, GetFarewell(goingOn));
     return WaitUntilToldAsync(controllers, &around_.clock, Token());
 }
 

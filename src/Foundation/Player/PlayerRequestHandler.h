@@ -32,8 +32,9 @@ public:
     /// A command that fails with what a server or the page says is answered, too; any other failure is the caller's.
     Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(PlayerCommand command);
 
-    /// Controllers hear that they are told no more. Ends when they know, or do not answer soon.
-    Async::Task<> DisconnectSubscriptionsAsync();
+    /// Controllers hear that they are told no more. Ends when they know, or do not answer soon. What plays ends, too,
+    /// but for `goingOn`, which may be `All`.
+    Async::Task<> DisconnectSubscriptionsAsync(std::optional<TavuNet::MediaType> goingOn);
 
 private:
     using Answer = TavuNet::TavuHttpAnswer;

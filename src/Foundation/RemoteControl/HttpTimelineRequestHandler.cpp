@@ -68,10 +68,10 @@ bool IsControlled(const QString& playerId) {
     return player && player->id == playerId;
 }
 
-bool TryDisconnect(const QString& playerId) {
+bool TryDisconnect(const QString& playerId, const TimelineDataContainer& farewell) {
     if (!IsControlled(playerId)) return false;
     TavuTrace::Info("[{0}] - Player {1} disconnected", handlerTag, playerId);
-    LogExceptionIfFaulted(PlayerSubscriptionManager::Current()->DisconnectAsync());
+    LogExceptionIfFaulted(PlayerSubscriptionManager::Current()->DisconnectAsync(farewell));
     return true;
 }
 
@@ -121,8 +121,9 @@ Async::Task<int> HttpTimelineRequestHandler::ReceiveTimelinesAsync(TavuHttpReque
 
     const bool isGoing = timelines->disconnected.value_or(false);
     if (!isGoing && !AreComplete(*timelines, request)) co_return 400;
-    const bool isOurs = co_await Async::RunAt(
-        Async::Home::Main(), [=] { return isGoing ? TryDisconnect(playerId) : TryReceive(playerId, *timelines); });
+    const bool isOurs = co_await Async::RunAt(Async::Home::Main(), [=] {
+        return isGoing ? TryDisconnect(playerId, *timelines) : TryReceive(playerId, *timelines);
+    });
     if (isOurs) co_return 200;
     TavuTrace::Error("[{0}] - Timeline request for unsubscribed server: {1}", handlerTag, playerId);
     co_return 404;

@@ -64,6 +64,7 @@ Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
         co_await SendSubscribeAsync(next);
     }
     subscription_ = next;
+    farewell_ = {};
     LogExceptionIfFaulted(RenewAsync(next, renewal_.Begin()));
     if (previous) LogExceptionIfFaulted(TryUnsubscribeAsync(previous));  // it would tell us more for a while
     co_await events_.NotifySelectedPlayerChangedAsync(previous ? previous->client->GetPlayer() : nullptr, player);
@@ -75,8 +76,14 @@ Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
     co_await LeaveAsync(Farewell::Sent);
 }
 
-Async::Task<> PlayerSubscriptionManager::DisconnectAsync() {
+Async::Task<> PlayerSubscriptionManager::DisconnectAsync(TimelineDataContainer farewell) {
+    farewell_ = std::move(farewell);
     return DropAsync(subscription_, Farewell::None, NoLongerAvailable());
+}
+
+bool PlayerSubscriptionManager::IsGoingOnThere(MediaType type) const {
+    const auto& timeline = farewell_.GetTimeline(type);
+    return timeline && timeline->continuing.value_or(false);
 }
 
 Async::Task<> PlayerSubscriptionManager::GiveUpAsync(const TavuException& failure, QString reason) {

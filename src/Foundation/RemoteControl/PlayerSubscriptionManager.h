@@ -33,12 +33,14 @@ public:
     /// `TavuException`, and everything stays as it was.
     Async::Task<> SubscribeAsync(RemotePlayer player);
     Async::Task<> UnsubscribeAsync();
-    /// The player says that it goes, or has gone.
-    Async::Task<> DisconnectAsync();
+    /// The player has gone, or says that it goes, and what it says then.
+    Async::Task<> DisconnectAsync(TavuNet::TimelineDataContainer farewell = {});
     /// It is of no use any more, since a command has failed. `reason` is for the user, who may want to go on here.
     Async::Task<> GiveUpAsync(const TavuNet::TavuException& failure, QString reason);
     /// Why the last player was left; empty when the user wanted that. For those who hear of it.
     const QString& ReasonOfLoss() const { return reasonOfLoss_; }
+    /// The last player was left, but this still plays there.
+    bool IsGoingOnThere(TavuNet::MediaType type) const;
 
     /// Whether this player may tell what it plays. One that the user has just chosen may do so before it answers.
     bool ListensTo(const QString& playerId) const;
@@ -101,6 +103,7 @@ private:
     SharedSubscription subscription_;
     SharedSubscription asked_;  ///< of a player that has not answered yet
     QString reasonOfLoss_;
+    TavuNet::TimelineDataContainer farewell_;  ///< of the last player, when it said one
     Async::Latest renewal_{Token()};
 };
 

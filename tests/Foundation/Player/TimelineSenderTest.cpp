@@ -237,12 +237,17 @@ TEST_F(TimelineSenderTest, SaysGoodbyeButWaitsForNobodyWhoIsSilent) {
     Subscribe();
     Async::Home::Settle();
     lifetime.OnSuspending(ExtendedExecution::Denied);
-    Await(player->DisconnectSubscriptionsAsync());
+    Await(player->DisconnectSubscriptionsAsync(MediaType::Music));
     EXPECT_TRUE(phone.Log().back().body.contains(R"(disconnected="1")")) << phone.Log().back().body.constData();
+    EXPECT_FALSE(phone.Log().back().body.contains("Timeline")) << "the video ends";
+    Subscribe();
+    Await(player->DisconnectSubscriptionsAsync(MediaType::All));
+    EXPECT_TRUE(phone.Log().back().body.contains(R"(<Timeline state="playing" type="video" continuing="1")"))
+        << phone.Log().back().body.constData();
 
     phone.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Subscribe();
-    const auto farewell = player->DisconnectSubscriptionsAsync();
+    const auto farewell = player->DisconnectSubscriptionsAsync({});
     Async::Home::Settle();
     EXPECT_FALSE(farewell.IsDone());
     Turn(1s);

@@ -4,6 +4,7 @@
 
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Toast.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -56,6 +57,11 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
     const auto queue = playing.queue;
     if (queue->IsSynthetic()) co_return Leave(page);  // only that player can reach it
     const MediaType type = queue->Type();
+    if (PlayerSubscriptionManager::Current()->IsGoingOnThere(type)) {
+        Toast::Show({.title = QObject::tr("Disconnected from %1").arg(player->name),
+                     .content = QObject::tr("What plays there goes on")});
+        co_return Leave(page);
+    }
     auto question =
         ResumePlaybackLocallyDialog(type, player->name, PlayerSubscriptionManager::Current()->ReasonOfLoss());
     question.meaning = page.PageScope().Token();

@@ -17,6 +17,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
@@ -422,6 +423,32 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     ASSERT_TRUE(Shows("Disconnect from Den: The player is no longer available"));
     Press("Yes");
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
+}
+
+TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
+    program->clock.Stop();  // a player that answers late would be left
+    const auto sayGoodbye = [&](const char* music) {
+        Await(Players().SubscribeAsync(player));
+        Play(AlbumOf("Night Bus"), 0);
+        ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+        auto& data = PageAs<MusicPlayerPage>()->DataSource();
+        ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+        const QByteArray text = QByteArray("<MediaContainer disconnected='1'>") + music + "</MediaContainer>";
+        const QUrl url(QStringLiteral("http://127.0.0.1:%1/:/timeline/").arg(*SelfServerPort()));
+        Await(TavuHttpClient{.sendTavuHeaders = false}.SendAsync(
+            {.method = HttpVerb::Post,
+             .url = url,
+             .headers = {{"X-Tavu-Client-Identifier", player->id.toUtf8()}},
+             .postData = ToDevice(text)}));
+    };
+    sayGoodbye("");
+    ASSERT_TRUE(Shows("Would you like to play the music on this device?"));
+    Press("No");
+    ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+    sayGoodbye("<Timeline type='music' state='playing' continuing='1'/>");
+    EXPECT_TRUE(Shows("What plays there goes on"));
+    EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+    EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
 }
 
 TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
