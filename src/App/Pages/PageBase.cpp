@@ -13,6 +13,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -139,6 +140,13 @@ void PageBase::GoHome() {
     if (auto* dataSource = qobject_cast<PageDataSource*>(root.UntypedDataSource())) dataSource->backState.reset();
     const PageType* home = NavigationHelper::ToPageType(NavigationPage::Home);
     if (home && root.type_ != home) frame_->Navigate(*home);
+}
+
+Async::Task<bool> PageBase::LeaveIfGoneAsync(std::exception_ptr failure) {
+    const auto life = KeepAlive();
+    if (!IsInPage() || !TavuNet::IsNotFound(failure)) co_return false;
+    co_await RefreshAsync();
+    co_return !IsInPage();
 }
 
 Async::Task<> PageBase::RefreshAsync() {

@@ -62,6 +62,9 @@ public:
     virtual Async::Task<> RefreshAsync();
     /// Before that, when the user asked for it.
     virtual void OnUserRefresh() {}
+    /// After an order that failed: when the server does not know what it was about, the page looks again. True when
+    /// that was what the page shows, so that it was left, and the user knows why.
+    Async::Task<bool> LeaveIfGoneAsync(std::exception_ptr failure);
 
     /// Nothing is open over the page that would be covered by another popup, and the user is here.
     bool CanShowPopup() const;

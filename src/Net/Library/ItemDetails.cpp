@@ -32,6 +32,18 @@ void CopyIfMissing(const TavuItem& from, TavuItem& to, std::string_view name) {
 
 }  // namespace
 
+bool IsNotFound(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ItemGoneException&) {
+        return true;
+    } catch (const TavuHttpException& refusal) {
+        return refusal.statusCode == 404;
+    } catch (...) {
+        return false;
+    }
+}
+
 Async::Task<std::shared_ptr<TavuContainer>> GetDocumentOfAsync(std::shared_ptr<TavuItem> item, QString address,
                                                                std::stop_token token) {
     const auto client = TavuClient::FromItem(*item);

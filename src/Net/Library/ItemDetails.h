@@ -13,6 +13,9 @@ struct ItemGoneException : TavuException {
     using TavuException::TavuException;
 };
 
+/// The server does not know what it was asked for.
+bool IsNotFound(const std::exception_ptr& failure);
+
 /// Asks for what the server has at `address`, which is that of the item or of what is in it. Fails with an
 /// `ItemGoneException` when the item has gone.
 Async::Task<std::shared_ptr<TavuContainer>> GetDocumentOfAsync(std::shared_ptr<TavuItem> item, QString address,

@@ -150,16 +150,18 @@ void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& pag
 /// Null when he wants to keep the one that he has, or knows what failed.
 Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
     QString failure;
+    std::exception_ptr cause;
     try {
         const ProgressBarScope busy(&page);
         co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
     } catch (const TavuException& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
+        cause = std::current_exception();
+        if (IsOperationCanceledException(cause)) throw;
         failure = exception.what();
         TavuTrace::Error("[{0}] - {1} creating a new play queue: {2}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure);
     }
-    if (!page.IsInPage()) co_return nullptr;
+    if (co_await page.LeaveIfGoneAsync(cause) || !page.IsInPage()) co_return nullptr;
     TestServerOf(wish.container ? wish.container->Client() : nullptr, page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);
     co_return nullptr;

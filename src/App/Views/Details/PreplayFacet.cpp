@@ -79,8 +79,19 @@ Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
     Data().OnPropertiesChanged();
 }
 
-Async::Task<bool> PreplayFacet::TryAsync(Async::Task<> work) {
-    return TryOrTellAsync(QObject::tr("Error"), std::move(work), page_.ProgressBar());
+Async::Task<> PreplayFacet::TryAsync(Async::Task<> work) {
+    co_await TryOrTellAsync(QObject::tr("Error"), LeaveOrFailAsync(std::move(work)), page_.ProgressBar());
+}
+
+Async::Task<> PreplayFacet::LeaveOrFailAsync(Async::Task<> work) {
+    const auto life = page_.KeepAlive();
+    std::exception_ptr failure;
+    try {
+        co_return co_await work;
+    } catch (const TavuNet::TavuException&) {
+        failure = std::current_exception();
+    }
+    if (!co_await page_.LeaveIfGoneAsync(failure)) std::rethrow_exception(failure);
 }
 
 }  // namespace Tavu

@@ -37,8 +37,8 @@ protected:
 
     virtual ShareData GetShareData() const { return ShareData(*Item()); }
 
-    /// Shows progress, and tells of a failure in a dialog. True when it worked.
-    Async::Task<bool> TryAsync(Async::Task<> work);
+    /// Shows progress, and tells of a failure in a dialog.
+    Async::Task<> TryAsync(Async::Task<> work);
 
     TavuItemPageDataSource& Data() const { return static_cast<TavuItemPageDataSource&>(*page_.UntypedDataSource()); }
     /// Null before the page was opened with one.
@@ -48,6 +48,7 @@ protected:
 
 private:
     Async::Task<> MarkWatchedAsync(bool isWatched);
+    Async::Task<> LeaveOrFailAsync(Async::Task<> work);
     void OpenShareMenu(const QRectF& button);
 
     // Null on pages without them.
