@@ -105,6 +105,11 @@ TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
     EXPECT_TRUE(IsPopupOpen());
     EXPECT_FALSE(IsShown("Connecting …"));
     den.EndDisturbances();
+    den.Disturb("/player/timeline/subscribe", [](HttpAnswer& answer) { answer.status = 403; });
+    Press("Den");
+    ASSERT_TRUE(Shows("It is asking who’s watching. Choose somebody there, then try again."));
+    Press("OK");
+    den.EndDisturbances();
     Press("Den");
     EXPECT_TRUE(Eventually([] { return Controlled() && !IsPopupOpen(); }));
 }
