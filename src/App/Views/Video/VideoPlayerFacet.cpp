@@ -310,7 +310,7 @@ void VideoPlayerFacet::OnStarted() {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
     isMediaStarted_ = true;
     isPictureOld_ = false;
-    wasSuccessful_ = true;
+    wasSuccessful_ = hasPlayed_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     IsPlayWanted() && !isLocked ? player_->Play() : player_->Pause();
     StartSubtitles();
@@ -398,7 +398,7 @@ void VideoPlayerFacet::OnEnded() {
     const bool isLast = playback_->IsLastPart();
     const bool isSeen = isLast ? playback_->IsWatchedAt(position_) : position_ >= playback_->Current().duration * 0.9;
     // There is no more of the file, so it would end there again.
-    if (isCutOff && !isSeen) return DeclareFailure(error);
+    if (isCutOff && !isSeen) return DeclareFailure(error, tr("Its file ends early"));
     if (!isLast) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
     LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Completed, start_.Begin()));
 }
@@ -410,6 +410,7 @@ Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
     player_->Stop();  // what it still tells would be taken for the next one
     part_.emplace(Token());
     stallWatch_.reset();
+    hasPlayed_ = false;
     GetData()->SetModelessMessage({});
     ++playback->current;
     position_ = position;
@@ -457,12 +458,20 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     Restart({}, part.playback->serverMediaDecision);
 }
 
-void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error) {
+/// For people who can do something about it; of the rest they read what the player says.
+QString VideoPlayerFacet::GetReason(const MediaFoundationError& error) const {
+    if (error.KnownError() == KnownMediaFoundationError::FileNotFound) return tr("Its file isn’t there any more");
+    if (hasPlayed_ && !IsConnectionLost(error)) return tr("Its file ends early, or is damaged here");
+    return error.Message();
+}
+
+void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error, QString reason) {
+    if (reason.isEmpty()) reason = GetReason(error);
     const Data data = GetData();
     data->SetVideoPlayerStatus(error.Message());
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
-    data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(
-        MessageType::Error, tr("The video failed to play\n\n%1").arg(error.Message())));
+    data->SetModelessMessage(
+        Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("The video failed to play\n\n%1").arg(reason)));
     data->forceMediaDecision = {};  // whoever plays it again may have mended the server
     failure_.reset();
     timeline_.reset();

@@ -115,7 +115,9 @@ private:
     void OnEnded();
     Async::Task<> GoToNextPartAsync(Time position);
     Async::Task<> OnFailedAsync(MediaFoundationError error, bool isLate);
-    void DeclareFailure(const MediaFoundationError& error);
+    QString GetReason(const MediaFoundationError& error) const;
+    /// The user reads `reason`, or what `GetReason` says.
+    void DeclareFailure(const MediaFoundationError& error, QString reason = {});
     /// Controllers know at once, though nobody may be here to read it.
     Async::Task<> ShowFailureAsync(QString title, QString text, std::stop_token token);
     void OnStalled(bool isFirstTime);
@@ -194,6 +196,7 @@ private:
     bool isStartSlow_ = false;
     bool isPictureOld_ = false;
     bool wasSuccessful_ = false;
+    bool hasPlayed_ = false;  ///< some of the file, so this device can
     std::optional<Async::Latest> ping_;
     bool isBuffering_ = false;  ///< as far as the player has told
     std::optional<Async::Latest> buffering_;

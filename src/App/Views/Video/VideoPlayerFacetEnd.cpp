@@ -254,6 +254,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Skipped));
     timeline_.reset();
     failure_.reset();
+    hasPlayed_ = false;
     place_.reset();
     wantedPosition_.reset();
     isPlayWanted_.reset();

@@ -176,7 +176,7 @@ TEST_F(VideoPlayerFacetTest, DoesNotTakeAFileThatIsCutOffForAFilmThatWasSeen) {
     Open(Queue(Find("After the Salt")));
     endAt(30min);
     ASSERT_TRUE(page.data->ModelessMessage());
-    EXPECT_TRUE(page.data->ModelessMessage()->Message().startsWith("The video failed to play"));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file ends early");
     EXPECT_EQ(page.data->GetItem()->ViewOffset(), 30min) << "it goes on there the next time";
     EXPECT_EQ(page.returns, 0) << "the user reads why";
 
@@ -208,7 +208,8 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D36C4");
     const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
     ASSERT_TRUE(Eventually(hasFailed));
-    EXPECT_TRUE(page.data->ModelessMessage()->Message().startsWith("The video failed to play"));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(),
+              "The video failed to play\n\nIts file ends early, or is damaged here");
     EXPECT_EQ(player->sources.size(), 3u);
     EXPECT_EQ(page.returns, 0) << "the user reads why";
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Error);
@@ -217,6 +218,10 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     ASSERT_TRUE(OpensAgain(4));
     EXPECT_EQ(player->Last().startPosition, 30min);
     EXPECT_FALSE(page.data->ModelessMessage());
+
+    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D001A");
+    ASSERT_TRUE(Eventually(hasFailed));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file isn’t there any more");
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
