@@ -12,8 +12,8 @@ Setting {
 
     Select {
         id: select
-        // The widest of them has room, unless the title needs it more.
-        width: Math.min(setting.width * (Theme.narrow ? 0.5 : 0.6), Math.max(216, 56 + Math.max(...Array.from(setting.line.choices, choice => metrics.advanceWidth(choice)))))
+        // The chosen one has room, unless the title needs it more.
+        width: Math.min(setting.width * (Theme.narrow ? 0.5 : 0.6), Math.max(216, 56 + metrics.advanceWidth(displayText)))
         model: setting.line.choices
         currentIndex: setting.line.value
         onActivated: index => setting.line.value = index
