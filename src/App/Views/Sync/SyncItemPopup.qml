@@ -23,7 +23,6 @@ PopupFrame {
             enabled: !frame.popup.isWorking
             onClicked: frame.popup.Delete()
         },
-        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isWorking; onClicked: frame.popup.Close() },
         ActionButton {
             id: save
             highlighted: true
