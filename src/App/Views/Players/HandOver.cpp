@@ -58,8 +58,8 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
     if (queue->IsSynthetic()) co_return Leave(page);  // only that player can reach it
     const MediaType type = queue->Type();
     if (PlayerSubscriptionManager::Current()->IsGoingOnThere(type)) {
-        Toast::Show({.title = QObject::tr("Disconnected from %1").arg(player->name),
-                     .content = QObject::tr("What plays there goes on")});
+        Toast::Show({.title = QObject::tr("Players"),
+                     .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
         co_return Leave(page);
     }
     auto question =

@@ -446,7 +446,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     Press("No");
     ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     sayGoodbye("<Timeline type='music' state='playing' continuing='1'/>");
-    EXPECT_TRUE(Shows("What plays there goes on"));
+    EXPECT_TRUE(Shows("Disconnected from Den. What plays there goes on."));
     EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
 }
