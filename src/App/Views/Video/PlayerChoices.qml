@@ -8,6 +8,8 @@ KeyboardScroller {
     id: menu
 
     required property VideoPlayerPageDataSource dataSource
+    required property real room            // in the window
+    readonly property real columnWidth: Math.min(232, Theme.narrow ? room : (room - 2 * Theme.s3) / 3)
 
     component Choices: Column {
         id: choices
@@ -18,7 +20,7 @@ KeyboardScroller {
 
         signal chosen(row: int)
 
-        width: 232
+        width: menu.columnWidth
 
         InnerText { width: parent.width; leftPadding: Theme.s3; bottomPadding: Theme.s2; text: choices.heading; font: Theme.badge; color: Theme.textFaint; elide: Text.ElideRight; Accessible.role: Accessible.Heading; Accessible.name: text }
         Repeater {

@@ -237,7 +237,12 @@ FocusScope {
                         name: more.text
                         row: others
 
-                        PlayerChoices { width: implicitWidth; height: Math.min(implicitHeight, panel.height - 172 - others.y); dataSource: panel.dataSource }
+                        PlayerChoices {
+                            room: panel.width - 2 * (choices.margins + choices.padding)
+                            width: implicitWidth
+                            height: Math.min(implicitHeight, panel.height - 172 - others.y)
+                            dataSource: panel.dataSource
+                        }
                     }
                 }
             }

@@ -186,6 +186,15 @@ TEST_F(VideoPlayerPageTest, ChoicesStayUnderThePointer) {
     player->Begin(54min);
     ASSERT_TRUE(Eventually([&] { return data.property("audioTranscodeDescription") != ""; }));
     EXPECT_EQ(place(), before);
+
+    Window().resize(640, 800);
+    const auto isWhole = [&] {
+        const auto* line = Find("English (SRT)");
+        while (line && !line->inherits("QQuickAbstractButton")) line = line->parentItem();
+        return line && line->mapToScene({line->width(), 0}).x() < Window().width() - 20;
+    };
+    EXPECT_TRUE(Eventually(isWhole)) << "its tick stands at the end";
+    TakePicture(Window(), "player-choices-medium");
 }
 
 TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
