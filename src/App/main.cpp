@@ -20,6 +20,8 @@
 #include <QQuickWindow>
 #include <QScopeGuard>
 
+#include <cstdlib>
+
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -131,6 +133,10 @@ int ShowTile() {
 }
 
 }  // namespace
+
+/// Qt and Xlib end the process by this when the display has gone, on whichever thread notices that first. Nothing
+/// static may be destroyed then, since the other threads still use it. The end of `main` does not come here.
+extern "C" void exit(int status) noexcept { std::_Exit(status); }
 
 int main(int argc, char** argv) {
     if (const auto status = CommandLine::Answer(argc > 1 ? argv[1] : "")) return *status;
