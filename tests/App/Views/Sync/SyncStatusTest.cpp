@@ -1,11 +1,13 @@
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/Views/Sync/SyncItemDetailsPage.h>
+#include <App/Views/Sync/SyncStatusPageDataSource.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
 
@@ -115,6 +117,21 @@ TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
     EXPECT_TRUE(Shows("Sync now to transfer your media"));
     Press("Sync now");
     EXPECT_TRUE(Shows("Sync complete"));
+}
+
+TEST_F(SyncStatusTest, ShowsTheRoomThatThereIsNow) {
+    Want(1);
+    OpenStatus();
+    auto& pane = dynamic_cast<SyncStatusPageDataSource&>(
+        *dynamic_cast<StatusPage&>(*PageNavigation::Current()).DataSource().Selected());
+    auto& preferences = *program->process.preferences;
+    preferences.SyncStorageLimit.Set(quint64(90) << 20);
+    preferences.SyncCachedUsedDiskSpace.Set(qint64(80) << 20);
+    const auto room = [](qint64 megabytes) { return ToFriendlyFileSize(megabytes << 20) + " available"; };
+    EXPECT_TRUE(Eventually([&] { return pane.StorageFree() == room(10); }));
+    preferences.SyncCachedUsedDiskSpace.Set(qint64(30) << 20);
+    program->clock.Turn(3s);
+    EXPECT_TRUE(Eventually([&] { return pane.StorageFree() == room(60); }));
 }
 
 TEST_F(SyncStatusTest, FetchesByItselfWhatAServerHasConverted) {
