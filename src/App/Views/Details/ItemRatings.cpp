@@ -1,7 +1,5 @@
 #include "ItemRatings.h"
 
-#include <QLocale>
-
 #include <algorithm>
 
 namespace Tavu {
@@ -18,8 +16,7 @@ RatingType DetectRatingType(const QString& image, const QString& audienceImage, 
 
 /// 8.5 is 85 %.
 QString GenerateRatingString(double rating) {
-    const QLocale locale;
-    return rating > 0 ? locale.toString(qRound(std::min(rating, 10.0) * 10)) + locale.percent() : QString();
+    return rating > 0 ? QObject::tr("%L1 %").arg(qRound(std::min(rating, 10.0) * 10)) : QString();
 }
 
 }  // namespace

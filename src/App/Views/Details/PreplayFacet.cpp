@@ -1,6 +1,7 @@
 #include "PreplayFacet.h"
 
 #include <App/Pages/Commands/ShareMenu.h>
+#include <App/Pages/Commands/StandardCommands.h>
 #include <App/Popups/TryOrTell.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -26,6 +27,10 @@ void PreplayFacet::AddWatchedCommands() {
     markWatched_->SetToolTip(QObject::tr("Mark as watched"));
     markUnwatched_ = Add("markAsUnwatched", QObject::tr("Unwatched"), "eye-slash", Place::NarrowBar, mark(false));
     markUnwatched_->SetToolTip(QObject::tr("Mark as unwatched"));
+}
+
+void PreplayFacet::AddSyncCommand() {
+    AddStandardCommands(*page_.Wishes().Commands(), page_, StandardAppBarButton::Sync);
 }
 
 void PreplayFacet::AddShareCommand() {

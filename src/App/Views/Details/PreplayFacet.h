@@ -29,6 +29,7 @@ protected:
     std::shared_ptr<Command> Add(const char* name, const QString& text, const char* glyph, Place place,
                                  Execute execute);
     void AddWatchedCommands();
+    void AddSyncCommand();
     void AddShareCommand();
     void AddDeleteCommand(Place place);
 

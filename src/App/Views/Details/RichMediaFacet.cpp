@@ -29,6 +29,7 @@ RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), 
     if (kind == Kind::Video) AddWatchedCommands();
     playQueue_ = Add("", QObject::tr("Play queue"), "list-ol", Place::NarrowBar,
                      [this](const QRectF& button) { List().OpenMenu(button); });
+    AddSyncCommand();
     AddDeleteCommand(Place::NarrowBar);
     AddShareCommand();
 }

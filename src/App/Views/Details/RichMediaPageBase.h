@@ -21,8 +21,7 @@ public:
 
 protected:
     RichMediaPageBase(TavuNet::MetadataType type, RichMediaFacet::Kind kind) : PreplayPageBase<T>(type) {
-        using enum StandardAppBarButton;
-        this->AddCommands(Async::Make<RichMediaFacet>(*this, kind), Default | Sync);
+        this->AddCommands(Async::Make<RichMediaFacet>(*this, kind), StandardAppBarButton::Default);
     }
 };
 

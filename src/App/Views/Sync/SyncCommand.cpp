@@ -100,7 +100,9 @@ void SyncCommand::AddTo(PageCommands& commands, PageBase& page) {
     QObject::connect(servers, &TavuServerManager::activeConnectionStateChanged, sync.get(), show);
     QObject::connect(sync.get(), &Command::triggered, &page, [&page] { OnTriggered(page); });
     show();
-    commands.Add(sync);
+    // On a page about one thing it stands among what one can do with that.
+    using enum PageCommands::Place;
+    commands.Add(sync, commands.In(NarrowBar).empty() ? Bar : NarrowBar);
 }
 
 }  // namespace Tavu

@@ -53,6 +53,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     const auto& show = Open<ShowPage>("/library/sections/2/all", "The Varne Inquiry");
     const auto season = show.DataSource().Items()[1]->Item();
     Await(NavigateByItemAsync(*PageNavigation::Current(), season));
+    ASSERT_TRUE(Shows("What the Snow Kept")) << "now the commands have their places";
     Press("Sync");
     ASSERT_TRUE(Shows("Create new sync item"));
     Popup()->DataSource().SetUnwatched(true);

@@ -10,7 +10,7 @@ EpisodePage::EpisodePage()
     : PreplayPageBase(TavuNet::MetadataType::Episode),
       siblings_(Async::Make<SiblingCommands>(*this, tr("Previous episode"), tr("Next episode"))) {
     using enum StandardAppBarButton;
-    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::No), Sync | Players | NowPlaying);
+    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::No), Players | NowPlaying);
     AddFacet(Async::Make<BackgroundAudioFacet>());
 }
 

@@ -12,7 +12,7 @@ using TavuNet::LogExceptionIfFaulted;
 
 MoviePage::MoviePage() : PreplayPageBase(TavuNet::MetadataType::Movie) {
     using enum StandardAppBarButton;
-    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::Yes), Sync | Players | NowPlaying);
+    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::Yes), Players | NowPlaying);
 }
 
 TavuNet::MetricsRecord MoviePage::GetMetricsPageProperties() const {

@@ -31,6 +31,7 @@ RowsView {
 
     ItemHead {
         width: movie.width
+        height: implicitHeight + (Theme.narrow ? Theme.s4 : 0)     // the tabs stand closer to what they choose
         page: movie.page
         picture: movie.dataSource.image
         ratio: movie.dataSource.isFilm ? Theme.posterRatio : Theme.sceneRatio

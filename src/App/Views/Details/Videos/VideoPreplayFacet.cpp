@@ -55,6 +55,7 @@ VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : Pr
                  begin(&VideoPreplayFacet::QueueAsync));
     rate_ = Add("rate", QObject::tr("Rate"), "star", Place::NarrowBar,
                 [this](const QRectF& button) { OpenRatings(button); });
+    AddSyncCommand();
 
     AddShareCommand();
     recommend_ = Add("recommend", QObject::tr("Recommend"), "people", Place::More, [this](const QRectF& button) {
