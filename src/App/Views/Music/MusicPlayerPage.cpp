@@ -6,6 +6,7 @@
 #include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Players/PlayersCommand.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>
@@ -16,10 +17,9 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-MusicPlayerPage::MusicPlayerPage() : player_(MusicPlayer::Get()) {
+MusicPlayerPage::MusicPlayerPage() : player_(MusicPlayer::Get()), players_(PlayersCommand::Make(*this)) {
     AddFacet(Async::Make<BackgroundArtFacet>());
     Wishes().SetMenuState(PageWishes::MenuState::Folded);
-    AddStandardAppBar(StandardAppBarButton::Players);
 }
 
 std::vector<std::shared_ptr<PageFacet>> MusicPlayerPage::Facets() const {

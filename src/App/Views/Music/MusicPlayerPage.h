@@ -14,6 +14,7 @@ class MusicPlayerPage : public SuspendResumePage<MusicPlayerPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
+    Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
     Q_PROPERTY(bool isQueueInFront READ IsQueueInFront WRITE SetQueueInFront NOTIFY isQueueInFrontChanged)
 
 public:
@@ -64,11 +65,13 @@ protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
+    Command* Players() const { return players_.get(); }
     void NavigateToAncestor(const char* attribute);
     Async::Task<> NavigateToAncestorAsync(PlayQueue::Item track, QString address);
     void ShowArt();
 
     const std::shared_ptr<MusicPlayer> player_;
+    const std::shared_ptr<Command> players_;
     bool isQueueInFront_ = false;
 };
 

@@ -27,6 +27,8 @@ FocusScope {
     readonly property real footHeight: stage.visible ? height - stage.y - column.y - names.y : 0
 
     component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
+    // At the queue or, without it, where there is room.
+    component Players: PlayersButton { implicitWidth: Theme.control; implicitHeight: Theme.control; glyphSize: 20 }
     component Link: ActionButton { implicitHeight: 28; leftPadding: 0; rightPadding: 0; flat: true; font: Theme.body; foreground: Theme.textSoft }
 
     focus: true
@@ -39,6 +41,7 @@ FocusScope {
         title: qsTr("Nothing is playing")
         text: qsTr("Press play on an album, an artist or a song, and it goes on while you look around.")
     }
+    Players { command: player.page.players; anchors { right: parent.right; top: parent.top; margins: Theme.s5 } visible: player.isEmpty }
 
     Item {
         id: stage
@@ -95,6 +98,7 @@ FocusScope {
                     IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
                     IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
                     IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
+                    Players { command: player.page.players; visible: !queue.visible && keys.hasVolumeLine }
                     IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.showQueue(true) }
                 }
             }
@@ -171,8 +175,9 @@ FocusScope {
                 }
                 Row {
                     anchors { right: parent.right; rightMargin: keys.hasVolumeLine ? 0 : -Theme.s3; verticalCenter: parent.verticalCenter }
-                    spacing: Theme.s1
+                    spacing: keys.hasVolumeLine ? Theme.s1 : 0
 
+                    Players { command: player.page.players; anchors.verticalCenter: parent.verticalCenter; visible: !queue.visible && !keys.hasVolumeLine }
                     IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
                     Range {
                         anchors.verticalCenter: parent.verticalCenter
@@ -199,6 +204,7 @@ FocusScope {
 
         Rectangle { anchors.fill: parent; radius: Theme.radiusLarge; color: Qt.rgba(0, 0, 0, 0.28) }
         PlainText { anchors { left: parent.left; leftMargin: Theme.s5; verticalCenter: close.verticalCenter } text: qsTr("Play queue"); font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
+        Players { command: player.page.players; anchors { right: close.left; verticalCenter: close.verticalCenter } }
         IconButton { id: close; anchors { right: parent.right; top: parent.top; margins: Theme.s3 } glyph: "list-ol"; text: qsTr("Play queue"); checked: true; onClicked: player.showQueue(false) }
         RowsView {
             anchors { fill: parent; topMargin: 64; leftMargin: Theme.s2; rightMargin: Theme.s2; bottomMargin: Theme.s2 }
