@@ -92,7 +92,7 @@ FocusScope {
             // Otherwise the title bar has one.
             Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
             Column {
-                anchors { left: back.right; leftMargin: back.visible ? Theme.s4 : Theme.pageMargin - top.gap; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+                anchors { left: back.right; leftMargin: back.visible ? Theme.s2 : Theme.pageMargin - top.gap; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
 
                 PlainText {
                     width: parent.width
@@ -112,7 +112,7 @@ FocusScope {
             x: (parent.width - width) / 2
             y: gallery.isVideo ? (parent.height - height) / 2 : parent.height - height - Theme.s4 - (Theme.narrow ? 56 : 0)
             height: 64
-            spacing: Theme.s5
+            spacing: Theme.s3
             LayoutMirroring.enabled: false         // time runs the same way everywhere
 
             HoverHandler { id: overTransport }
@@ -137,7 +137,7 @@ FocusScope {
         Row {
             anchors {
                 right: parent.right
-                rightMargin: Theme.narrow ? (parent.width - width) / 2 : Theme.pageMargin - Theme.s3
+                rightMargin: Theme.narrow ? (parent.width - width) / 2 : top.gap
                 bottom: parent.bottom
                 bottomMargin: Theme.narrow ? Theme.s2 : Theme.s5
             }

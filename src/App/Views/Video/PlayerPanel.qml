@@ -65,7 +65,7 @@ FocusScope {
                 PlainText { text: panel.dataSource.subtitle + (panel.dataSource.subtitle && panel.dataSource.runtime ? " · " : "") + panel.dataSource.runtime; font: Theme.body; color: Theme.textSoft }
                 Repeater {
                     model: Theme.narrow ? [] : panel.dataSource.mediaFlags
-                    BetterImage { required property string modelData; width: 56; height: 22; source: modelData; isWhole: true }
+                    Badge { required property string modelData; source: modelData }
                 }
             }
         }
@@ -151,12 +151,13 @@ FocusScope {
             height: others.y + others.height + (isStacked ? 0 : 8)
 
             // There is no room for all buttons beside each other.
-            readonly property bool isStacked: transport.width + 2 * others.width > width
+            readonly property real behindMiddle: transport.width - play.x - play.width / 2
+            readonly property bool isStacked: 2 * (behindMiddle + others.width) > width
             Keys.onUpPressed: event => panel.goToTime(event)
 
             Row {
                 id: transport
-                anchors.horizontalCenter: parent.horizontalCenter
+                x: Math.min(parent.width / 2 + parent.behindMiddle, parent.width) - width      // "Play" stands in the middle
                 height: 64
                 spacing: Theme.narrow ? Theme.s2 : Theme.s3
 
