@@ -26,24 +26,17 @@ FocusScope {
 
     Column {
         id: summary
-        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s3 }
+        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s4 }
         spacing: Theme.s4
         visible: pane.dataSource.isSignedIn && pane.dataSource.isEnabled
 
-        Row {
+        ProgressHead {
             width: parent.width
-            spacing: Theme.s5
             visible: pane.isWaiting
-
-            ProgressRing { id: ring; value: pane.dataSource.totalUploadProgress; visible: pane.dataSource.isUploading }
-            Column {
-                anchors.verticalCenter: parent.verticalCenter
-                width: parent.width - (ring.visible ? ring.width + parent.spacing : 0)
-                spacing: Theme.s1
-
-                Line { text: pane.dataSource.uploadStatus; font: Theme.title; color: Theme.text }
-                Line { text: pane.dataSource.isUploading ? pane.dataSource.uploadTimeStatus : pane.dataSource.description; font: Theme.body; color: Theme.textSoft; visible: text }
-            }
+            value: pane.dataSource.totalUploadProgress
+            hasRing: pane.dataSource.isUploading
+            title: pane.dataSource.uploadStatus
+            text: pane.dataSource.isUploading ? pane.dataSource.uploadTimeStatus : pane.dataSource.description
         }
         Row {
             width: parent.width
@@ -56,7 +49,7 @@ FocusScope {
     }
     ActiveImage {
         id: large
-        anchors { left: parent.left; leftMargin: Theme.pageMargin; top: summary.bottom; topMargin: Theme.s5 }
+        anchors { left: parent.left; leftMargin: Theme.pageMargin; top: summary.bottom; topMargin: Theme.s6 }
         width: Math.round((parent.width - 2 * Theme.pageMargin) * 0.425)
         visible: pane.isWaiting && pane.isWide
     }
@@ -68,7 +61,7 @@ FocusScope {
             right: parent.right
             rightMargin: pane.isWide ? Theme.pageMargin - Theme.s2 : 0
             top: summary.bottom
-            topMargin: Theme.s5 - Theme.s2
+            topMargin: Theme.s6 - Theme.s2
             bottom: parent.bottom
         }
         focus: true

@@ -17,7 +17,7 @@ FocusScope {
         topPadding: Theme.s4
         margin: Theme.pageMargin - Theme.s2        // the faces stand below the heading
         itemWidth: 360
-        rowSpacing: Theme.s3
+        rowSpacing: Theme.s4
         model: pane.dataSource.friends
         onItemClicked: item => {
             const tile = people.currentTile()
@@ -28,7 +28,7 @@ FocusScope {
         delegate: ItemRow {
             required property FriendItemDataSource item
 
-            implicitHeight: 3 * line.height + Theme.s5
+            implicitHeight: 3 * line.height + Theme.s6
             round: true
             pictureHeight: 56
             glyph: "person"
