@@ -48,8 +48,11 @@ Async::Task<> PreferencesPageDataSource::TellIfUnsavedAsync() {
 
 Async::Task<> PreferencesPageDataSource::TellUnsavedAsync() {
     const auto findClosedFolder = [] {
-        for (const QString& folder : {Platform::ConfigFolder(), Platform::DataFolder()})
-            if (!QFileInfo(folder).isWritable()) return folder;
+        for (const QString& folder : {Platform::ConfigFolder(), Platform::DataFolder()}) {
+            QFileInfo place(folder);
+            while (!place.exists() && !place.isRoot()) place.setFile(place.path());  // it would be made there
+            if (!place.isWritable()) return folder;
+        }
         return QString();
     };
     const QString folder = co_await Async::RunInBackground(findClosedFolder);
