@@ -52,7 +52,7 @@ FocusScope {
         Column {
             id: column
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
-            width: Math.max(stage.side, Math.min(stage.width, stage.side > 360 && !player.dataSource.canStep ? 360 : 440))
+            width: Math.max(stage.side, Math.min(stage.width, stage.side > 360 && !player.dataSource.hasSteps ? 360 : 440))
 
             Item {
                 anchors.horizontalCenter: parent.horizontalCenter
@@ -129,7 +129,7 @@ FocusScope {
             Item {
                 id: keys
                 // Beside a small picture there is room for the volume.
-                readonly property real widthWithVolume: player.dataSource.canStep ? 640 : 520
+                readonly property real widthWithVolume: player.dataSource.hasSteps ? 640 : 520
                 readonly property bool hasVolumeLine: stage.width >= widthWithVolume
                 anchors.horizontalCenter: parent.horizontalCenter
                 width: hasVolumeLine ? Math.max(parent.width, widthWithVolume) : parent.width
@@ -155,7 +155,7 @@ FocusScope {
                     spacing: Theme.s3
 
                     Key { glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: player.dataSource.canSkipPrevious; onClicked: player.page.SkipPrevious() }
-                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.canStep && column.width >= 440; onClicked: player.page.StepBack() }
+                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.hasSteps && column.width >= 440; enabled: player.dataSource.canStep; onClicked: player.page.StepBack() }
                     ActionButton {
                         id: play
                         implicitHeight: 64
@@ -170,7 +170,7 @@ FocusScope {
                         background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: play.height / 2; tint: Theme.ink } }
                         onClicked: player.page.PlayPause()
                     }
-                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.canStep && column.width >= 440; onClicked: player.page.StepForward() }
+                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.hasSteps && column.width >= 440; enabled: player.dataSource.canStep; onClicked: player.page.StepForward() }
                     Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
                 }
                 Row {

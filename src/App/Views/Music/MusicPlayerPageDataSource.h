@@ -24,6 +24,7 @@ class MusicPlayerPageDataSource : public Tavu::PlayQueuePageDataSource {
     Q_PROPERTY(bool canRepeat READ CanRepeat NOTIFY stateChanged)
     Q_PROPERTY(bool canSetVolume READ CanSetVolume NOTIFY stateChanged)
     Q_PROPERTY(bool canSeek READ CanSeek NOTIFY stateChanged)
+    Q_PROPERTY(bool hasSteps READ HasSteps NOTIFY stateChanged)
     Q_PROPERTY(bool canStep READ CanStep NOTIFY stateChanged)
     Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY progressChanged)
     Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY progressChanged)
@@ -54,7 +55,7 @@ public:
     /// The present queue, or the same in another state. What plays is its selected item.
     void ShowQueue(Queue queue);
     void SetState(bool isPlaying, bool canSeek);
-    void SetStepping(bool canStep) { SetProperty(canStep_, canStep, &MusicPlayerPageDataSource::stateChanged); }
+    void SetStepping(bool hasSteps) { SetProperty(hasSteps_, hasSteps, &MusicPlayerPageDataSource::stateChanged); }
     void SetRepeat(TavuNet::RepeatType repeat);
     /// What comes before or after this part of a long queue could not be had. The player looks for it.
     void SetPartMissing(bool isMissing) {
@@ -86,7 +87,9 @@ public:
         return PlayQueuePageDataSource::CanShuffle() && Allows(TavuNet::PlayerControl::Shuffle);
     }
     bool CanSeek() const { return canSeek_; }
-    bool CanStep() const { return canStep_ && canSeek_; }
+    /// Also while the next song opens, when it cannot step.
+    bool HasSteps() const { return hasSteps_; }
+    bool CanStep() const { return hasSteps_ && canSeek_; }
     bool IsPartMissing() const { return isPartMissing_; }
     bool CanSkipNext() const;
     bool CanSkipPrevious() const { return CanSkipPrevious(progress_); }
@@ -145,7 +148,7 @@ private:
     std::shared_ptr<MusicPlayerItemDataSource> nowPlaying_;
     bool isPlaying_ = false;
     bool canSeek_ = false;
-    bool canStep_ = false;
+    bool hasSteps_ = false;
     TavuNet::RepeatType repeat_ = TavuNet::RepeatType::None;
     bool isPartMissing_ = false;
     Time progress_{}, duration_{};

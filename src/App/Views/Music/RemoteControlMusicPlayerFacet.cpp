@@ -104,7 +104,8 @@ void RemoteControlMusicPlayerFacet::ShowState() {
                             .controllable = isStopped ? controllableWhenStopped : playback_->Controllable(),
                             .isShuffled = timeline.shuffle.value_or(false)});
     dataSource_->SetState(playback_->IsPlaying(), !isStopped && playback_->Can(PlayerControl::SeekTo));
-    dataSource_->SetStepping(playback_->Can(PlayerControl::StepForward));
+    // While the next song opens, it can do neither.
+    if (playback_->Can(PlayerControl::SeekTo)) dataSource_->SetStepping(playback_->Can(PlayerControl::StepForward));
     if (timeline.repeat) dataSource_->SetRepeat(*timeline.repeat);
     dataSource_->SetVolume(qRound(playback_->Volume() * 100), playback_->IsMuted());
     ShowOnDesktop();
