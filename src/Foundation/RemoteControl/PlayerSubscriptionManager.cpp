@@ -21,6 +21,7 @@ constexpr auto managerTag = "PlayerSubscriptionManager";
 
 /// Players forget us after 90 seconds.
 constexpr auto renewalTime = 30s;
+constexpr auto farewellTime = 1s;
 
 QString NoLongerAvailable() { return PlayerSubscriptionManager::tr("The player is no longer available"); }
 
@@ -34,7 +35,8 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& device) {
                 // As it is now: one that has moved to another address was away for a moment in between.
-                if (device == Player() && device->IsUnavailable()) LogExceptionIfFaulted(DisconnectAsync());
+                if (device == Player() && device->IsUnavailable())
+                    LogExceptionIfFaulted(LeaveDepartedAsync(subscription_));
             });
     // The next user neither sees nor commands what the one before him has chosen.
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
@@ -79,6 +81,12 @@ Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
 Async::Task<> PlayerSubscriptionManager::DisconnectAsync(TimelineDataContainer farewell) {
     farewell_ = std::move(farewell);
     return DropAsync(subscription_, Farewell::None, NoLongerAvailable());
+}
+
+/// One that closes also tells us what goes on there, which may come a little later than the news that it has gone.
+Async::Task<> PlayerSubscriptionManager::LeaveDepartedAsync(SharedSubscription subscription) {
+    co_await clock_.DelayAsync(farewellTime, Token());
+    if (subscription_ == subscription && Player()->IsUnavailable()) co_await DisconnectAsync();
 }
 
 bool PlayerSubscriptionManager::IsGoingOnThere(MediaType type) const {

@@ -89,6 +89,7 @@ private:
 
     /// A player that does not answer forgets us by itself, and the user need not wait for that.
     enum class Farewell { Sent, None };
+    Async::Task<> LeaveDepartedAsync(SharedSubscription subscription);
     Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
     Async::Task<> LeaveAsync(Farewell farewell, QString reason = {});
     Async::Task<> SendSubscribeAsync(SharedSubscription subscription);

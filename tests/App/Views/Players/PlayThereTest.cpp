@@ -433,6 +433,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
         ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
         auto& data = PageAs<MusicPlayerPage>()->DataSource();
         ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+        player->Connections().front()->SetConnectionState(ConnectionState::Unavailable);  // as the network said before
         const QByteArray text = QByteArray("<MediaContainer disconnected='1'>") + music + "</MediaContainer>";
         const QUrl url(QStringLiteral("http://127.0.0.1:%1/:/timeline/").arg(*SelfServerPort()));
         Await(TavuHttpClient{.sendTavuHeaders = false}.SendAsync(
