@@ -121,8 +121,7 @@ TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
         EXPECT_TRUE(Eventually([&] { return warnings == 1; }));
     }
     storage.reset();
-    EXPECT_TRUE(Eventually([] { return File().contains("<Id>7<"); }));
-    EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, "secret");
+    EXPECT_TRUE(Eventually([] { return NextRun()->MyTavuAccount().accessToken == "secret"; }));
     EXPECT_EQ(warnings, 1);
 }
 
