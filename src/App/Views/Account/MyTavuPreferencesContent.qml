@@ -40,7 +40,7 @@ PreferencesContent {
             width: parent.width
             height: Math.max(face.height, names.height)
 
-            Picture { id: face; anchors.verticalCenter: parent.verticalCenter; width: 72; height: 72; source: content.account.user?.image ?? ""; glyph: "person"; radius: 36 }
+            Picture { id: face; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: 72; height: 72; source: content.account.user?.image ?? ""; glyph: "person"; radius: 36 }
             Column {
                 id: names
                 anchors { left: face.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }

@@ -64,6 +64,7 @@ SidePanel {
                     required property int index
                     text: item.header
                     checked: panel.settings.selectedIndex === index
+                    activeFocusOnTab: true             // there is no bar that leads from one to the next
                     onCheckedChanged: if (checked) revealing.restart()
                     onClicked: panel.settings.selectedIndex = index
                     Component.onCompleted: if (checked && visible) forceActiveFocus(Qt.PopupFocusReason)

@@ -268,6 +268,18 @@ TEST_F(Settings, LeadIntoTheSectionThatHasTheKeyboard) {
     EXPECT_TRUE(Shows("Made for a remote control"));
 }
 
+TEST_F(Settings, LeadFromSectionToSectionInANarrowWindow) {
+    Window().resize(500, 700);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 500; }));
+    Open(Media);
+    const auto focused = [&] { return Window().activeFocusItem()->property("text").toString().toStdString(); };
+    ASSERT_EQ(focused(), "Media");
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    ASSERT_EQ(focused(), "Interface");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Shows("Made for a remote control"));
+}
+
 TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
     Restrict(false);
     Open(MyTavu);
