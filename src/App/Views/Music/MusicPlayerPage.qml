@@ -21,8 +21,9 @@ FocusScope {
     }
     // The keyboard goes along from the button that opens it to the one that closes it, and back from wherever it is there.
     onIsQueueShownChanged: {
-        if (isQueueShown && open.activeFocus) close.forceActiveFocus(Qt.TabFocusReason)
-        else if (!isQueueShown && queue.activeFocus) open.forceActiveFocus(Qt.TabFocusReason)
+        const opener = corner.hasRoom ? cornerOpen : open
+        if (isQueueShown && (open.activeFocus || cornerOpen.activeFocus)) close.forceActiveFocus(Qt.TabFocusReason)
+        else if (!isQueueShown && queue.activeFocus) opener.forceActiveFocus(Qt.TabFocusReason)
     }
     readonly property real footHeight: stage.visible ? height - stage.y - column.y - names.y : 0
 
@@ -98,8 +99,8 @@ FocusScope {
                     IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
                     IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
                     IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
-                    Players { command: player.page.players; visible: !queue.visible && keys.hasVolumeLine }
-                    IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.showQueue(true) }
+                    Players { command: player.page.players; visible: open.visible && keys.hasVolumeLine }
+                    IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible && !corner.hasRoom; onClicked: player.showQueue(true) }
                 }
             }
             Item {
@@ -177,7 +178,7 @@ FocusScope {
                     anchors { right: parent.right; rightMargin: keys.hasVolumeLine ? 0 : -Theme.s3; verticalCenter: parent.verticalCenter }
                     spacing: keys.hasVolumeLine ? Theme.s1 : 0
 
-                    Players { command: player.page.players; anchors.verticalCenter: parent.verticalCenter; visible: !queue.visible && !keys.hasVolumeLine }
+                    Players { command: player.page.players; anchors.verticalCenter: parent.verticalCenter; visible: open.visible && !keys.hasVolumeLine }
                     IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
                     Range {
                         anchors.verticalCenter: parent.verticalCenter
@@ -196,6 +197,17 @@ FocusScope {
         }
     }
 
+    // Where the queue has them, too.
+    Row {
+        id: corner
+        anchors { right: queue.right; top: queue.top; margins: Theme.s3 }
+        visible: !player.isEmpty && !queue.visible && hasRoom
+
+        readonly property bool hasRoom: (player.width - column.width) / 2 > width + 2 * Theme.s5
+
+        Players { command: player.page.players }
+        IconButton { id: cornerOpen; glyph: "list-ol"; text: qsTr("Play queue"); onClicked: player.showQueue(true) }
+    }
     FocusScope {
         id: queue
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s2 : Theme.s5; topMargin: Theme.s2 }
