@@ -38,6 +38,7 @@ struct ServerManagerStorageTest : testing::Test {
     }
 
     const Tavu::EventManager events;
+    TavuServerManager manager;  ///< stays until the last save has read it
 
     static QByteArray File() {
         QFile file(Platform::DataFolder() + "/ServerManagerState.xml");
@@ -91,7 +92,6 @@ TEST_F(ServerManagerStorageTest, KeepsTokensWhoseKeyIsNotThereForTheSameUser) {
 }
 
 TEST_F(ServerManagerStorageTest, ForgetsWhoSignedOutWhileTheDiskWasFull) {
-    TavuServerManager manager;
     const auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     manager.SetMyTavuAccount({.accessToken = "secret", .id = 7});
@@ -109,7 +109,6 @@ TEST_F(ServerManagerStorageTest, ForgetsWhoSignedOutWhileTheDiskWasFull) {
 
 TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
     QFile::remove(Platform::ConfigFolder() + "/settings.key");
-    TavuServerManager manager;
     auto storage = Async::Make<ServerManagerStorage>(manager);
     int warnings = 0;
     QObject::connect(storage.get(), &ServerManagerStorage::userUnsaved, [&] { ++warnings; });
@@ -126,7 +125,6 @@ TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
 }
 
 TEST_F(ServerManagerStorageTest, WritesEveryChange) {
-    TavuServerManager manager;
     const auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();
@@ -136,7 +134,6 @@ TEST_F(ServerManagerStorageTest, WritesEveryChange) {
 
 TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
     const Async::TurnedClock clock;  // no pause ever ends
-    TavuServerManager manager;
     const auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();
@@ -148,7 +145,6 @@ TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
 
 TEST_F(ServerManagerStorageTest, WritesWhatHappenedJustBeforeTheEnd) {
     const Async::TurnedClock clock;  // no pause ever ends
-    TavuServerManager manager;
     auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();
