@@ -96,7 +96,7 @@ bool PlayerSubscriptionManager::IsGoingOnThere(MediaType type) const {
 
 Async::Task<> PlayerSubscriptionManager::GiveUpAsync(const TavuException& failure, QString reason) {
     const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
-    return DropAsync(subscription_, hasAnswered ? Farewell::Sent : Farewell::None, std::move(reason));
+    return DropAsync(subscription_, hasAnswered ? Farewell::Sent : Farewell::None, GetRefusalText(failure, reason));
 }
 
 /// The user may have chosen another player by the time that it is our turn.

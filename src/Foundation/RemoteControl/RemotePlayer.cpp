@@ -2,6 +2,7 @@
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Tracing/ExceptionText.h>
 
 namespace Tavu {
@@ -15,6 +16,13 @@ bool Knows(const RemotePlayer& player, PlayerProtocolCapability capability) {
 }
 
 }  // namespace
+
+QString GetRefusalText(const TavuException& failure, const QString& otherwise) {
+    const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+    return refusal && refusal->statusCode == 403
+               ? QObject::tr("It is asking who’s watching. Choose somebody there, then try again.")
+               : otherwise;
+}
 
 std::shared_ptr<RemoteControlClient> CreateRemoteControlClient(const RemotePlayer& player,
                                                                std::optional<MediaType> type) {

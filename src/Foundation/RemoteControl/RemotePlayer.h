@@ -13,6 +13,9 @@ constexpr bool IsPlaying(TavuNet::TimelineState state) {
     return state == TavuNet::TimelineState::Playing || state == TavuNet::TimelineState::Buffering;
 }
 
+/// What the user is told when a player refuses a command: how to help it where that is known, else `otherwise`.
+QString GetRefusalText(const TavuNet::TavuException& failure, const QString& otherwise);
+
 // Commands for which nobody keeps a client. A player that does not know them gets none, and neither does null.
 
 std::shared_ptr<TavuNet::RemoteControlClient> CreateRemoteControlClient(const RemotePlayer& player,

@@ -7,7 +7,6 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -79,10 +78,7 @@ Async::Task<> PlayerPickerPopup::ConnectAsync(std::shared_ptr<PlayerPickerItemDa
         try {
             co_return co_await PlayerSubscriptionManager::Current()->SubscribeAsync(player);
         } catch (const TavuException& exception) {
-            const auto* refusal = dynamic_cast<const TavuHttpException*>(&exception);
-            failure = refusal && refusal->statusCode == 403
-                          ? tr("It is asking who’s watching. Choose somebody there, then try again.")
-                          : exception.what();
+            failure = GetRefusalText(exception, exception.what());
         }
     }
     if (IsOpen()) co_await ShowSimpleDialogAsync(tr("Unable to connect to %1").arg(player->name), failure);

@@ -111,9 +111,10 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} sending {2} command: {3}", playbackTag,
                          GetInnerExceptionChainText(std::current_exception()), name, failure.what());
+        const QString reason = GetRefusalText(failure, failure.what());
         const bool isVolume = type_ != MediaType::Music && needed == Control::Volume;
-        SetFailure(isVolume ? tr("Error: failed to set volume: %1").arg(failure.what())
-                            : tr("Error: failed to send %1 command: %2").arg(name, failure.what()));
+        SetFailure(isVolume ? tr("Error: failed to set volume: %1").arg(reason)
+                            : tr("Error: failed to send %1 command: %2").arg(name, reason));
         if (lastCommandId_ == commandId) {  // the player may never name it
             lastCommandId_ = previous;
             busy_.reset();

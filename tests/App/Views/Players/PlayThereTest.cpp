@@ -377,14 +377,18 @@ TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
 }
 
 TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
-    den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
-    Await(Players().SubscribeAsync(player));
-    Play("/library/sections/1/all?type=1", 3);
-    ASSERT_TRUE(Shows("Disconnect from Den: Your video could not start"));
-    EXPECT_TRUE(IsIdle());
-    Press("No");
-    EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
-    EXPECT_EQ(Players().Player(), nullptr);
+    for (const auto& [status, reason] :
+         {std::pair(500, "Your video could not start"),
+          std::pair(403, "It is asking who’s watching. Choose somebody there, then try again.")}) {
+        den->On("/player/playback/playMedia", HttpAnswer{.status = status});
+        Await(Players().SubscribeAsync(player));
+        Play("/library/sections/1/all?type=1", 3);
+        ASSERT_TRUE(Shows(QStringLiteral("Disconnect from Den: %1").arg(reason)));
+        EXPECT_TRUE(IsIdle());
+        Press("No");
+        EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
+        EXPECT_EQ(Players().Player(), nullptr);
+    }
 }
 
 /// A film is on its way to a player that takes connections, and never answers.
