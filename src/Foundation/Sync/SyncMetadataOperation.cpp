@@ -135,6 +135,7 @@ Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> i
     Resources resources = FindImages(*item);
     for (const char* name : {"theme", "parentTheme", "grandparentTheme"})
         if (const QString path = item->GetFullPath(name); !path.isEmpty()) Add(resources, path, [&] { return path; });
+    if (item->IsVideoItem()) AddSubtitles(resources, *item);
     const bool hasFlags = server_.hasMediaFlags && (item->IsVideoItem() || item->Type() == TavuItemType::ShowDirectory);
     if (hasFlags) AddFlags(resources, *item, *item, {"studio", "contentRating"});
     if (hasFlags && item->IsVideoItem())
@@ -161,6 +162,16 @@ void SyncMetadataOperation::AddImages(Resources& resources, const TavuAddressabl
                 const auto client = TavuClient::FromServer(server_.id);
                 return client ? SafeToString(GetPhotoTranscodeUri(*client, size, PhotoFit::Within, path)) : QString();
             });
+}
+
+/// Those in a file of their own. All others come with the film.
+void SyncMetadataOperation::AddSubtitles(Resources& resources, const TavuItem& item) const {
+    for (const auto& media : item.Media())
+        for (const auto& part : media->Parts())
+            for (const auto& stream : part->Streams())
+                if (const QString path = stream->Get("key");
+                    stream->Type() == TavuStreamType::Subtitle && IsServerPath(path))
+                    Add(resources, path, [&] { return path; }, Missing::IsUsual);
 }
 
 void SyncMetadataOperation::AddFlags(Resources& resources, const TavuItem& item, const PropertyContainer& source,

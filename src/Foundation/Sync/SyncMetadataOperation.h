@@ -27,7 +27,7 @@ private:
     using Attributes = std::initializer_list<std::string_view>;
     using Nodes = std::vector<std::shared_ptr<SyncMetadataOperation>>;
 
-    /// Servers have badges for some studios and formats only.
+    /// Servers have badges for some studios and formats only, and may keep subtitles to themselves.
     enum class Missing { IsFailure, IsUsual };
     /// What a container names beside its items.
     struct Resource {
@@ -50,6 +50,7 @@ private:
     Resources FindImages(const TavuNet::TavuAddressableObject& object) const;
     void AddImages(Resources& resources, const TavuNet::TavuAddressableObject& object,
                    const TavuNet::MediaResolution& size, Attributes names) const;
+    void AddSubtitles(Resources& resources, const TavuNet::TavuItem& item) const;
     void AddFlags(Resources& resources, const TavuNet::TavuItem& item, const TavuNet::PropertyContainer& source,
                   Attributes names) const;
     /// `address` makes the address when the resource is wanted.

@@ -128,7 +128,7 @@ private:
     void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
     bool IsNews(const ServerMediaDecision& decision) const;
     void StartSubtitles();
-    Async::Task<> StartSubtitlesOfOriginalAsync(int id, std::stop_token token);
+    Async::Task<> StartSubtitlesBesideAsync(std::shared_ptr<TavuNet::TavuStream> stream, std::stop_token token);
     Async::Task<> PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token);
     static Async::Task<> StopTranscodeSessionAsync(PartPlaybackContext part);
     Async::Task<> TellWhileBufferingAsync(std::stop_token token);

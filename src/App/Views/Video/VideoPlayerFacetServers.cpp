@@ -3,6 +3,7 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/ItemQueries.h>
@@ -56,11 +57,24 @@ void VideoPlayerFacet::StartSubtitles() {
     subtitles_->Start(part.playback, part.sessionId, part.streamOffset);
     const auto stream = part.Decision().part->GetSelectedStream(TavuStreamType::Subtitle);
     if (stream && !stream->Has("index") && IsLocallySyncedItem(*part.Decision().item))
-        LogExceptionIfFaulted(StartSubtitlesOfOriginalAsync(stream->Id(), part_->Token()));
+        LogExceptionIfFaulted(StartSubtitlesBesideAsync(stream, part_->Token()));
 }
 
-/// Those in a file of their own are not taken along, but the server of the film can send them while it is there.
-Async::Task<> VideoPlayerFacet::StartSubtitlesOfOriginalAsync(int id, std::stop_token token) {
+/// Those in a file of their own, which was taken along where the server gives it away. Else it can send them while it
+/// is there.
+Async::Task<> VideoPlayerFacet::StartSubtitlesBesideAsync(std::shared_ptr<TavuStream> stream, std::stop_token token) {
+    const int id = stream->Id();
+    const auto isWanted = [this, id] {  // still
+        const auto selected = playback_->Current().Decision().part->GetSelectedStream(TavuStreamType::Subtitle);
+        return selected && selected->Id() == id;
+    };
+    if (const QString path = stream->Get("key"); IsServerPath(path)) {
+        const auto file = co_await Async::RunInBackground(
+            [path, storage = SyncStorage::Current()] { return storage->TryGetFile(path); });
+        Async::ThrowIfCanceled(token);
+        if (!isWanted()) co_return;
+        if (file) co_return player_->ShowSubtitles(*file);
+    }
     const auto copy = playback_->Current().playback->decision;
     const auto original = ExtractOriginalPath(copy->item->Address());
     const auto client = original ? TavuClient::FromServer(original->serverId) : nullptr;
@@ -72,9 +86,7 @@ Async::Task<> VideoPlayerFacet::StartSubtitlesOfOriginalAsync(int id, std::stop_
     item = co_await SelectStreamAsync(item, media, TavuStreamType::Subtitle, id, token);  // it sends what is selected
     Async::ThrowIfCanceled(token);  // the film may have ended meanwhile
     media = FindMediaWithStream(*item, TavuStreamType::Subtitle, id);
-    const auto selected = playback_->Current().Decision().part->GetSelectedStream(TavuStreamType::Subtitle);
-    const bool isWanted = selected && selected->Id() == id;  // still
-    if (!isWanted || !media || copy->partIndex >= std::ssize(media->Parts())) co_return;
+    if (!isWanted() || !media || copy->partIndex >= std::ssize(media->Parts())) co_return;
     const auto decision = std::make_shared<PartDecision>(media->Parts()[std::size_t(copy->partIndex)], copy->partIndex);
     decision->directPlay = true;
     decision->subtitles = SubtitleDecision::Sidecar;

@@ -8,6 +8,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuSession.h>
@@ -69,6 +70,18 @@ protected:
         EXPECT_TRUE(Eventually([&] { return data.IsDataLoaded() && data.Versions().size() == 2; }))
             << "one of them is here";
         return page;
+    }
+    /// From the library of this device, as without a server.
+    MoviePage& OpenCopy() {
+        Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
+        EXPECT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+        Press("Movies");
+        Press(film->GetTitle());
+        EXPECT_TRUE(Eventually([] {
+            const auto* page = dynamic_cast<MoviePage*>(PageNavigation::Current());
+            return page && page->DataSource().IsDataLoaded();
+        }));
+        return dynamic_cast<MoviePage&>(*PageNavigation::Current());
     }
     /// Where it plays from, once somebody has pressed a button for that.
     QUrl Source() {
@@ -169,18 +182,9 @@ TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
 }
 
 TEST_F(SyncedFilmTest, HasItsSubtitlesWithoutTheServer) {
-    Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
-    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
-    Press("Movies");
-    Press(film->GetTitle());
-    const MoviePage* page = nullptr;
-    ASSERT_TRUE(Eventually([&] {
-        page = dynamic_cast<MoviePage*>(PageNavigation::Current());
-        return page && page->DataSource().IsDataLoaded();
-    }));
-    page->DataSource().Subtitles()->Select(1);
-    const auto subtitles =
-        page->DataSource().Item()->Media()[0]->Parts()[0]->GetSelectedStream(TavuStreamType::Subtitle);
+    auto& copy = OpenCopy().DataSource();
+    copy.Subtitles()->Select(1);
+    const auto subtitles = copy.Item()->Media()[0]->Parts()[0]->GetSelectedStream(TavuStreamType::Subtitle);
     ASSERT_TRUE(subtitles);
     Press("Play");
     EXPECT_FALSE(Source().isEmpty());
@@ -189,6 +193,28 @@ TEST_F(SyncedFilmTest, HasItsSubtitlesWithoutTheServer) {
     auto& data = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()).DataSource();
     data.ChooseSubtitleStream(2);
     EXPECT_TRUE(Eventually([&] { return player->subtitles && player->subtitles != player->Last().subtitles; }));
+}
+
+TEST_F(SyncedFilmTest, HasAlsoTheSubtitlesThatLieBesideItWithoutTheServer) {
+    const QByteArray text = "1\n00:00:01,000 --> 00:00:09,000\nGood evening\n";
+    const QByteArray folder = GetServerPath(attic.Identifier()).toUtf8() + "/library/streams/";
+    attic.Disturb("/sync/**", [folder](HttpAnswer& answer) {
+        for (const char* place : {"4", "5"})
+            answer.body.replace(QByteArray("index=\"") + place + '"', "key=\"" + folder + place + '"');
+    });
+    attic.On("/sync/*/*/library/streams/4", HttpAnswer{.body = text});
+    attic.On("/sync/*/*/library/streams/5", HttpAnswer{.status = 404});
+    Sync();
+    EXPECT_FALSE(program->process.preferences->SyncLastSyncOperationResourceDownloadFailed()) << "it need not have all";
+    OpenCopy();
+    Press("Play");
+    EXPECT_FALSE(Source().isEmpty());
+    player->Begin(90min);
+    dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()).DataSource().ChooseSubtitleStream(2);
+    ASSERT_TRUE(Eventually([&] { return !player->subtitleFile.isEmpty(); }));
+    QFile file(player->subtitleFile);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), text);
 }
 
 TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {

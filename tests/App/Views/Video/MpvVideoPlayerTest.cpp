@@ -152,8 +152,12 @@ TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
     cinema.player->Open({.address = QUrl::fromLocalFile(file), .subtitles = 1});
     ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
     EXPECT_TRUE(Eventually(hasText));
-    cinema.player->SelectSubtitles({});
-    EXPECT_TRUE(Eventually([&] { return !hasText(); }));
+    for (int times = 0; times < 2; ++times) {
+        cinema.player->SelectSubtitles({});
+        EXPECT_TRUE(Eventually([&] { return !hasText(); }));
+        cinema.player->ShowSubtitles(text);
+        EXPECT_TRUE(Eventually(hasText));
+    }
 }
 
 TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {

@@ -75,6 +75,8 @@ public:
     void SelectAudioTrack(int index) override { track_ = index; }
     void SelectSubtitles(std::optional<int> streamIndex) override { subtitles = streamIndex; }
     std::optional<int> subtitles;  ///< chosen since it was opened
+    void ShowSubtitles(const QString& file) override { subtitleFile = file; }
+    QString subtitleFile;
 
 private:
     bool HasBegun() const { return state_ != State_::Closed && state_ != State_::Opening; }

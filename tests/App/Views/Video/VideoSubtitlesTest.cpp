@@ -32,6 +32,7 @@ public:
     int SelectedAudioTrack() const override { return -1; }
     void SelectAudioTrack(int) override {}
     void SelectSubtitles(std::optional<int>) override {}
+    void ShowSubtitles(const QString&) override {}
 
     std::chrono::milliseconds position = 60s;
 

@@ -6,6 +6,8 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QFile>
+
 #include <algorithm>
 #include <map>
 
@@ -30,6 +32,7 @@ const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
     {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
     {"sid", "no"},
+    {"sub-demuxer", "lavf"},  // others follow a list that is only called subtitles
 };
 
 std::chrono::milliseconds ToTime(const QVariant& seconds) {
@@ -202,6 +205,10 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
 void MpvVideoPlayer::SelectSubtitles(std::optional<int> streamIndex) {
     const auto track = streamIndex ? file_.subtitles.find(*streamIndex) : file_.subtitles.end();
     if (mpv_) mpv_->Set("sid", track == file_.subtitles.end() ? "no" : QByteArray::number(track->second));
+}
+
+void MpvVideoPlayer::ShowSubtitles(const QString& file) {
+    if (mpv_) mpv_->Command({"sub-add", QFile::encodeName(file), "cached"});
 }
 
 void MpvVideoPlayer::OnPictureReady(Decoder decoder) {

@@ -38,6 +38,7 @@ public:
     int SelectedAudioTrack() const override { return file_.audioTrack; }
     void SelectAudioTrack(int index) override;
     void SelectSubtitles(std::optional<int> streamIndex) override;
+    void ShowSubtitles(const QString& file) override;
 
     // For `VideoPicture`.
 

@@ -65,6 +65,8 @@ public:
     virtual void SelectAudioTrack(int index) = 0;
     /// As in the source; none for a picture without.
     virtual void SelectSubtitles(std::optional<int> streamIndex) = 0;
+    /// Those in a file of their own on this device, instead.
+    virtual void ShowSubtitles(const QString& file) = 0;
 
 signals:
     // Of one file, each at most once and in this order; `failed` may come at any time, and is the last.
