@@ -78,7 +78,7 @@ Menu {
         clip: interactive
         highlightMoveDuration: 0
         boundsBehavior: Flickable.StopAtBounds
-        ScrollBar.vertical: SlimScrollBar { inset: 0 }
+        ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
 
         // As in every list. The arrows are the menu's own.
         Keys.onPressed: event => {

@@ -32,7 +32,7 @@ Card {
         contentHeight: column.implicitHeight
         interactive: contentHeight > height
         clip: interactive
-        ScrollBar.vertical: SlimScrollBar { inset: 2 }
+        ScrollBar.vertical: SlimScrollBar { inset: 2; stays: true }
         onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
         Column {

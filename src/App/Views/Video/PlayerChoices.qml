@@ -42,7 +42,7 @@ KeyboardScroller {
     contentHeight: columns.height
     interactive: contentHeight > height
     clip: interactive
-    ScrollBar.vertical: SlimScrollBar { inset: 0 }
+    ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
 
     Column {
         id: columns
