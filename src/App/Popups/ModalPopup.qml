@@ -33,7 +33,9 @@ Popup {
         if (panel)
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
         const isAbove = isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
-        const bottom = isAbove ? parent.mapFromItem(null, dialog.buttonOriginPoint).y : room.height - margin
+        const last = room.height - margin
+        // Where there is little room above its button, it covers that.
+        const bottom = isAbove ? Math.min(last, Math.max(parent.mapFromItem(null, dialog.buttonOriginPoint).y, 320)) : last
         const height = Math.min(implicitHeight, bottom - margin)
         const wanted = isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
         const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))

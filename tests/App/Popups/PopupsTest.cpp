@@ -415,6 +415,7 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
         {"mirrored", {900, 800}, {200, 100}, BelowButton, LeftOfButton, true, {200, 100, 300, 600}},
         {"at the edge", {900, 800}, {890, 790}, BelowButton, CenterOfButton, false, {592, 192, 300, 600}},
         {"in a low window", {900, 480}, {400, 100}, BelowButton, CenterOfButton, false, {250, 48, 300, 424}},
+        {"over its button", {900, 424}, {400, 250}, AboveButton, CenterOfButton, false, {250, 48, 300, 312}},
         {"in a narrow window", {360, 640}, {400, 100}, BelowButton, CenterOfButton, false, {0, 40, 360, 600}},
     };
     for (const auto& [what, size, origin, vertical, horizontal, isMirrored, place] : cases) {
