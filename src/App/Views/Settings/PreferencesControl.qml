@@ -50,6 +50,7 @@ SidePanel {
         visible: Theme.narrow
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width + 2 * row.x
+        clearance: Theme.s7
 
         Row {
             id: row
@@ -70,6 +71,23 @@ SidePanel {
                     Component.onCompleted: if (checked && visible) forceActiveFocus(Qt.PopupFocusReason)
                 }
             }
+        }
+    }
+    // Towards further sections the row fades.
+    Rectangle {
+        id: edges
+
+        readonly property color clear: Qt.alpha(Theme.surface, 0)
+        readonly property real reach: tabs.clearance / width
+
+        anchors.fill: tabs
+        visible: tabs.visible
+        gradient: Gradient {
+            orientation: Gradient.Horizontal
+            GradientStop { position: edges.reach / 4; color: tabs.atXBeginning ? edges.clear : Theme.surface }
+            GradientStop { position: edges.reach; color: edges.clear }
+            GradientStop { position: 1 - edges.reach; color: edges.clear }
+            GradientStop { position: 1 - edges.reach / 4; color: tabs.atXEnd ? edges.clear : Theme.surface }
         }
     }
     Loader {
