@@ -27,12 +27,13 @@ QString ToFriendlyRuntimeString(milliseconds duration) {
     const qint64 allHours = time.hours().count();
     const qint64 minutes = time.minutes().count();
     const qint64 seconds = time.seconds().count();
-    if (allHours == 0 && minutes == 0) return QObject::tr("%1 sec").arg(seconds);
-    if (allHours == 0 && minutes <= 5 && seconds != 0) return QObject::tr("%1 min, %2 sec").arg(minutes).arg(seconds);
-    if (allHours == 0) return QObject::tr("%1 min").arg(minutes);
-    if (allHours < 24 && minutes == 0) return QObject::tr("%1 hour").arg(allHours);
-    if (allHours < 24) return QObject::tr("%1 hour, %2 min").arg(allHours).arg(minutes);
-    return QObject::tr("%1 day, %2 hour, %3 min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
+    if (allHours == 0 && minutes == 0) return QObject::tr("%1\u00a0sec").arg(seconds);
+    if (allHours == 0 && minutes <= 5 && seconds != 0)
+        return QObject::tr("%1\u00a0min, %2\u00a0sec").arg(minutes).arg(seconds);
+    if (allHours == 0) return QObject::tr("%1\u00a0min").arg(minutes);
+    if (allHours < 24 && minutes == 0) return QObject::tr("%1\u00a0hour").arg(allHours);
+    if (allHours < 24) return QObject::tr("%1\u00a0hour, %2\u00a0min").arg(allHours).arg(minutes);
+    return QObject::tr("%1\u00a0day, %2\u00a0hour, %3\u00a0min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
 }
 
 QString ToRuntimeString(milliseconds duration) {

@@ -14,7 +14,7 @@ class TavuItem;
 /// Durations, dates and connections in the words of tiles, pages and players.
 namespace Tavu {
 
-/// In words: "45 sec", "4 min, 30 sec", "2 hour, 5 min", "1 day, 2 hour, 3 min".
+/// In words: "45 sec", "4 min, 30 sec", "2 hour, 5 min", "1 day, 2 hour, 3 min". A line never ends inside one of them.
 QString ToFriendlyRuntimeString(std::chrono::milliseconds duration);
 /// "42:07", and "01:02:03" from an hour on.
 QString ToRuntimeString(std::chrono::milliseconds duration);

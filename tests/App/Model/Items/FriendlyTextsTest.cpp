@@ -21,7 +21,9 @@ TEST(FriendlyTexts, SayHowLongSomethingTakes) {
         {25h + 3min, "1 day, 1 hour, 3 min", "25:03:00"},
     };
     for (const auto& [duration, friendly, clock] : cases) {
-        EXPECT_EQ(ToFriendlyRuntimeString(duration), friendly);
+        const QString text = ToFriendlyRuntimeString(duration);
+        EXPECT_EQ(QString(text).replace(QChar::Nbsp, ' '), friendly);
+        EXPECT_EQ(text.count(' '), text.count(',')) << "a number stays with its unit";
         EXPECT_EQ(ToRuntimeString(duration), clock);
     }
 }
