@@ -295,16 +295,19 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
     const QString title = QObject::tr("Unable to play media");
     std::shared_ptr<TavuContainer> answer;
     QString failure;
+    std::exception_ptr cause;
     {
         const ProgressBarScope busy(&page);
         try {
             answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
         } catch (const TavuException& exception) {
-            if (IsOperationCanceledException(std::current_exception())) throw;
+            cause = std::current_exception();
+            if (IsOperationCanceledException(cause)) throw;
             failure = exception.what();
             TavuTrace::Error("[{0}] - Getting container at {1}: {2}", page.ClassName(), address, failure);
         }
     }
+    if (cause && co_await page.LeaveIfGoneAsync(cause)) co_return;
     if (answer && answer->Children().empty()) failure = QObject::tr("There is no media available for playback");
     if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayWish());
     co_await PlayMediaAsync(page, {.container = answer, .selectedItem = answer->Children().front(), .origin = origin});

@@ -56,22 +56,22 @@ Async::Task<> StreamSelector::SelectAsync(int id) {
     const auto life = page_.KeepAlive();
     const Item item = item_;
     const Media media = media_;
-    bool isAccepted = true;
+    std::exception_ptr refusal;
     {
         const ProgressBarScope busy(page_.Page());
         const auto turn = co_await selection_.Obtain();
         try {
             co_await ChooseStreamAsync(item, media, type_, id);
         } catch (const std::exception& failure) {
-            const auto exception = std::current_exception();
-            if (IsOperationCanceledException(exception)) throw;
-            TavuTrace::Error("[{0}] - {1} selecting streams: {2}", ClassName(), GetInnerExceptionChainText(exception),
+            refusal = std::current_exception();
+            if (IsOperationCanceledException(refusal)) throw;
+            TavuTrace::Error("[{0}] - {1} selecting streams: {2}", ClassName(), GetInnerExceptionChainText(refusal),
                              failure.what());
-            isAccepted = false;
         }
     }
-    if (isAccepted) co_return;
+    if (!refusal) co_return;
     Refresh();
+    if (page_.Page() && co_await page_.Page()->LeaveIfGoneAsync(refusal)) co_return;
     if (!page_.Page() || !page_.Page()->IsInPage()) co_return;
     if (IsAudio())
         co_await ShowSimpleDialogAsync(tr("Error Selecting Audio Stream"),

@@ -198,17 +198,22 @@ TEST_F(DetailsTest, LeavesWhatSomebodyElseHasDeletedWithTheNextOrder) {
     Press("Movies");
     ASSERT_TRUE(Shows("Dust Choir"));
     const auto* list = PageNavigation::Current();
-    const std::pair<const char*, const char*> orders[] = {
-        {"markAsWatched", "Dust Choir"}, {"play", "Eleven Lanterns"}, {"rate", "Brasswing"}};
+    const std::pair<QString, const char*> orders[] = {{"markAsWatched", "Dust Choir"},
+                                                      {"play", "Eleven Lanterns"},
+                                                      {"rate", "Brasswing"},
+                                                      {"trailer", "The Salt Lantern"},
+                                                      {"language", "Overwinter"}};
     for (const auto& [order, title] : orders) {
         const Item film = Find("/library/sections/1/all", title);
         auto& page = Open<MoviePage>(film);
         Await(TavuNet::ItemOperationClient(film).DeleteAsync());
-        emit Button(page, order).triggered({});
-        if (order == std::string_view("rate")) Press("Clear rating");
-        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title))) << order;
-        EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == list; })) << order;
-        EXPECT_FALSE(IsShown(title)) << order;
+        if (order == "language") page.DataSource().Audio()->Select(1);
+        else emit Button(page, order).triggered({});
+        if (order == "rate") Press("Clear rating");
+        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title))) << order.toStdString();
+        EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == list; })) << order.toStdString();
+        EXPECT_FALSE(IsShown(title)) << order.toStdString();
+        EXPECT_EQ(Dialogs::Current()->Shown(), nullptr) << order.toStdString();
     }
 }
 
