@@ -42,7 +42,6 @@ FocusScope {
         title: qsTr("Nothing is playing")
         text: qsTr("Press play on an album, an artist or a song, and it goes on while you look around.")
     }
-    Players { command: player.page.players; anchors { right: parent.right; top: parent.top; margins: Theme.s5 } visible: player.isEmpty }
 
     Item {
         id: stage
@@ -201,12 +200,12 @@ FocusScope {
     Row {
         id: corner
         anchors { right: queue.right; top: queue.top; margins: Theme.s3 }
-        visible: !player.isEmpty && !queue.visible && hasRoom
+        visible: !queue.visible && (player.isEmpty || hasRoom)
 
         readonly property bool hasRoom: (player.width - column.width) / 2 > width + 2 * Theme.s5
 
         Players { command: player.page.players }
-        IconButton { id: cornerOpen; glyph: "list-ol"; text: qsTr("Play queue"); onClicked: player.showQueue(true) }
+        IconButton { id: cornerOpen; glyph: "list-ol"; text: qsTr("Play queue"); visible: !player.isEmpty; onClicked: player.showQueue(true) }
     }
     FocusScope {
         id: queue
