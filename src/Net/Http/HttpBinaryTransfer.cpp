@@ -50,8 +50,10 @@ bool HasWrongRange(const TavuHttpResponse& response, qint64 offset) {
 }
 
 Async::Task<Response> SendAsync(TavuHttpRequest request, std::stop_token token) {
-    const TavuHttpClient client{
-        .timeout = Timeouts::HttpBinaryTransfer, .automaticDecompression = false, .userAgent = "Tavu/0.1"};
+    const TavuHttpClient client{.timeout = Timeouts::HttpBinaryTransfer,
+                                .automaticDecompression = false,
+                                .expectsLargeFile = true,
+                                .userAgent = "Tavu/0.1"};
     return client.SendAsync(request, token);
 }
 

@@ -13,10 +13,7 @@ QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& quer
     const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) ||
                           QHostAddress(url.host()).isLoopback() || !url.host().contains('.') ||
                           url.host().endsWith(".local");
-    if (!isAtHome) return systemProxyForQuery(query);
-    // That of the application, which has none. If we said "none", Qt would read the headers of each answer one byte at
-    // a time, which takes as long as everything else.
-    return {QNetworkProxy::DefaultProxy};
+    return isAtHome ? QList{QNetworkProxy(home_)} : systemProxyForQuery(query);
 }
 
 bool IsReachedDirectly(const QUrl& url) {

@@ -37,19 +37,25 @@ struct UserCookies : QNetworkCookieJar {
     const UserSession user;
 };
 
-QThreadStorage<QNetworkAccessManager*> accessManagers;
+QThreadStorage<QNetworkAccessManager*> usualManagers, managersOfLargeFiles;
 
 /// That of this thread, with its connections and cookies.
-QNetworkAccessManager& AccessManager() {
+QNetworkAccessManager& AccessManager(const TavuHttpClient& client) {
     Invariant::Assert(Async::Home::IsDeclared(), "a thread that makes requests has an event loop");
+    auto& accessManagers = client.expectsLargeFile ? managersOfLargeFiles : usualManagers;
     if (!accessManagers.hasLocalData()) {
         auto* manager = newAccessManager();
-        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // the factory refers to it
-        manager->setProxyFactory(new ProxiesForOthers);
+        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // the default
+        manager->setProxyFactory(
+            new ProxiesForOthers(client.expectsLargeFile ? QNetworkProxy::NoProxy : QNetworkProxy::DefaultProxy));
         manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // the automatic one takes all headers along
         accessManagers.setLocalData(manager);
         // Closing secure connections takes the application object.
-        if (QThread::currentThread() == qApp->thread()) qAddPostRoutine([] { accessManagers.setLocalData(nullptr); });
+        if (QThread::currentThread() == qApp->thread())
+            qAddPostRoutine([] {
+                usualManagers.setLocalData(nullptr);
+                managersOfLargeFiles.setLocalData(nullptr);
+            });
     }
     QNetworkAccessManager& manager = *accessManagers.localData();
     const auto* cookies = dynamic_cast<UserCookies*>(manager.cookieJar());
@@ -112,19 +118,19 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
     return headers;
 }
 
-NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers, Asker asker) {
+NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request, const HeaderTable& headers) {
     QNetworkRequest platform(request.url);
     platform.setPriority(request.priority);
     platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
     platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);  // see `KeepCookies`
-    if (asker != Asker::User)
+    if (client.asker != Asker::User)
         platform.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
 
     // A large upload has a socket that could encrypt.
     if (request.url.scheme() == "https" || SizeOf(request.postData) >= LargeUpload::SmallestBody)
         Platform::KeepOpenSslToTheEnd();
-    QNetworkAccessManager& manager = AccessManager();
+    QNetworkAccessManager& manager = AccessManager(client);
     if (!request.cookies.isEmpty()) manager.cookieJar()->setCookiesFromUrl(request.cookies, request.url);
     QPointer<QNetworkReply> reply;
     switch (request.method) {
@@ -161,10 +167,10 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
 }
 
 /// Unless they are for a user who has gone meanwhile.
-void KeepCookies(const QNetworkReply& reply, const UserSession& user) {
+void KeepCookies(const TavuHttpClient& client, const QNetworkReply& reply, const UserSession& user) {
     if (user.IsOver()) return;
     const auto cookies = reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
-    AccessManager().cookieJar()->setCookiesFromUrl(cookies, reply.url());
+    AccessManager(client).cookieJar()->setCookiesFromUrl(cookies, reply.url());
 }
 
 /// The account service has several hosts; to all others the same request means something else.
@@ -255,7 +261,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
             Async::ThrowIfCanceled(token);
             TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
             if (!request.isHostKnown) co_await CheckWayAsync(client.asker, sender, request.url, timeout.get_token());
-            reply = Start(request, headers, client.asker);
+            reply = Start(client, request, headers);
             if (request.postData)
                 QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
                                  [&](qint64 sent, qint64 size) {
@@ -264,7 +270,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });
             co_await HeadersAsync(reply, timeout.get_token());
-            if (client.asker == Asker::User) KeepCookies(*reply, user);
+            if (client.asker == Asker::User) KeepCookies(client, *reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
         }

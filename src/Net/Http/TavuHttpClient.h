@@ -26,6 +26,8 @@ struct TavuHttpClient {
     /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
     bool automaticDecompression = true;
     bool sendTavuHeaders = true;
+    /// Takes many megabytes with less work, and short answers with more, on connections of its own.
+    bool expectsLargeFile = false;
     /// Anybody but the user has no part in his cookies.
     Asker asker = Asker::User;
     /// How to compress the body of a POST.
