@@ -135,6 +135,23 @@ TEST_F(SettingsStoreTest, BeginsItsFileWhenThereIsRoom) {
     EXPECT_TRUE(Eventually([&] { return isTold && store.Find("", "b") == Setting(2); }));
 }
 
+TEST_F(SettingsStoreTest, ReadsItsFileWhenThereIsNoRoomForThoseBesideIt) {
+    SettingsStore(file, {}, {{{"", "identity"}, 5}}).Set("", "a", 1);
+    ASSERT_TRUE(QFile::remove(file + "-shm"));  // as from a backup
+    auto disk = std::make_optional<FullDisk>();
+    SettingsStore store(file, [](auto&) {}, {{{"", "identity"}, 6}});
+    EXPECT_TRUE(store.HasRead());
+    EXPECT_EQ(store.Find("", "identity"), Setting(5));
+    EXPECT_EQ(store.Find("", "a"), Setting(1));
+    store.Set("", "a", 2);
+    EXPECT_THROW(Await(store.SavedAsync()), std::runtime_error);
+    disk.reset();
+    Await(store.SavedAsync());
+    SettingsStore other(file);
+    EXPECT_EQ(other.Find("", "identity"), Setting(5));
+    EXPECT_EQ(other.Find("", "a"), Setting(2));
+}
+
 TEST_F(SettingsStoreTest, KeepsNoThreadFromLeaving) {
     const std::unique_ptr<QThread> thread(QThread::create([this] {
         Async::Home::Declare();

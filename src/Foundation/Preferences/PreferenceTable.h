@@ -28,6 +28,8 @@ public:
     /// Ends when the rows have what other processes saved so far.
     Async::Task<> TakenOverAsync() { return store_->TakenOverAsync(); }
 
+    /// False when there are settings on the disk, but all rows have their defaults: the file could not be read.
+    bool AreRead() const { return store_->HasRead(); }
     /// Says what could not be read. The log begins only after the preferences, which have its level.
     void LogDamage();
 

@@ -64,6 +64,9 @@ bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
 }
 
 std::optional<QString> SyncStorage::GetSyncFolder() const {
+    // They have the name by which the account service knows this device. For any other it wants nothing of what is
+    // here, and a run would delete all of it.
+    if (!preferences_.AreRead()) return std::nullopt;
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
     if (!IsThere(root, UsedSyncStorageSpace())) {  // its disk may come back
         TavuTrace::Warning("[{0}] - Unable to retrieve sync storage base folder", storageTag);

@@ -5,7 +5,7 @@
 
 #include <Async/Cancellation.h>
 
-#include <QFile>
+#include <QFileInfo>
 #include <QFileSystemWatcher>
 
 #include <fcntl.h>
@@ -15,7 +15,9 @@ namespace Platform {
 
 class SettingsFile {
 public:
-    explicit SettingsFile(const QString& file) : log(file + QStringLiteral("-wal")), database_(Open(file)) {}
+    using Use = SqliteDatabase::Use;
+    explicit SettingsFile(const QString& file, Use use = Use::Shared)
+        : log(file + QStringLiteral("-wal")), database_(Open(file, use)) {}
 
     SettingsStore::Values Read() {
         SettingsStore::Values values;
@@ -52,8 +54,8 @@ public:
     const QString log;
 
 private:
-    static SqliteDatabase Open(const QString& file) {
-        SqliteDatabase database(file);
+    static SqliteDatabase Open(const QString& file, Use use) {
+        SqliteDatabase database(file, use);
         database.Run(
             "CREATE TABLE IF NOT EXISTS setting (container TEXT, name TEXT, type INTEGER, value, "
             "PRIMARY KEY (container, name)) WITHOUT ROWID");
@@ -125,9 +127,20 @@ SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, c
             PutAside(file);
             Open(file, first);
         }
-    } catch (const SqliteException&) {
-        values_.insert(first.begin(), first.end());
+    } catch (const SqliteException& failure) {
         file_.reset();
+        if (!hasRead_ && failure.isDiskFull) ReadWithoutRoom();
+        hasRead_ = hasRead_ || QFileInfo(file).size() == 0;
+        values_.insert(first.begin(), first.end());
+    }
+}
+
+/// What is there counts also when the files beside it are missing, and there is no room for new ones.
+void SettingsStore::ReadWithoutRoom() {
+    try {
+        values_ = SettingsFile(path_, SqliteDatabase::Use::Alone).Read();
+        hasRead_ = true;
+    } catch (const SqliteException&) {  // the first failure says why
     }
 }
 
@@ -135,6 +148,7 @@ void SettingsStore::Open(const QString& file, const Values& first) {
     file_ = std::make_unique<SettingsFile>(file);
     file_->IsChanged();
     values_ = file_->Read();
+    hasRead_ = true;
     const auto isThere = [this](const auto& entry) { return values_.contains(entry.first); };
     if (!std::ranges::all_of(first, isThere)) values_ = file_->Complete(first);
 }

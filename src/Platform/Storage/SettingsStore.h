@@ -24,9 +24,9 @@ public:
 
     /// Reads the file on the calling thread. A damaged one is put aside as "….damaged", and a new one begins. Where the
     /// file cannot be opened, the process goes on without settings and leaves it alone, unless only the disk was full:
-    /// then it is opened as soon as there is room. What could not be saved is tried again with the next change, and
-    /// tells `reportFailure`, on any thread. Of the processes that bring different `first` values for what is missing,
-    /// one decides for all.
+    /// then it is read, and written as soon as there is room. What could not be saved is tried again with the next
+    /// change, and tells `reportFailure`, on any thread. Of the processes that bring different `first` values for what
+    /// is missing, one decides for all.
     explicit SettingsStore(
         const QString& file, ReportFailure reportFailure = [](const auto&) {}, const Values& first = {});
     SettingsStore(const SettingsStore&) = delete;
@@ -35,6 +35,8 @@ public:
 
     /// What was wrong with the file at the start; null for nothing.
     const std::exception_ptr& Failure() const { return failure_; }
+    /// False when the file has settings that this process could not read.
+    bool HasRead() const { return hasRead_; }
 
     /// From now on calls `changedByOthers`, on any thread, after something was taken over.
     void Follow(std::function<void()> changedByOthers);
@@ -56,6 +58,7 @@ private:
     using Edits = std::map<Place, std::optional<Setting>>;  ///< none where the value is to go
 
     void Open(const QString& file, const Values& first);
+    void ReadWithoutRoom();
     void OpenLate();
     void Watch();
     static void Apply(const Edits& edits, Values& values);
@@ -72,6 +75,7 @@ private:
     const QString path_;
     const ReportFailure reportFailure_;
     std::exception_ptr failure_;  ///< of the constructor
+    bool hasRead_ = false;
 
     // After the constructor these belong to the worker.
     std::unique_ptr<SettingsFile> file_;

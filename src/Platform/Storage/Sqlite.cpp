@@ -63,13 +63,14 @@ void UseWriteAheadLog(sqlite3* database) {
 
 void SqliteDatabase::Close::operator()(sqlite3* database) const { sqlite3_close(database); }
 
-SqliteDatabase::SqliteDatabase(const QString& file) {
+SqliteDatabase::SqliteDatabase(const QString& file, Use use) {
     const QByteArray path = QFile::encodeName(file);
     // SQLite gives its other files the same permissions. A file that is there stays closed: to close it would end the
     // locks that another thread has on it.
     if (const int created = ::open(path, O_CREAT | O_EXCL | O_CLOEXEC, 0600); created >= 0) ::close(created);
     try {
         Open(path, SQLITE_OPEN_READWRITE);
+        if (use == Use::Alone) Run("PRAGMA locking_mode=EXCLUSIVE");  // before the first look into the file
         UseWriteAheadLog(handle_.get());
         // Its other files stay for the next time: on a full disk nobody could make them, and read what is in it. With a
         // limit for its size, whatever that is, the log is emptied in the end.

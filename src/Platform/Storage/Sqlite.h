@@ -51,8 +51,13 @@ private:
 /// finds it locked waits up to five seconds. Failures are SqliteExceptions.
 class SqliteDatabase {
 public:
+    enum class Use {
+        Shared,
+        Alone,  ///< keeps everybody else out, and can be read without room on the disk for the memory that they share
+    };
+
     /// A new file is private to the user. One in a folder that nobody may write to can only be read.
-    explicit SqliteDatabase(const QString& file);
+    explicit SqliteDatabase(const QString& file, Use use = Use::Shared);
 
     SqliteStatement Prepare(const char* sql) { return {handle_.get(), sql}; }
     void Run(const char* sql) { Prepare(sql).Run(); }

@@ -140,6 +140,16 @@ TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
     }
 }
 
+TEST_F(SyncStorageTest, TouchesNothingWithoutTheSettings) {
+    process.reset();
+    const QString settings = Platform::ConfigFolder() + "/settings.db";
+    ASSERT_TRUE(QFile::rename(settings, settings + ".away") && QDir().mkdir(settings));  // nobody can open that
+    process = std::make_unique<Process>(ProcessRole::Window, TavuNet::LogIdentifier::Tavu);
+    EXPECT_FALSE(process->syncStorage->Initialized()) << "this device has another name";
+    process->End();
+    ASSERT_TRUE(QDir().rmdir(settings) && QFile::rename(settings + ".away", settings));
+}
+
 TEST_F(SyncStorageTest, TakesNoOtherDiskForItsOwnBeforeThereIsContent) {
     EXPECT_TRUE(Await(storage.DeleteAllContentAsync()));
     EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success);
