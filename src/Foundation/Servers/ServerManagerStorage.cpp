@@ -54,25 +54,37 @@ Async::Task<> ServerManagerStorage::RestoreAsync() {
 void ServerManagerStorage::FollowChanges() {
     connect(&manager_, &TavuServerManager::stateChanged, this,
             Async::Sampled(std::chrono::milliseconds(250), Async::Clock::Current(),
-                           [this] { LogExceptionIfFaulted(SaveAsync()); }));
+                           [this] { LogExceptionIfFaulted(TrySaveAsync()); }));
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
         unreadableTokens_.clear();  // they were those of the one before
         LogExceptionIfFaulted(SaveUserAsync());
     });
-    LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
+    LogExceptionIfFaulted(TrySaveAsync());  // somebody may have added a server while the file was read
     lastSave_.emplace(Token(), [this] { LogExceptionIfFaulted(SaveAsync()); });
 }
 
 /// At once, so that nobody comes back after a power cut who has signed out.
 Async::Task<> ServerManagerStorage::SaveUserAsync() {
+    if (!co_await TrySaveAsync() && manager_.MyTavuAccount().IsSignedIn()) emit userUnsaved();
+}
+
+/// False when something is missing in the file until a later save.
+Async::Task<bool> ServerManagerStorage::TrySaveAsync() {
     try {
         co_await SaveAsync();
-        if (protection_) co_return;
+        if (protection_) co_return true;
     } catch (const FileStorageException&) {
         // It is in the log.
     }
-    if (manager_.MyTavuAccount().IsSignedIn()) emit userUnsaved();
+    LogExceptionIfFaulted(SaveLaterAsync(later_.Begin()));
+    co_return false;
+}
+
+/// Nobody tells when a full disk has room again, and a power cut would take along who has signed in meanwhile.
+Async::Task<> ServerManagerStorage::SaveLaterAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(60), token);
+    LogExceptionIfFaulted(TrySaveAsync());
 }
 
 Async::Task<> ServerManagerStorage::SaveAsync() {

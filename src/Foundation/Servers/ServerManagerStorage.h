@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Async/Object.h>
+#include <Async/Scope.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/ServerManagerState.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -20,10 +21,10 @@ public:
 
     /// Gives the manager what the file has. Without a readable one it begins anew.
     Async::Task<> RestoreAsync();
-    /// From now on writes every change, the last ones when the owner lets go; only in the process with the window, and
-    /// after `RestoreAsync`.
+    /// From now on writes every change, as soon as the disk has room for it, the last ones when the owner lets go; only
+    /// in the process with the window, and after `RestoreAsync`.
     void FollowChanges();
-    /// Fails with a `FileStorageException`. What the disk has no room for now is written with the next change.
+    /// Fails with a `FileStorageException`.
     Async::Task<> SaveAsync();
 
 signals:
@@ -32,6 +33,8 @@ signals:
 
 private:
     Async::Task<> FindKeyAsync(std::stop_token token);
+    Async::Task<bool> TrySaveAsync();
+    Async::Task<> SaveLaterAsync(std::stop_token token);
     Async::Task<> SaveUserAsync();
     void Protect(TavuNet::TavuServerManagerState& state);
     void Unprotect(TavuNet::TavuServerManagerState& state);
@@ -43,6 +46,7 @@ private:
     /// Tokens whose key is not there just now. They go back into the file as they came, while the same user is there:
     /// until the next start he has no token, but he is not signed out.
     QHash<QString, QString> unreadableTokens_;
+    Async::Latest later_{Token()};
     std::optional<std::stop_callback<std::function<void()>>> lastSave_;
 };
 

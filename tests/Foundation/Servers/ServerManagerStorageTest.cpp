@@ -108,20 +108,28 @@ TEST_F(ServerManagerStorageTest, ForgetsWhoSignedOutWhileTheDiskWasFull) {
 }
 
 TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
-    QFile::remove(Platform::ConfigFolder() + "/settings.key");
-    auto storage = Async::Make<ServerManagerStorage>(manager);
-    int warnings = 0;
-    QObject::connect(storage.get(), &ServerManagerStorage::userUnsaved, [&] { ++warnings; });
-    {
-        const FullDisk disk;
-        Await(storage->RestoreAsync());
-        storage->FollowChanges();
-        manager.SetMyTavuAccount({.accessToken = "secret", .id = 7}, AccountChange::SignedIn);
-        EXPECT_TRUE(Eventually([&] { return warnings == 1; }));
+    Async::TurnedClock clock;
+    for (const bool isKilled : {false, true}) {
+        QFile::remove(Platform::ConfigFolder() + "/settings.key");
+        QFile::remove(Platform::DataFolder() + "/ServerManagerState.xml");
+        manager.SetMyTavuAccount({});
+        auto storage = Async::Make<ServerManagerStorage>(manager);
+        int warnings = 0;
+        QObject::connect(storage.get(), &ServerManagerStorage::userUnsaved, [&] { ++warnings; });
+        {
+            const FullDisk disk;
+            Await(storage->RestoreAsync());
+            storage->FollowChanges();
+            manager.SetMyTavuAccount({.accessToken = "secret", .id = 7}, AccountChange::SignedIn);
+            EXPECT_TRUE(Eventually([&] { return warnings == 1; }));
+            clock.Turn(std::chrono::minutes(2));
+        }
+        if (isKilled) clock.Turn(std::chrono::minutes(2));  // there was room for a while before
+        else storage.reset();
+        EXPECT_TRUE(Eventually([] { return File().contains("<AccessToken>protected:"); })) << isKilled;
+        EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, "secret");
+        EXPECT_EQ(warnings, 1);
     }
-    storage.reset();
-    EXPECT_TRUE(Eventually([] { return NextRun()->MyTavuAccount().accessToken == "secret"; }));
-    EXPECT_EQ(warnings, 1);
 }
 
 TEST_F(ServerManagerStorageTest, WritesEveryChange) {
