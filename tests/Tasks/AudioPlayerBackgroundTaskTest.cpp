@@ -478,13 +478,23 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     breakTrack(2);
     breakTrack(3);
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
-    EXPECT_TRUE(Eventually([&] { return WasTold("MediaFailed"); }));
-    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; }));
+    const auto isExplained = [&] {
+        const News explanation("MediaFailed", "The song failed to play\n\nIts file isn’t there any more");
+        return std::ranges::count(news, explanation) == 1 && window->Player().State() == State::Closed;
+    };
+    EXPECT_TRUE(Eventually(isExplained));
 
     const auto last = tracks.size() - 1;
     breakTrack(last);
     EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, last)));
     EXPECT_TRUE(Plays(*tracks[last], State::Stopped)) << "there the music ends";
+
+    auto alone = Define(*queue, last);
+    alone.isLocalPlayQueue = true;
+    alone.multiSelectedItems = {tracks[last]->Address()};
+    news.clear();
+    EXPECT_TRUE(Send("PlaylistPlay", alone));
+    EXPECT_TRUE(Eventually(isExplained)) << "else nobody would know why there is no music";
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindSongsThatWereDeleted) {

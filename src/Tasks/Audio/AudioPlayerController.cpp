@@ -9,6 +9,7 @@
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Http/HttpStatus.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Http/TavuHttpResponse.h>
@@ -563,7 +564,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});
     TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
                      track.Title(), position.count(), playable->source);
-    player_.Open(playable->source, position);
+    source_ = playable->source;
+    player_.Open(source_, position);
     // The entries of a queue that only this device has are numbered by the window.
     if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
@@ -625,7 +627,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
                            timesFailed_ < std::ssize(playlist_->Playlist()) &&
                            co_await IsDeletedAsync(current_->item, token);
     if (!playlist_ || (timesFailed_ >= MostFailures && !isDeleted))
-        co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
+        co_return co_await ExplainFailureAsync(message, token);
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
@@ -634,8 +636,15 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
+    const bool isAlone = playlist_->Playlist().size() == 1;
     if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) co_await PlayTrackAsync(*next, 0ms);
+    else if (isAlone) co_await ExplainFailureAsync(message, token);
     else player_.Stop();
+}
+
+Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
+    if (co_await GetStatusOfFileAsync(source_, token) == 404) message = tr("Its file isn’t there any more");
+    Fail("MediaFailed", tr("The song failed to play\n\n%1").arg(message));
 }
 
 // The desktop.

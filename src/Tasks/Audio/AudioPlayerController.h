@@ -90,6 +90,7 @@ private:
     void OnStatusChanged();
     void OnPositionChanged();
     Async::Task<> OnFailedAsync(QString message);
+    Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
     void ShowOnDesktop();
     Async::Task<> BringArtAsync(QString address, TavuNet::TavuClient::Pointer client, std::stop_token token);
 
@@ -103,6 +104,7 @@ private:
     Playlist playlist_;
     std::optional<Definition> wanted_;  ///< is to be played, and not here yet; nor later on, when that failed
     CurrentTrack current_;              ///< that which plays, or is to
+    QUrl source_;                       ///< of the last one that was opened
     std::optional<Track> prepared_;     ///< which comes next
     bool isPreparing_ = false;
     int timesFailed_ = 0;      ///< tracks in a row

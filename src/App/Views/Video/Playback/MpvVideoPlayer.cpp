@@ -1,8 +1,7 @@
 #include "MpvVideoPlayer.h"
 
+#include <Net/Http/HttpStatus.h>
 #include <Net/Http/Proxies.h>
-#include <Net/Http/TavuHttpClient.h>
-#include <Net/Http/TavuHttpResponse.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -433,13 +432,7 @@ Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, KnownMediaFou
     // The pieces of a list are what the server has made for us, so they did not arrive.
     if (error != FileNotFound && Platform::Mpv::IsList(address))
         co_return Fail(MediaFoundationError(InternetConnectionAborted));
-    int status = 0;
-    try {
-        const TavuNet::TavuHttpClient client{.sendTavuHeaders = false, .followRedirects = false};
-        status = (co_await client.SendAsync({.url = address, .rangeBegin = 0, .rangeEnd = 0}, token))->StatusCode();
-    } catch (const TavuNet::TavuException&) {  // nobody answers
-        Async::ThrowIfCanceled(token);
-    }
+    const int status = co_await TavuNet::GetStatusOfFileAsync(address, token);
     TavuTrace::Error("[{0}] - Could not play {1}: status {2}", mpvTag, address, status);
     if (status == 0) Fail(MediaFoundationError(ServerNotFound));
     else if (status == 404) Fail(MediaFoundationError(FileNotFound));
