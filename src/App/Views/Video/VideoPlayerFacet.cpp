@@ -468,7 +468,7 @@ QString VideoPlayerFacet::GetReason(const MediaFoundationError& error) const {
 void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error, QString reason) {
     if (reason.isEmpty()) reason = GetReason(error);
     const Data data = GetData();
-    data->SetVideoPlayerStatus(error.Message());
+    data->SetVideoPlayerStatus(reason);  // controllers show it
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
     data->SetModelessMessage(
         Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("The video failed to play\n\n%1").arg(reason)));

@@ -222,6 +222,7 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D001A");
     ASSERT_TRUE(Eventually(hasFailed));
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file isn’t there any more");
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status, "Its file isn’t there any more");
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
