@@ -84,6 +84,15 @@ Async::Task<> SelectItemAsync(Container queue, Item item, std::stop_token token)
         co_await GetDocumentOfAsync(item, item->Address(), token);  // fails when it has gone
 }
 
+/// Servers make an empty queue of what has been deleted. Fails then, so that the user hears that it has gone.
+Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters wish, std::stop_token token) {
+    if (wish.playlist) {
+        co_await LoadPlaylistAsync(wish.playlist, token);
+    } else if (const auto& listed = wish.container->Children(); !listed.empty()) {
+        co_await GetDocumentOfAsync(listed.front(), listed.front()->Address(), token);
+    }
+}
+
 /// What was taken along is played from here, whatever its server could do.
 bool LivesOnServer(const CreatePlayQueueParameters& wish) {
     const auto& items = wish.container->Children();
@@ -267,6 +276,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     }
     // He has watched it all.
     if (type && std::exchange(wish.unwatched, false)) co_return co_await CreateAsync(wish, token);
+    if (queue && !origin.isLocal) co_await ExpectSourceAsync(wish, token);
     throw TavuException(tr("The Play Queue does not contain any media"));
 }
 

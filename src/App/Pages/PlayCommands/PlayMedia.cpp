@@ -161,6 +161,8 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         TavuTrace::Error("[{0}] - {1} creating a new play queue: {2}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure);
     }
+    if (wish.playlist && IsNotFound(cause))
+        std::rethrow_exception(cause);  // not the page has gone, but its popup's list
     if (co_await page.LeaveIfGoneAsync(cause) || !page.IsInPage()) co_return nullptr;
     TestServerOf(wish.container ? wish.container->Client() : nullptr, page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);

@@ -383,13 +383,23 @@ Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffl
     const auto wish = UntilNextPlayWish();
     co_await ObtainEditTurnAsync(*queue_, Token());
     if (!Page() || wish.stop_requested()) co_return;
-    const bool isPlaying = co_await PlayNewPlayQueueAsync(*Page(), {.container = queue_->GetContainer(),
-                                                                    .selectedItem = first,
-                                                                    .origin = queueOrigin,
-                                                                    .queueType = queue_->Type(),
-                                                                    .shuffle = shuffle,
-                                                                    .playlist = queue_->GetOrigin().sourcePlaylist});
-    if (isPlaying) emit finished();
+    std::exception_ptr failure;
+    try {
+        const bool isPlaying =
+            co_await PlayNewPlayQueueAsync(*Page(), {.container = queue_->GetContainer(),
+                                                     .selectedItem = first,
+                                                     .origin = queueOrigin,
+                                                     .queueType = queue_->Type(),
+                                                     .shuffle = shuffle,
+                                                     .playlist = queue_->GetOrigin().sourcePlaylist});
+        if (isPlaying) emit finished();
+        co_return;
+    } catch (const TavuException&) {
+        failure = std::current_exception();
+        if (!IsNotFound(failure)) throw;
+    }
+    co_await RefreshStateAsync(Token());  // goes no further when it is the playlist that has gone
+    std::rethrow_exception(failure);
 }
 
 }  // namespace Tavu

@@ -217,6 +217,19 @@ TEST_F(DetailsTest, LeavesWhatSomebodyElseHasDeletedWithTheNextOrder) {
     }
 }
 
+TEST_F(DetailsTest, LeavesAnAlbumThatSomebodyElseHasDeletedInsteadOfPlayingIt) {
+    const auto* home = PageNavigation::Current();
+    for (const auto& [order, title] : {std::pair("Play all", "Salt Hymns"), {"Shuffle", "Night Bus"}}) {
+        const Item album = Find("/library/sections/3/all?type=9", title);
+        Open<AlbumPage>(album);
+        Await(TavuNet::ItemOperationClient(album).DeleteAsync());
+        Press(order);
+        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title))) << order;
+        EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == home; })) << order;
+        EXPECT_EQ(Dialogs::Current()->Shown(), nullptr) << order;
+    }
+}
+
 TEST_F(DetailsTest, PlaysNothingThatSomebodyElseHasDeleted) {
     Press("Movies");
     Press("Browse");

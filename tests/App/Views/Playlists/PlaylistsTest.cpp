@@ -223,6 +223,22 @@ TEST_F(PlaylistsTest, ThePageLosesOneThatAnotherDeviceHasDeleted) {
     EXPECT_FALSE(page.IsPopupOpen());
 }
 
+TEST_F(PlaylistsTest, AnOpenOneIsLeftWhenItIsPlayedAfterAnotherDeviceHasDeletedIt) {
+    const auto& page = OpenPlaylists();
+    for (const auto& [title, command] : {std::pair("Long winter", "Coldwater Signal"), {"Rainy Sundays", "Shuffle"}}) {
+        const auto& lists = page.DataSource().VideoPlaylists();
+        const auto tile = std::ranges::find(lists, QString(title), [](const auto& each) { return each->Title(); });
+        const int id = (*tile)->Item()->MetadataId().value();
+        Press(title);
+        ASSERT_TRUE(Shows(command));
+        Await(PlayQueueClient(TavuClient::FromPrimaryServer()).DeletePlaylistAsync(id, {}));
+        Press(command);
+        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title)));
+        EXPECT_TRUE(Eventually([&] { return !page.IsPopupOpen() && !IsShown(title); })) << title;
+        EXPECT_FALSE(IsShown("OK")) << "no dialog";
+    }
+}
+
 TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
     auto& page = OpenPlaylists();
     TakeFinishedPicture("playlists");
