@@ -1,6 +1,7 @@
 #include "RemoteControlMusicPlayerFacet.h"
 
 #include <App/Pages/PageBase.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Players/HandOver.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -69,11 +70,14 @@ void RemoteControlMusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (!oldPlayer || newPlayer || !page || !page->IsInPage() || AppLifetimeStatus::Current()->IsSuspending()) return;
     const auto queue = dataSource_->CurrentQueue();
-    if (queue && wasPlaying)
+    if (queue && wasPlaying) {
         LogExceptionIfFaulted(GoOnHereAsync(
             *page, oldPlayer, {.queue = queue, .viewOffset = dataSource_->NowPlayingProgress()}, deferral));
-    else if (page->IsMusicPlayerPage() && page->IsRemoteControlPage())
+    } else if (page->IsMusicPlayerPage() && page->IsRemoteControlPage()) {
+        if (!PlayerSubscriptionManager::Current()->ReasonOfLoss().isEmpty())
+            Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
         page->GoBack();  // its buttons would reach nobody
+    }
 }
 
 // What the player tells.

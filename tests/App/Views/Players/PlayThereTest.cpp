@@ -456,6 +456,24 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
 }
 
+TEST_F(PlayThereTest, PausedMusicIsLeftWithAWordWhenThePlayerGoes) {
+    for (const bool isWish : {true, false}) {
+        Await(Players().SubscribeAsync(player));
+        Play(AlbumOf("Night Bus"), 0);
+        ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+        auto& data = PageAs<MusicPlayerPage>()->DataSource();
+        ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+        ASSERT_TRUE(IsIdle());
+        Press("Pause");
+        ASSERT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+        if (isWish) den->Disturb("/player/timeline/unsubscribe", [](HttpAnswer& answer) { answer.status = 500; });
+        Await(isWish ? Players().UnsubscribeAsync() : Players().DisconnectAsync());
+        EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+        if (isWish) EXPECT_FALSE(IsShown("Disconnected from Den")) << "he knows";
+        else EXPECT_TRUE(Shows("Disconnected from Den"));
+    }
+}
+
 TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
