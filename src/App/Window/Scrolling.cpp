@@ -25,6 +25,21 @@ struct Axis {
 constexpr Axis horizontal{1, "contentX", "originX", "contentWidth", "width", "leftMargin", "rightMargin"};
 constexpr Axis vertical{2, "contentY", "originY", "contentHeight", "height", "topMargin", "bottomMargin"};
 
+bool IsKeyboardScroller(const QQuickItem& view) {
+    return view.metaObject()->indexOfMethod("scrollBy(double,bool)") >= 0;
+}
+
+/// A row that is not on a page which scrolls up and down itself.
+bool IsRowAlone(const QQuickItem& view) {
+    const auto isRow = [](const QQuickItem& item) {
+        return item.property("flickableDirection").toInt() == horizontal.flickableDirection;
+    };
+    if (!IsKeyboardScroller(view) || !isRow(view)) return false;
+    for (const QQuickItem* around = view.parentItem(); around; around = around->parentItem())
+        if (around->inherits("QQuickFlickable") && !isRow(*around)) return false;
+    return true;
+}
+
 /// False when there is no way further.
 bool Scroll(QQuickItem& view, const Axis& axis, qreal distance, bool isSmooth) {
     const auto get = [&](const char* name) { return view.property(name).toReal(); };
@@ -33,7 +48,7 @@ bool Scroll(QQuickItem& view, const Axis& axis, qreal distance, bool isSmooth) {
         direction == (horizontal.flickableDirection + vertical.flickableDirection - axis.flickableDirection);
     if (distance == 0 || isOtherWay || !view.property("interactive").toBool()) return false;
 
-    if (view.metaObject()->indexOfMethod("scrollBy(double,bool)") >= 0) {  // a KeyboardScroller
+    if (IsKeyboardScroller(view)) {
         bool hasMoved = false;
         QMetaObject::invokeMethod(&view, "scrollBy", Q_RETURN_ARG(bool, hasMoved), Q_ARG(double, distance),
                                   Q_ARG(bool, isSmooth));
@@ -87,6 +102,11 @@ bool HandleWheel(QObject& receiver, QWheelEvent& event) {
     const bool isSmooth = !isTouchpad && std::max(std::abs(angle.x()), std::abs(angle.y())) >= notch;
     // A finger never moves quite straight.
     const bool isSideways = std::abs(way.x()) > std::abs(way.y());
+    if (!isSideways && !isTouchpad && IsRowAlone(view)) {  // most wheels turn one way only
+        const qreal onward = QGuiApplication::isRightToLeft() ? way.y() : -way.y();
+        event.setAccepted(Scroll(view, horizontal, onward, isSmooth));
+        return true;
+    }
     event.setAccepted(isSideways ? Scroll(view, horizontal, -way.x(), isSmooth)
                                  : Scroll(view, vertical, -way.y(), isSmooth));
     return true;

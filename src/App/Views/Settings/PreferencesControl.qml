@@ -51,6 +51,7 @@ SidePanel {
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width + 2 * row.x
         clearance: Theme.s7
+        onLastChanged: revealing.restart()             // there is another width for them
 
         Row {
             id: row

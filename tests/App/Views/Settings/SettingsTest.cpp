@@ -280,6 +280,34 @@ TEST_F(Settings, LeadFromSectionToSectionInANarrowWindow) {
     EXPECT_TRUE(Shows("Made for a remote control"));
 }
 
+TEST_F(Settings, KeepTheChosenSectionInSightWhenTheWindowBecomesNarrow) {
+    Open(Advanced);
+    const auto place = [&](const char* text) {
+        for (const auto* item : FindItems<QQuickItem>(*Window().contentItem()))
+            if (item->isVisible() && item->inherits("QQuickTabButton") && item->property("text") == text)
+                return item->mapRectToScene(item->boundingRect());
+        return QRectF();
+    };
+    const auto isInSight = [&](const char* text) {
+        return Eventually([&] {
+            const QRectF tab = place(text);
+            return !tab.isEmpty() && tab.left() >= 0 && tab.right() <= Window().width();
+        });
+    };
+    for (const int width : {560, 360}) {
+        Window().resize(width, 700);
+        ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == width; }));
+        EXPECT_TRUE(isInSight("Advanced")) << width;
+    }
+    // An ordinary wheel turns up and down only.
+    for (const auto& [angle, end] : {std::pair(12000, "General"), std::pair(-12000, "Advanced")}) {
+        const QPointF middle(180, place("Advanced").center().y());
+        QWheelEvent wheel(middle, Window().mapToGlobal(middle), {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&Window(), &wheel);
+        EXPECT_TRUE(isInSight(end)) << end;
+    }
+}
+
 TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
     Restrict(false);
     Open(MyTavu);
