@@ -285,8 +285,11 @@ TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
         QTest::touchEvent(window, finger.get()).press(0, place);
         QTest::touchEvent(window, finger.get()).release(0, place);
     };
+    auto* const hints = QGuiApplication::styleHints();
+    const auto reset = qScopeGuard([hints] { hints->setMouseDoubleClickInterval(-1); });
     const QPoint outside = button->mapToScene({10, 10}).toPoint();
     for (const std::function<void(QPoint)>& press : {std::function<void(QPoint)>(click), {tap}}) {
+        hints->setMouseDoubleClickInterval(60'000);  // touches have the time of a busy machine
         const int clicks = button->property("clicks").toInt();
         press(outside);
         EXPECT_EQ(button->property("clicks"), clicks + 1);
@@ -298,8 +301,7 @@ TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
         press(outside);
         EXPECT_TRUE(popup->IsOpen());
 
-        time += 1000;
-        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        hints->setMouseDoubleClickInterval(0);
         press(outside);
         EXPECT_FALSE(popup->IsOpen()) << "that was meant";
         EXPECT_TRUE(IsPageFree());

@@ -5,6 +5,7 @@
 #include <App/Window/InputMode.h>
 #include <App/Window/Scrolling.h>
 #include <App/Window/Shortcuts.h>
+#include <Async/Clock.h>
 
 #include <QJSValue>
 #include <QQmlEngine>
@@ -181,13 +182,13 @@ void PageFocus::TakeKeyboard() {
 
 /// Rows that come make a frame, too. At the first, everything has its place, and nobody has seen it yet.
 void PageFocus::Wait() {
-    waiting_.start();
+    end_ = Async::Clock::Current().Uptime() + patience;
     if (!frames_) frames_ = connect(host_.window(), &QQuickWindow::afterAnimating, this, &PageFocus::Try);
     host_.window()->update();
 }
 
 void PageFocus::Try() {
-    const bool isOver = waiting_.hasExpired(patience.count());
+    const bool isOver = Async::Clock::Current().Uptime() > end_;
     if (isOver) back_.reset();
     const bool isAtHome = !IsLeftToUs() || (back_ ? Restore() : FocusFirstTile());
     const bool isFulfilled = !wish_ || Fulfil();

@@ -4,7 +4,6 @@
 #include <App/Pages/ItemPath.h>
 #include <App/Pages/PageDataSource.h>
 
-#include <QElapsedTimer>
 #include <QPersistentModelIndex>
 #include <QPointer>
 #include <QQuickItem>
@@ -77,7 +76,7 @@ private:
     std::optional<Wish> wish_;                     ///< until it is fulfilled
     QPointer<QQuickItem> initial_;                 ///< what has the focus by the page's own wish
     QPointer<Command> command_;                    ///< whose button has the keyboard, or had it before a popup
-    QElapsedTimer waiting_;
+    std::chrono::milliseconds end_{};              ///< of its patience
     QMetaObject::Connection frames_;
 };
 

@@ -65,7 +65,8 @@ void RemoteControlMusicPlayerFacet::FollowPlayer() {
 void RemoteControlMusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
                                                             const EventManager::Player& newPlayer,
                                                             const Async::Deferral& deferral) {
-    const bool wasPlaying = IsPlaying();
+    // Between two songs only the player itself knows that it goes on.
+    const bool wasPlaying = IsPlaying() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music);
     FollowPlayer();
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (!oldPlayer || newPlayer || !page || !page->IsInPage() || AppLifetimeStatus::Current()->IsSuspending()) return;

@@ -431,12 +431,17 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
 
 TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     program->clock.Stop();  // a player that answers late would be left
-    const auto sayGoodbye = [&](const char* music) {
+    const auto sayGoodbye = [&](const QString& album, const char* music) {
         Await(Players().SubscribeAsync(player));
-        Play(AlbumOf("Night Bus"), 0);
+        Play(AlbumOf(album), 0);
         ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
         auto& data = PageAs<MusicPlayerPage>()->DataSource();
-        ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+        ASSERT_TRUE(Eventually([&] {
+            const auto last = Players().LastTimeline();
+            const auto song = data.NowPlayingItem();
+            return song && song->Get("parentTitle") == album && last && last->GetTimeline(MediaType::Music) &&
+                   last->GetTimeline(MediaType::Music)->key == song->Address() && data.IsPlaying();
+        }));
         player->Connections().front()->SetConnectionState(ConnectionState::Unavailable);  // as the network said before
         const QByteArray text = QByteArray("<MediaContainer disconnected='1'>") + music + "</MediaContainer>";
         const QUrl url(QStringLiteral("http://127.0.0.1:%1/:/timeline/").arg(*SelfServerPort()));
@@ -446,11 +451,11 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
              .headers = {{"X-Tavu-Client-Identifier", player->id.toUtf8()}},
              .postData = ToDevice(text)}));
     };
-    sayGoodbye("");
+    sayGoodbye("Night Bus", "");
     ASSERT_TRUE(Shows("Would you like to play the music on this device?"));
     Press("No");
     ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
-    sayGoodbye("<Timeline type='music' state='playing' continuing='1'/>");
+    sayGoodbye("Salt Hymns", "<Timeline type='music' state='playing' continuing='1'/>");
     EXPECT_TRUE(Shows("Disconnected from Den. What plays there goes on."));
     EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));

@@ -326,8 +326,8 @@ TEST_F(MpvVideoPlayerTest, TakesMissingFirstPiecesForAFailure) {
     server.Disturb("/video/:/transcode/universal/session/*/base/0.ts", [](HttpAnswer& answer) { answer.status = 503; });
     Cinema cinema;
     cinema.player->Open({.address = server.Url(conversion), .startPosition = 754s});
-    ASSERT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
-    EXPECT_EQ(MediaFoundationError(cinema.events.first()).KnownError(),
+    ASSERT_FALSE(cinema.Told("ended"));
+    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
               KnownMediaFoundationError::InternetConnectionAborted);
 }
 

@@ -344,7 +344,8 @@ void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
 
 /// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps.
 bool MpvVideoPlayer::IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const {
-    const auto silence = Async::Clock::Current().Uptime() - toldAt_;  // this thread may have been busy
+    // This thread may have been busy while the film went on.
+    const auto silence = phase_ == Phase::Opening ? 0ms : Async::Clock::Current().Uptime() - toldAt_;
     return std::chrono::abs(end - begin) > shortestGap + silence && Platform::Mpv::IsList(file_.source.address);
 }
 
