@@ -4,6 +4,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Platform/Storage/Folders.h>
 
+#include <QDir>
 #include <QSysInfo>
 #include <QUuid>
 
@@ -26,6 +27,15 @@ QString DefaultDeviceName() {
     return QStringLiteral("%1's %2").arg(qEnvironmentVariable("USER", "Tavu"), device);
 }
 
+/// A device that has lost its settings keeps its name, which its synced media have: for a new one they would be
+/// deleted.
+QString DefaultDeviceUuid() {
+    const QDir synced(Platform::DataFolder() + "/SyncStorage/sync");
+    for (const QString& name : synced.entryList(QDir::Dirs | QDir::NoSymLinks, QDir::Time))
+        if (!QUuid(name).isNull()) return name;
+    return QUuid::createUuid().toString(QUuid::WithoutBraces);
+}
+
 void LogFailure(const std::exception_ptr& failure) {
     TavuNet::TavuTrace::Error("[{0}] - {1} saving preferences: {2}", "Preferences",
                               TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
@@ -36,7 +46,7 @@ void LogFailure(const std::exception_ptr& failure) {
 Preferences::Preferences(const TavuNet::MediaResolution& screen)
     : screen_(screen),
       file_(Platform::ConfigFolder() + "/settings.db", LogFailure,
-            {{{deviceContainer, DeviceUuid.key}, QUuid::createUuid().toString(QUuid::WithoutBraces)}}) {
+            {{{deviceContainer, DeviceUuid.key}, DefaultDeviceUuid()}}) {
     Open(file_);
     const auto together = Together();
     if (DeviceName().isEmpty()) Write(DeviceName, DefaultDeviceName());

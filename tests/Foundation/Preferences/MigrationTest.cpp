@@ -15,6 +15,7 @@ struct MigrationTest : testing::Test {
 
     /// Starts `version` on what an earlier one left, and tells what is there afterwards.
     Rows Migrate(const Rows& old, QVersionNumber version = Preferences::Version()) {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // the last ones still read the file
         const QString file = Platform::ConfigFolder() + "/settings.db";
         QFile::remove(file);
         {

@@ -44,9 +44,10 @@ struct PreferencesTest : testing::Test {
     }
 
     /// The next process finds what this one has left.
-    void Restart() {
+    void Restart(const std::function<void()>& meanwhile = [] {}) {
         preferences.reset();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        meanwhile();
         preferences = MakePreferences();
     }
 
@@ -237,6 +238,11 @@ TEST_F(PreferencesTest, KnowTheDevice) {
     EXPECT_GT(preferences->GetNextRemoteControlCommandId(), last + 250);
     EXPECT_EQ(preferences->DeviceUuid(), uuid);
     EXPECT_EQ(preferences->DeviceName(), "Attic");
+
+    QDir(Platform::DataFolder()).mkpath("SyncStorage/sync/" + uuid + "/attic");
+    Restart([] { QFile::remove(Platform::ConfigFolder() + "/settings.db"); });
+    EXPECT_NE(preferences->DeviceName(), "Attic");
+    EXPECT_EQ(preferences->DeviceUuid(), uuid) << "by which the account service knows what was synced";
 }
 
 TEST_F(PreferencesTest, RememberTheQueueOfEachKindOfMedia) {
