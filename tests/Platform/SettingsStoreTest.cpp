@@ -135,6 +135,19 @@ TEST_F(SettingsStoreTest, BeginsItsFileWhenThereIsRoom) {
     EXPECT_TRUE(Eventually([&] { return isTold && store.Find("", "b") == Setting(2); }));
 }
 
+TEST_F(SettingsStoreTest, SavesByItselfWhenThereIsRoomAgain) {
+    Async::TurnedClock clock;
+    Platform::WriteWholeFile(file, QByteArray(5000, 'x'));  // a damaged one
+    auto disk = std::make_optional<FullDisk>();
+    std::atomic<int> failures = 0;
+    SettingsStore store(file, [&](auto&) { ++failures; });
+    store.Set("", "a", 1);
+    ASSERT_TRUE(Eventually([&] { return failures == 1; }));
+    disk.reset();
+    clock.Turn(std::chrono::seconds(60));
+    EXPECT_TRUE(Eventually([&] { return SettingsStore(file).Find("", "a") == Setting(1); }));
+}
+
 TEST_F(SettingsStoreTest, ReadsItsFileWhenThereIsNoRoomForThoseBesideIt) {
     SettingsStore(file, {}, {{{"", "identity"}, 5}}).Set("", "a", 1);
     ASSERT_TRUE(QFile::remove(file + "-shm"));  // as from a backup

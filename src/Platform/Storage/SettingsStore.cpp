@@ -3,7 +3,7 @@
 #include "FileLock.h"
 #include "Sqlite.h"
 
-#include <Async/Cancellation.h>
+#include <Async/Clock.h>
 
 #include <QFileInfo>
 #include <QFileSystemWatcher>
@@ -111,6 +111,12 @@ Async::Task<> WatchAsync(QString file, std::function<void()> look, std::stop_tok
     }
 }
 
+/// Nobody tells when a full disk has room again.
+Async::Task<> RunLaterAsync(std::function<void()> work, std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(60), token);
+    work();
+}
+
 }  // namespace
 
 SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)
@@ -129,7 +135,8 @@ SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, c
         }
     } catch (const SqliteException& failure) {
         file_.reset();
-        if (!hasRead_ && failure.isDiskFull) ReadWithoutRoom();
+        isRoomMissing_ = failure.isDiskFull;
+        if (!hasRead_ && isRoomMissing_) ReadWithoutRoom();
         hasRead_ = hasRead_ || QFileInfo(file).size() == 0;
         values_.insert(first.begin(), first.end());
     }
@@ -155,11 +162,7 @@ void SettingsStore::Open(const QString& file, const Values& first) {
 
 /// For a disk that was full at the start.
 void SettingsStore::OpenLate() {
-    try {
-        std::rethrow_exception(failure_);
-    } catch (const SqliteException& failure) {
-        if (!failure.isDiskFull) throw;
-    }
+    if (!isRoomMissing_) std::rethrow_exception(failure_);
     const FileLock turn(path_ + QStringLiteral(".lock"), std::chrono::seconds(5));
     auto file = std::make_unique<SettingsFile>(path_);
     Values values;
@@ -241,8 +244,16 @@ void SettingsStore::Save() {
         if (!file_) OpenLate();
         file_->Write(edits);
     } catch (...) {
-        const auto change = Begin();
-        unsaved_.merge(edits);  // for the next time, unless there are newer ones
+        {
+            const auto change = Begin();
+            unsaved_.merge(edits);  // for the next time, unless there are newer ones
+        }
+        const auto tryAgain = [this] {
+            isTryComing_ = false;
+            RunOnWorker(&SettingsStore::Save);
+        };
+        if ((file_ || isRoomMissing_) && !std::exchange(isTryComing_, true))
+            static_cast<void>(RunLaterAsync(tryAgain, worker_.Token()));
         throw;
     }
 }

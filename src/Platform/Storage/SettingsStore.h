@@ -25,8 +25,8 @@ public:
     /// Reads the file on the calling thread. A damaged one is put aside as "….damaged", and a new one begins. Where the
     /// file cannot be opened, the process goes on without settings and leaves it alone, unless only the disk was full:
     /// then it is read, and written as soon as there is room. What could not be saved is tried again with the next
-    /// change, and tells `reportFailure`, on any thread. Of the processes that bring different `first` values for what
-    /// is missing, one decides for all.
+    /// change, or after a minute, and tells `reportFailure`, on any thread. Of the processes that bring different
+    /// `first` values for what is missing, one decides for all.
     explicit SettingsStore(
         const QString& file, ReportFailure reportFailure = [](const auto&) {}, const Values& first = {});
     SettingsStore(const SettingsStore&) = delete;
@@ -76,10 +76,12 @@ private:
     const ReportFailure reportFailure_;
     std::exception_ptr failure_;  ///< of the constructor
     bool hasRead_ = false;
+    bool isRoomMissing_ = false;  ///< for a file, since the start
 
     // After the constructor these belong to the worker.
     std::unique_ptr<SettingsFile> file_;
     std::function<void()> changedByOthers_;
+    bool isTryComing_ = false;
 
     Async::ServiceThread worker_{QStringLiteral("settings")};
 };
