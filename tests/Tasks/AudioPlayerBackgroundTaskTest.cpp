@@ -486,14 +486,8 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
 
     const auto last = tracks.size() - 1;
     breakTrack(last);
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, last)));
-    EXPECT_TRUE(Plays(*tracks[last], State::Stopped)) << "there the music ends";
-
-    auto alone = Define(*queue, last);
-    alone.isLocalPlayQueue = true;
-    alone.multiSelectedItems = {tracks[last]->Address()};
     news.clear();
-    EXPECT_TRUE(Send("PlaylistPlay", alone));
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, last)));
     EXPECT_TRUE(Eventually(isExplained)) << "else nobody would know why there is no music";
 }
 

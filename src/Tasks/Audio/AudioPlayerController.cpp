@@ -636,10 +636,8 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
-    const bool isAlone = playlist_->Playlist().size() == 1;
     if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) co_await PlayTrackAsync(*next, 0ms);
-    else if (isAlone) co_await ExplainFailureAsync(message, token);
-    else player_.Stop();
+    else co_await ExplainFailureAsync(message, token);
 }
 
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
