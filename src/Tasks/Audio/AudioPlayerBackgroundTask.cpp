@@ -50,6 +50,7 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     server_.close();
     links_.clear();
     controller_.reset();
+    player_->disconnect(this);  // its last work may outlive this
     player_.reset();
     desktop_.reset();
 }
