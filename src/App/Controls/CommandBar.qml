@@ -15,7 +15,8 @@ Rectangle {
     readonly property var all: Theme.narrow ? toArray(narrowCommands).concat(toArray(commands).filter(command => !command.isHiddenInNarrowWindow)) : toArray(commands)
     readonly property var allShown: all.filter(command => !command.isHidden)
     readonly property var inView: Theme.narrow ? allShown.slice(0, 4) : allShown
-    readonly property var behindDots: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
+    readonly property var rest: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
+    readonly property var behindDots: rest.filter(command => !isDelete(command)).concat(rest.filter(isDelete))     // that comes last
     readonly property int shown: inView.length + (behindDots.length > 0 ? 1 : 0)
 
     // In a narrow window all buttons are as wide as each other, or, when one has no room for its name, as far apart.
@@ -24,6 +25,7 @@ Rectangle {
     readonly property bool isTight: names.some(name => name + Theme.s2 > share)
     readonly property real gap: (width - names.reduce((sum, name) => sum + name, 0)) / shown
 
+    function isDelete(command: Command): bool { return command.name === "delete" }
     function toArray(list: var): var {
         const commands = []
         for (let i = 0; i < list.length; ++i)

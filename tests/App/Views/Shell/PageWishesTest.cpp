@@ -60,6 +60,7 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     const auto shuffle = AddCommand("Shuffle");
     AddCommand("Trailer", NarrowBar);
     AddCommand("Delete", More);
+    AddCommand("Versions", More);
     const auto placeOf = [&](const char* text) {
         const auto* item = Find(text);
         return item->mapRectToScene({0, 0, item->width(), item->height()});
@@ -85,7 +86,7 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     ASSERT_TRUE(Eventually([&] { return IsShown("Trailer") && placeOf("More").bottom() == 800; }));
     EXPECT_LT(placeOf("Trailer").x(), placeOf("Shuffle").x());
     Click(*Find("More"));
-    ASSERT_TRUE(Eventually([&] { return IsShown("Delete"); }));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Delete") && placeOf("Delete").y() > placeOf("Versions").y(); }));
     TakePicture(Window(), "shell-commands-narrow");
     Click(*Find("Delete"));
     EXPECT_EQ(button, placeOf("More"));
