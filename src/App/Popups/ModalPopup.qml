@@ -12,6 +12,7 @@ Popup {
 
     required property ModalDialogBase dialog
     required property real covered         // at the bottom, by a keyboard on the screen
+    required property real menuWidth       // of the menu beside the page
     readonly property FlyoutContainer panel: dialog as FlyoutContainer
     readonly property bool keepFocus: panel?.keepFocus ?? false
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
@@ -43,7 +44,9 @@ Popup {
     }
     function placeAtButton(width: real, height: real): point {
         const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
-        const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : isMirrored ? 0 : 1
+        // Where it would cover the menu, it begins at the button instead.
+        const hasRoom = (isMirrored ? parent.width - button.x : button.x) - menuWidth >= width
+        const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : hasRoom !== isMirrored ? 1 : 0
         const above = dialog.verticalPosition === ModalDialogBase.AboveButton ? 1 : 0
         return Qt.point(button.x - width * before, button.y - height * above)
     }

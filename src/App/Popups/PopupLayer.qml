@@ -8,6 +8,7 @@ Item {
     id: stage
 
     required property PopupHost host
+    property real menuWidth: 0
     // What a keyboard on the screen takes away at the bottom.
     readonly property var keyboard: Qt.inputMethod
     property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
@@ -24,6 +25,7 @@ Item {
                 parent: (covers ? Overlay.overlay : stage) as Item
                 dialog: place.item
                 covered: stage.covered
+                menuWidth: stage.menuWidth
                 onHomeRequested: stage.host.homeRequested()
                 onClosed: stage.host.Remove(place.item, view)
             }

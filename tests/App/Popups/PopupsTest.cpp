@@ -415,11 +415,14 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
          false,
          {447, 96, 300, 600}},
         {"mirrored", {900, 800}, {200, 100}, BelowButton, LeftOfButton, true, {200, 100, 300, 600}},
+        {"beside the menu", {900, 800}, {350, 100}, BelowButton, LeftOfButton, false, {350, 100, 300, 600}},
+        {"beside the menu, mirrored", {900, 800}, {550, 100}, BelowButton, LeftOfButton, true, {250, 100, 300, 600}},
         {"at the edge", {900, 800}, {890, 790}, BelowButton, CenterOfButton, false, {592, 192, 300, 600}},
         {"in a low window", {900, 480}, {400, 100}, BelowButton, CenterOfButton, false, {250, 48, 300, 424}},
         {"over its button", {900, 424}, {400, 250}, AboveButton, CenterOfButton, false, {250, 48, 300, 312}},
         {"in a narrow window", {360, 640}, {400, 100}, BelowButton, CenterOfButton, false, {0, 40, 360, 600}},
     };
+    window->findChild<QQuickItem*>("popups")->setProperty("menuWidth", 76);
     for (const auto& [what, size, origin, vertical, horizontal, isMirrored, place] : cases) {
         window->resize(size);
         window->setProperty("isMirrored", isMirrored);

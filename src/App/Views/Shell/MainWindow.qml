@@ -69,7 +69,7 @@ ApplicationWindow {
     Loader {
         readonly property ModalDialogBase popup: window.popups.top
         anchors { fill: parent; topMargin: Theme.titleBar }
-        onPopupChanged: if (popup && !item) setSource("../../Popups/PopupLayer.qml", { host: window.popups })
+        onPopupChanged: if (popup && !item) setSource("../../Popups/PopupLayer.qml", { host: window.popups, menuWidth: Qt.binding(() => window.root?.menuWidth ?? 0) })
     }
     Loader {
         readonly property MessageDialog question: window.dialogs.current

@@ -12,6 +12,7 @@ FocusScope {
     readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
+    readonly property real menuWidth: menu.width
     readonly property bool isTitleBarAway: wishes?.titleBar === PageWishes.Away
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
