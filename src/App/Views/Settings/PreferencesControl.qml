@@ -46,7 +46,7 @@ SidePanel {
     KeyboardScroller {
         id: tabs
         anchors { left: parent.left; right: parent.right; top: parent.top }
-        height: Theme.control + Theme.s3
+        height: Theme.control + Theme.s5
         visible: Theme.narrow
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width + 2 * row.x
@@ -56,7 +56,7 @@ SidePanel {
         Row {
             id: row
             x: Theme.s1
-            y: Theme.s2
+            y: Theme.s1
 
             Repeater {
                 model: panel.settings.sections
