@@ -38,7 +38,10 @@ Rectangle {
             required property int index
             // A list makes its first line the current one when its lines come.
             readonly property bool isSung: !lyrics.isTimed || index === lyrics.lyric?.activeLine
+            // At the edges lines come and go as a whole, without half letters.
+            readonly property real hidden: Math.max(lines.contentY - y, y + height - lines.contentY - lines.height)
             width: lines.width
+            opacity: height > lines.height / 2 ? 1 : 1 - hidden / Theme.s3
             text: modelData
             font: !lyrics.isTimed ? Theme.body : Theme.narrow ? Theme.title : Theme.face(26, Font.Bold, -0.4)
             color: isSung ? Theme.text : Qt.alpha(Theme.text, 0.45)
