@@ -18,7 +18,7 @@ FocusScope {
     property ItemProgressDataSource itemProgress
     property string over               // where it belongs: the show of a season, the artist of an album
     property string title
-    property var facts: []             // short texts, joined by dots
+    property var facts: []             // short texts, joined by dots, which stay with what follows
     property ItemRatings ratings
     property var badges: []            // pictures
     property var people: []            // pairs of label and names
@@ -79,7 +79,7 @@ FocusScope {
             width: parent.width
             spacing: Theme.s3
 
-            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).map(head.apart).join("  ·  "); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
+            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).map(head.apart).join("  ·\u00a0\u00a0"); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
             Ratings { ratings: head.ratings }
             Repeater {
                 model: head.badges.filter(badge => badge)
