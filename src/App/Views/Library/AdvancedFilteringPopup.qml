@@ -111,7 +111,7 @@ PopupFrame {
                 readonly property int lineHeight: 40
 
                 width: parent.width
-                height: entry.isOpen ? Math.min(250, count * lineHeight) : 0
+                height: entry.isOpen ? Math.min(6.5, count) * lineHeight : 0
                 visible: height > 0
                 enabled: entry.isOpen
                 activeFocusOnTab: true
@@ -119,7 +119,7 @@ PopupFrame {
                 model: entry.item.values
                 cacheBuffer: 0      // made one after another in the background, they would complain when the popup closes
                 boundsBehavior: Flickable.StopAtBounds
-                ScrollBar.vertical: SlimScrollBar { inset: 0 }
+                ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
 
                 Behavior on height {
                     SequentialAnimation {

@@ -48,7 +48,7 @@ TEST_F(AdvancedFilteringPopupTest, FiltersWithEveryChoice) {
         Eventually([&] { return filters->FindFilter("genre")->State() == MediaFilterDataSource::LoadState::Loaded; }));
     const QString first = Value("genre", 0), second = Value("genre", 1);
     ASSERT_TRUE(Shows(second));
-    EXPECT_TRUE(Eventually([&] { return Find(second)->parentItem()->parentItem()->height() == 250; }));
+    EXPECT_TRUE(Eventually([&] { return Find(second)->parentItem()->parentItem()->height() == 260; }));
     Click(*Find(first));
     EXPECT_EQ(choices, 1);
     QTest::keyClick(window, Qt::Key_Down);
