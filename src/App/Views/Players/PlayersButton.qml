@@ -6,6 +6,7 @@ IconButton {
     id: button
 
     required property Command command
+    property Item row: button                  // what its popup opens above, when that stands at the bottom
 
     implicitWidth: 48
     implicitHeight: 48
@@ -15,6 +16,8 @@ IconButton {
     foreground: command.isToggled ? Theme.accent : Theme.text
     onClicked: {
         TavuMetricsBehavior.reportClick(command.name)
-        command.triggered(mapToItem(null, 0, 0, width, height))
+        const place = mapToItem(null, 0, 0, width, height)
+        place.y = row.mapToItem(null, 0, 0).y
+        command.triggered(place)
     }
 }

@@ -32,7 +32,7 @@ bool ShowsRemotePlayerOf(const PageBase& page, MediaType type) {
 void PutAtButton(ModalDialogBase& popup, const PageBase& page, const QRectF& button) {
     QPointF corner = PageBase::GetDialogLocation(button);
     if (page.Frame() && button.center().y() > page.Frame()->WindowSize().height() / 2) {
-        corner.setY(button.top() - 6);
+        corner.setY(button.top() - 8);
         popup.verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
     }
     popup.buttonOriginPoint = corner;

@@ -189,7 +189,7 @@ FocusScope {
                     glyph: "list-ol"
                     text: qsTr("Play queue")
                     visible: panel.dataSource.isPlayQueueButtonVisible
-                    onClicked: panel.playQueueRequested(bottom.mapToItem(null, Qt.point(bottom.width, -Theme.s4)))
+                    onClicked: panel.playQueueRequested(bottom.mapToItem(null, Qt.point(bottom.width, -Theme.s2)))
                 }
                 Key {
                     id: volumeButton
@@ -223,7 +223,7 @@ FocusScope {
                         }
                     }
                 }
-                PlayersButton { focusPolicy: Qt.TabFocus; command: panel.players }
+                PlayersButton { focusPolicy: Qt.TabFocus; command: panel.players; row: bottom }
                 Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); visible: panel.controls.hasPicture; checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
                 Key { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
                 Key {
