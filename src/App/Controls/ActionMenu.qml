@@ -78,7 +78,7 @@ Menu {
         clip: interactive
         highlightMoveDuration: 0
         boundsBehavior: Flickable.StopAtBounds
-        ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
+        ScrollBar.vertical: CardScrollBar { card: menu.contentItem.parent }
 
         // As in every list. The arrows are the menu's own.
         Keys.onPressed: event => {

@@ -32,7 +32,7 @@ Card {
         contentHeight: column.implicitHeight
         interactive: contentHeight > height
         clip: interactive
-        ScrollBar.vertical: SlimScrollBar { inset: 2; stays: true }
+        ScrollBar.vertical: CardScrollBar { card: scroller }
         onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
         Column {

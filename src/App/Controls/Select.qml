@@ -71,7 +71,7 @@ ComboBox {
             currentIndex: select.highlightedIndex
             highlightMoveDuration: 0
             boundsBehavior: Flickable.StopAtBounds
-            ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
+            ScrollBar.vertical: CardScrollBar { card: select.popup.contentItem.parent }
         }
         enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
         exit: null     // an Enter that comes while it fades away would choose once more

@@ -3,8 +3,8 @@ import QtQuick.Templates
 import Tavu.App
 
 // Shows at the end edge of a view how far it is scrolled: thin while it moves or the pointer is near, and broad enough to
-// be dragged under the pointer. It is there only then, and only when there is something to scroll. In a menu or popup it
-// `stays`: nobody looks for more below an edge that could be the end.
+// be dragged under the pointer. It is there only then, unless it `stays`, and only when there is something to scroll. Menus
+// and popups have a CardScrollBar.
 //     ScrollBar.vertical: SlimScrollBar {}
 ScrollBar {
     id: bar
@@ -36,7 +36,7 @@ ScrollBar {
             visible: opacity > 0
             width: bar.isUsed ? 10 : 4
             radius: width / 2
-            color: bar.pressed ? Theme.textSoft : bar.isUsed || bar.stays ? Theme.textFaint : Theme.glass
+            color: bar.pressed ? Theme.textSoft : bar.isUsed ? Theme.textFaint : Theme.glass
             opacity: bar.isWanted ? 1 : 0
 
             Behavior on opacity { NumberAnimation { duration: Theme.calm } }

@@ -180,7 +180,7 @@ TEST_F(Popups, HaveRoomForEveryAnswer) {
 
 TEST_F(Popups, ScrollOnlyWhatFindsNoRoom) {
     const std::function<int(const QQuickItem&)> countBars = [&](const QQuickItem& around) {
-        int bars = around.isVisible() && QString(around.metaObject()->className()).startsWith("SlimScrollBar");
+        int bars = around.isVisible() && QString(around.metaObject()->className()).startsWith("CardScrollBar");
         for (const QQuickItem* item : around.childItems()) bars += countBars(*item);
         return bars;
     };

@@ -9,6 +9,7 @@ KeyboardScroller {
 
     required property VideoPlayerPageDataSource dataSource
     required property real room            // in the window
+    required property Item card            // around it
     readonly property real columnWidth: Math.min(232, Theme.narrow ? room : (room - 2 * Theme.s3) / 3)
 
     component Choices: Column {
@@ -42,7 +43,7 @@ KeyboardScroller {
     contentHeight: columns.height
     interactive: contentHeight > height
     clip: interactive
-    ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
+    ScrollBar.vertical: CardScrollBar { card: menu.card }
 
     Column {
         id: columns

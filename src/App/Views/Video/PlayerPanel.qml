@@ -242,6 +242,7 @@ FocusScope {
                             room: panel.width - 2 * (choices.margins + choices.padding)
                             width: implicitWidth
                             height: Math.min(implicitHeight, panel.height - 172 - others.y)
+                            card: choices.contentItem.parent
                             dataSource: panel.dataSource
                         }
                     }
