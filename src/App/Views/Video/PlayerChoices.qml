@@ -50,6 +50,7 @@ KeyboardScroller {
         spacing: Theme.s2
 
         Grid {
+            id: lists
             columns: Theme.narrow ? 1 : 3
             spacing: Theme.s3
 
@@ -58,7 +59,7 @@ KeyboardScroller {
             Choices { heading: qsTr("Subtitles"); lines: menu.dataSource.subtitleStreams; visible: menu.dataSource.subtitleStreams.count > 1; onChosen: row => menu.dataSource.ChooseSubtitleStream(row) }
         }
         PlainText {
-            width: parent.width
+            width: lists.width
             leftPadding: Theme.s3
             rightPadding: Theme.s3
             text: {

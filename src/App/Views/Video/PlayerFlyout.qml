@@ -20,6 +20,7 @@ Popup {
     implicitHeight: contentHeight + topPadding + bottomPadding
     y: -height - 44 - row.y
     margins: Theme.s3
+    topMargin: Theme.titleBar + Theme.s2
     padding: Theme.s3
     focus: true
     closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent     // the button itself closes it, too

@@ -241,7 +241,7 @@ FocusScope {
                         PlayerChoices {
                             room: panel.width - 2 * (choices.margins + choices.padding)
                             width: implicitWidth
-                            height: Math.min(implicitHeight, panel.height - 172 - others.y)
+                            height: Math.min(implicitHeight, bottom.y - Theme.s2 - choices.topMargin - 2 * choices.padding)
                             card: choices.contentItem.parent
                             dataSource: panel.dataSource
                         }

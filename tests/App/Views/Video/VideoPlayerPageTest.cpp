@@ -197,6 +197,25 @@ TEST_F(VideoPlayerPageTest, ChoicesStayUnderThePointer) {
     TakePicture(Window(), "player-choices-medium");
 }
 
+TEST_F(VideoPlayerPageTest, ChoicesFitIntoAWindowThatShrinks) {
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    for (const QSize size : {QSize(500, 700), QSize(1024, 480)}) {
+        Window().resize(size);
+        const auto around = [&](const char* type) {
+            const QQuickItem* item = Find("Original");
+            while (item && !item->inherits(type)) item = item->parentItem();
+            return item ? item->mapRectToScene(item->boundingRect()) : QRectF();
+        };
+        EXPECT_TRUE(Eventually([&] {
+            const QRectF card = around("QQuickPopupItem"), lists = around("QQuickFlickable");
+            return Window().size() == size && card.contains(lists) &&
+                   QRectF(0, 40, size.width(), size.height() - 40).contains(card);
+        })) << size.width();
+        TakeFinishedPicture(QString("player-choices-%1").arg(size.width()));
+    }
+}
+
 TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     player->End();
     ASSERT_TRUE(Shows("Up next"));
