@@ -25,7 +25,7 @@ FocusScope {
         if (isQueueShown && (open.activeFocus || cornerOpen.activeFocus)) close.forceActiveFocus(Qt.TabFocusReason)
         else if (!isQueueShown && queue.activeFocus) opener.forceActiveFocus(Qt.TabFocusReason)
     }
-    readonly property real footHeight: stage.visible ? height - stage.y - column.y - names.y : 0
+    readonly property real footHeight: stage.visible ? height - stage.y - column.y - (stage.isLow ? head.height : names.y) : 0
 
     component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
     // At the queue or, without it, where there is room.
@@ -45,61 +45,78 @@ FocusScope {
 
     Item {
         id: stage
-        readonly property real side: Math.max(0, Math.min(height - 240, width))
+        // Of the cover: above the names or, where it would be narrower than the buttons, beside them, half of the width each.
+        readonly property real sideAbove: Math.max(0, Math.min(height - 240, width))
+        readonly property real sideBeside: Math.min(height - 176, (width - Theme.s5) / 2)
+        readonly property bool isLow: width > height && sideAbove < column.least && sideBeside > 208
+        readonly property real side: isLow ? sideBeside : sideAbove
         anchors { left: parent.left; right: player.isTight || !queue.visible ? parent.right : queue.left; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s4 : Theme.s5 }
         visible: !player.isEmpty && !(player.isTight && player.isQueueShown)
 
         Column {
             id: column
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
-            width: Math.max(stage.side, Math.min(stage.width, stage.side > 360 && !player.dataSource.hasSteps ? 360 : 440))
+            // For all buttons, and for the volume where the window is not narrow.
+            readonly property real least: player.dataSource.hasSteps ? (Theme.narrow ? 388 : 440) : Theme.narrow ? 328 : 380
+            width: stage.isLow ? 2 * stage.side + Theme.s5 : Math.max(stage.side, Math.min(stage.width, least))
 
             Item {
-                anchors.horizontalCenter: parent.horizontalCenter
-                width: stage.side
-                height: visible ? width : 0
-                visible: stage.side > 200
-
-                AlbumArtSkipper {
-                    anchors.fill: parent
-                    visible: !player.hasLyric
-                    previousSongImage: player.dataSource.previousImage
-                    currentSongImage: player.track?.image ?? ""
-                    nextSongImage: player.dataSource.nextImage
-                    onSkipPrevious: player.page.SkipPrevious()
-                    onSkipNext: player.page.SkipNext()
-                }
-                Lyrics {
-                    anchors.fill: parent
-                    visible: player.hasLyric
-                    page: player.page
-                    dataSource: player.dataSource
-                }
-            }
-            Item {
-                id: names
+                id: head
                 width: parent.width
-                height: 80
+                height: stage.isLow ? cover.height + Theme.s4 : cover.height + names.height
 
-                PlainText { anchors { left: parent.left; right: aside.left; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
-                Row {
-                    id: makers
-                    anchors { left: parent.left; right: aside.left; bottom: parent.bottom }
-                    height: 28
+                Item {
+                    id: cover
+                    anchors { left: parent.left; leftMargin: stage.isLow ? 0 : (parent.width - width) / 2 }
+                    width: stage.side
+                    height: visible ? width : 0
+                    visible: stage.side > 200
 
-                    Link { id: artist; width: Math.min(implicitWidth, makers.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
-                    PlainText { id: dot; text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.visible }
-                    Link { id: album; width: Math.min(implicitWidth, makers.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
+                    AlbumArtSkipper {
+                        anchors.fill: parent
+                        visible: !player.hasLyric
+                        previousSongImage: player.dataSource.previousImage
+                        currentSongImage: player.track?.image ?? ""
+                        nextSongImage: player.dataSource.nextImage
+                        onSkipPrevious: player.page.SkipPrevious()
+                        onSkipNext: player.page.SkipNext()
+                    }
+                    Lyrics {
+                        anchors.fill: parent
+                        visible: player.hasLyric
+                        page: player.page
+                        dataSource: player.dataSource
+                    }
                 }
-                Row {
-                    id: aside
-                    anchors { right: parent.right; rightMargin: Theme.narrow ? -Theme.s2 : -Theme.s3; verticalCenter: parent.verticalCenter }     // room for the ring
+                Item {
+                    id: names
+                    anchors.right: parent.right
+                    y: stage.isLow ? (cover.height - height - aside.height) / 2 : cover.height
+                    width: stage.isLow ? stage.side : parent.width
+                    height: 80
 
-                    IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
-                    IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
-                    IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
-                    Players { command: player.page.players; visible: open.visible && keys.hasVolumeLine }
-                    IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible && !corner.hasRoom; onClicked: player.showQueue(true) }
+                    PlainText { anchors { left: parent.left; right: makers.right; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
+                    Row {
+                        id: makers
+                        anchors { left: parent.left; right: stage.isLow ? parent.right : aside.left; bottom: parent.bottom }
+                        height: 28
+
+                        Link { id: artist; width: Math.min(implicitWidth, makers.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
+                        PlainText { id: dot; text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.visible }
+                        Link { id: album; width: Math.min(implicitWidth, makers.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
+                    }
+                    Row {
+                        id: aside
+                        // With room for the ring.
+                        anchors { right: parent.right; rightMargin: stage.isLow ? parent.width - width + Theme.s3 : Theme.narrow ? -Theme.s2 : -Theme.s3 }
+                        y: stage.isLow ? parent.height : (parent.height - height) / 2
+
+                        IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
+                        IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
+                        IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
+                        Players { command: player.page.players; visible: open.visible && keys.hasVolumeLine }
+                        IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible && !corner.hasRoom; onClicked: player.showQueue(true) }
+                    }
                 }
             }
             Item {
@@ -128,11 +145,9 @@ FocusScope {
             }
             Item {
                 id: keys
-                // Beside a small picture there is room for the volume.
-                readonly property real widthWithVolume: player.dataSource.hasSteps ? 640 : 520
-                readonly property bool hasVolumeLine: stage.width >= widthWithVolume
-                anchors.horizontalCenter: parent.horizontalCenter
-                width: hasVolumeLine ? Math.max(parent.width, widthWithVolume) : parent.width
+                readonly property bool hasVolumeLine: !Theme.narrow && width >= column.least
+                readonly property real room: (width - middle.width) / 2            // at each side
+                width: parent.width
                 height: 64
                 LayoutMirroring.enabled: false
                 LayoutMirroring.childrenInherit: true
@@ -150,12 +165,13 @@ FocusScope {
                     }
                 }
                 Row {
+                    id: middle
                     anchors.centerIn: parent
                     height: 64
-                    spacing: Theme.s3
+                    spacing: player.dataSource.hasSteps && keys.width < 500 ? 0 : Theme.s3
 
                     Key { glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: player.dataSource.canSkipPrevious; onClicked: player.page.SkipPrevious() }
-                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.hasSteps && column.width >= 440; enabled: player.dataSource.canStep; onClicked: player.page.StepBack() }
+                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.hasSteps && column.width >= 388; enabled: player.dataSource.canStep; onClicked: player.page.StepBack() }
                     ActionButton {
                         id: play
                         implicitHeight: 64
@@ -170,7 +186,7 @@ FocusScope {
                         background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: play.height / 2; tint: Theme.ink } }
                         onClicked: player.page.PlayPause()
                     }
-                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.hasSteps && column.width >= 440; enabled: player.dataSource.canStep; onClicked: player.page.StepForward() }
+                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.hasSteps && column.width >= 388; enabled: player.dataSource.canStep; onClicked: player.page.StepForward() }
                     Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
                 }
                 Row {
@@ -178,10 +194,10 @@ FocusScope {
                     spacing: keys.hasVolumeLine ? Theme.s1 : 0
 
                     Players { command: player.page.players; anchors.verticalCenter: parent.verticalCenter; visible: open.visible && !keys.hasVolumeLine }
-                    IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
+                    IconButton { id: mute; anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
                     Range {
                         anchors.verticalCenter: parent.verticalCenter
-                        implicitWidth: 88
+                        implicitWidth: Math.min(88, keys.room - mute.width - Theme.s1)
                         visible: keys.hasVolumeLine
                         enabled: player.dataSource.canSetVolume
                         to: 100
@@ -190,7 +206,7 @@ FocusScope {
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))
                     }
-                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: keys.hasVolumeLine; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
+                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: keys.hasVolumeLine && keys.room > 168; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
                 }
             }
         }

@@ -136,18 +136,23 @@ TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
     EXPECT_FALSE(PageAs<MusicPlayerPage>());
 }
 
-TEST_F(PlayThereTest, MusicCanBeMadeSofterOnALaptop) {
+TEST_F(PlayThereTest, MusicCanBeMadeSofterOnALaptopBelowItsTimeLine) {
     program->clock.Stop();
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(
         Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().NowPlaying(); }));
-    const auto isVolume = [](const QQuickItem* item) { return item->isVisible() && item->property("to") == 100; };
-    for (const QSize size : {QSize(1280, 720), QSize(1366, 768)}) {
+    const auto placeOfLine = [&](const char* property, int value) {
+        for (const auto* item : FindItems<QQuickItem>(*Window().contentItem()))
+            if (item->isVisible() && item->property(property) == value)
+                return item->mapRectToScene(item->boundingRect());
+        return QRectF();
+    };
+    for (const QSize size : {QSize(1200, 600), QSize(1280, 720), QSize(1366, 768), QSize(1440, 900)}) {
         Window().resize(size);
         EXPECT_TRUE(Eventually([&] {
-            return Window().contentItem()->size() == size &&
-                   std::ranges::any_of(FindItems<QQuickItem>(*Window().contentItem()), isVolume);
+            const QRectF volume = placeOfLine("to", 100), time = placeOfLine("stepSize", 10000);
+            return Window().contentItem()->size() == size && volume.width() >= 48 && volume.right() <= time.right();
         })) << size.width();
         TakeFinishedPicture("music-" + QString::number(size.width()));
     }
