@@ -178,13 +178,13 @@ TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
     Press("Upload now");
     ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    run("PRAGMA max_page_count = 1");  // first, or somebody could begin a new table in between
     run("ALTER TABLE CameraUploadsSent RENAME TO Hidden");
-    run("PRAGMA max_page_count = 1");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("This device’s disk is full"));
     EXPECT_FALSE(IsShown("Waiting for upload: 9"));
-    run("PRAGMA max_page_count = 1000");
     run("ALTER TABLE Hidden RENAME TO CameraUploadsSent");
+    run("PRAGMA max_page_count = 1000");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
 }
