@@ -64,8 +64,8 @@ bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
 }
 
 std::optional<QString> SyncStorage::GetSyncFolder() const {
-    // They have the name by which the account service knows this device. For any other it wants nothing of what is
-    // here, and a run would delete all of it.
+    // They say where the media are, how much there may be, and by which name the account service knows this device. A
+    // run without them could delete what is here.
     if (!preferences_.AreRead()) return std::nullopt;
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
     if (!IsThere(root, UsedSyncStorageSpace())) {  // its disk may come back

@@ -145,7 +145,7 @@ TEST_F(SyncStorageTest, TouchesNothingWithoutTheSettings) {
     const QString settings = Platform::ConfigFolder() + "/settings.db";
     ASSERT_TRUE(QFile::rename(settings, settings + ".away") && QDir().mkdir(settings));  // nobody can open that
     process = std::make_unique<Process>(ProcessRole::Window, TavuNet::LogIdentifier::Tavu);
-    EXPECT_FALSE(process->syncStorage->Initialized()) << "this device has another name";
+    EXPECT_FALSE(process->syncStorage->Initialized()) << "nobody knows where the media are";
     process->End();
     ASSERT_TRUE(QDir().rmdir(settings) && QFile::rename(settings + ".away", settings));
 }
