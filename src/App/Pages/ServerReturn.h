@@ -30,16 +30,16 @@ public:
     }
 
     /// Asks the server itself, too, every few seconds: others test its connection only now and then, and not at all
-    /// while it counts as good, though a request has failed on it. On a good one, a server that answers at once has not
-    /// been away, unless the caller knows that it was.
-    void Ask(const std::shared_ptr<TavuNet::TavuServer>& server, bool wasAway = false) {
-        if (server) TavuNet::LogExceptionIfFaulted(AskAsync(this, server, wasAway || !server->IsAvailable(), token_));
+    /// while it counts as good, though a request has failed on it. On a good one, a server that answers at once was
+    /// away for a moment or not at all: it counts as back after `patience`, or never.
+    void Ask(const std::shared_ptr<TavuNet::TavuServer>& server, std::optional<std::chrono::seconds> patience = {}) {
+        if (server) TavuNet::LogExceptionIfFaulted(AskAsync(this, server, patience, token_));
     }
 
     /// For a page that says in itself that the server did not answer: ends when it can be asked again.
     static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit) {
         ServerReturn back(server, visit);
-        back.Ask(server);
+        back.Ask(server, std::chrono::seconds(10));
         co_await Async::Completion<>().Awaited(back.Token()).Ended();
         Async::ThrowIfCanceled(visit);
     }
@@ -54,14 +54,19 @@ private:
         absence_.End();
     }
     /// `back` is there as long as the token has not stopped.
-    static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server, bool wasAway,
-                                  std::stop_token token) {
+    static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server,
+                                  std::optional<std::chrono::seconds> patience, std::stop_token token) {
         using namespace std::chrono_literals;
+        bool wasAway = !server->IsAvailable();
         for (auto pause = 1s; !co_await server->IsReachableAsync(token); pause = std::min(pause + 1s, 5s)) {
             wasAway = true;
             co_await Async::Clock::Current().DelayAsync(pause, token);
         }
-        if (wasAway) back->Happen();
+        if (!wasAway) {
+            if (!patience) co_return;
+            co_await Async::Clock::Current().DelayAsync(*patience, token);
+        }
+        back->Happen();
     }
 
     QObject context_;

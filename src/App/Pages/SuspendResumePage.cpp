@@ -305,7 +305,8 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind(parameter_);
     ServerReturn back(server, PageScope().Token());
-    back.Ask(server, attempt == Attempt::First && TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure));
+    const bool isUnanswered = TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure);
+    back.Ask(server, attempt == Attempt::First && isUnanswered ? std::optional(std::chrono::seconds(0)) : std::nullopt);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,

@@ -161,13 +161,18 @@ TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
 }
 
 TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
-    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    LookFor("ember");
-    ASSERT_TRUE(Shows("The server did not answer"));
-    ASSERT_TRUE(Eventually([&] { return !server.Log("/").empty(); }));
-    server.EndDisturbances();
-    program->clock.Turn(5s);
-    EXPECT_TRUE(Eventually([&] { return !IsShown("The server did not answer") && FindResult("Ember & Tide"); }));
+    for (const char* lost : {"/**", "/hubs/search/"}) {  // for a while, or for so short that nobody else notices
+        SCOPED_TRACE(lost);
+        server.Disturb(lost, [](HttpAnswer& answer) { answer.hangsUp = true; });
+        LookFor("ember");
+        ASSERT_TRUE(Shows("The server did not answer"));
+        server.EndDisturbances();
+        EXPECT_TRUE(Eventually([&] {
+            program->clock.Turn(1s);
+            return !IsShown("The server did not answer") && FindResult("Ember & Tide");
+        }));
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+    }
 }
 
 TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
