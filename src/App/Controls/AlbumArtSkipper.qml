@@ -41,11 +41,22 @@ Item {
     onNextSongImageChanged: centre()
 
     component Cover: FadingImage {
+        id: cover
         width: skipper.edge
         height: skipper.edge
         isWhole: true
         radius: Theme.radius
         fixedSize: Qt.size(skipper.Window.width, skipper.Window.height)
+
+        Rectangle {
+            anchors.fill: parent
+            z: -1
+            visible: cover.isMissing
+            radius: cover.radius
+            color: Theme.raised
+
+            PictureSymbol { glyph: "music-note-beamed"; size: cover.width / 6 }
+        }
     }
 
     Column {

@@ -12,6 +12,7 @@ Item {
     property alias fixedSize: image.fixedSize
     property alias isWhole: image.isWhole
     property alias radius: image.radius
+    readonly property bool isMissing: !source || image.hasFailed
 
     // Without fading out first.
     function showAtOnce(next: string) {

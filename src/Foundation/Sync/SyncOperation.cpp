@@ -281,7 +281,7 @@ void SyncOperation::ReportMediaFound(const Found& found) {
             const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
             if (AddValidLocalPath(serverId, localPath)) AnnotateUsedDiskSpace(file.size());
             // The server counts it as downloaded, but it was lost here, as with the disk that it was on.
-            if (IsComplete(state) && !file.exists()) isToTransfer = true;
+            if (IsComplete(state) && file.size() == 0) isToTransfer = true;
             if (isToTransfer && AddValidLocalPath(serverId, localPath + ".tmp"))  // the transfer goes on from there
                 AnnotateUsedDiskSpace(QFileInfo(file.filePath() + ".tmp").size());
         } catch (const TavuException&) {  // its transfer says what is wrong; the other parts are wanted all the same

@@ -157,11 +157,14 @@ TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
     EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk());
     const auto parts = Songs("file.mkv");
     ASSERT_EQ(parts.size(), 2);
-    QFile::remove(storage.LocalPathToAbsoluteLocalPath(
-        ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/" + parts.rbegin()->first)));
-    Sync();
-    EXPECT_EQ(Songs("file.mkv").size(), 2);
-    EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the other part was here all the time";
+    const QString part = storage.LocalPathToAbsoluteLocalPath(
+        ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/" + parts.rbegin()->first));
+    for (const bool isEmptied : {false, true}) {
+        EXPECT_TRUE(isEmptied ? QFile::resize(part, 0) : QFile::remove(part));
+        Sync();
+        EXPECT_EQ(Songs("file.mkv"), parts);
+        EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the other part was here all the time";
+    }
 }
 
 TEST_F(SyncOperationTest, GoesOnWhereTheLineWasCut) {

@@ -31,6 +31,10 @@ Rectangle {
         preferredHighlightEnd: 0.6 * height
         highlightMoveDuration: Theme.slow
         onMovementStarted: lyrics.dataSource.isTimedLyricInSync = false
+        // By itself the list follows only the next line.
+        function keepInSight() { if (highlightFollowsCurrentItem) positionViewAtIndex(currentIndex, ListView.Center) }
+        onWidthChanged: Qt.callLater(keepInSight)
+        onHeightChanged: Qt.callLater(keepInSight)
         ScrollBar.vertical: SlimScrollBar {}
         delegate: PlainText {
             id: line

@@ -45,11 +45,13 @@ FocusScope {
 
     Item {
         id: stage
-        // Of the cover: above the names or, where it would be narrower than the buttons, beside them, half of the width each.
+        // Of the cover: above the names or, where it would be narrower than the buttons and not much larger, beside them,
+        // half of the width each.
         readonly property real sideAbove: Math.max(0, Math.min(height - 240, width))
         readonly property real sideBeside: Math.min(height - 176, (width - Theme.s5) / 2)
-        readonly property bool isLow: width > height && sideAbove < column.least && sideBeside > 208
+        readonly property bool isLow: sideAbove < column.least && sideBeside > Math.max(208, 0.8 * sideAbove)
         readonly property real side: isLow ? sideBeside : sideAbove
+        readonly property real leastOfLyric: 120
         anchors { left: parent.left; right: player.isTight || !queue.visible ? parent.right : queue.left; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s4 : Theme.s5 }
         visible: !player.isEmpty && !(player.isTight && player.isQueueShown)
 
@@ -68,9 +70,9 @@ FocusScope {
                 Item {
                     id: cover
                     anchors { left: parent.left; leftMargin: stage.isLow ? 0 : (parent.width - width) / 2 }
-                    width: stage.side
-                    height: visible ? width : 0
-                    visible: stage.side > 200
+                    width: player.hasLyric && !stage.isLow ? parent.width : stage.side
+                    height: visible ? stage.side : 0
+                    visible: stage.side > (player.hasLyric ? stage.leastOfLyric : 200)
 
                     AlbumArtSkipper {
                         anchors.fill: parent
@@ -95,7 +97,7 @@ FocusScope {
                     width: stage.isLow ? stage.side : parent.width
                     height: 80
 
-                    PlainText { anchors { left: parent.left; right: makers.right; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
+                    PlainText { anchors { left: parent.left; right: makers.right; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
                     Row {
                         id: makers
                         anchors { left: parent.left; right: stage.isLow ? parent.right : aside.left; bottom: parent.bottom }
@@ -112,7 +114,7 @@ FocusScope {
                         y: stage.isLow ? parent.height : (parent.height - height) / 2
 
                         IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
-                        IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
+                        IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: (player.track?.hasLyrics ?? false) && stage.side > stage.leastOfLyric; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
                         IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
                         Players { command: player.page.players; visible: open.visible && keys.hasVolumeLine }
                         IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible && !corner.hasRoom; onClicked: player.showQueue(true) }
