@@ -51,6 +51,7 @@ Async::Task<> SyncListManager::InitializeAsync() {
     if (co_await file_.IsAvailableAsync()) {
         try {
             list_ = *co_await file_.ReadAsync();
+            RestoreOwner(*list_);
         } catch (const FileStorageException& failure) {
             TavuTrace::Warning("[{0}] - {1} reading sync lists from disk: {2}", managerTag,
                                GetInnerExceptionChainText(std::current_exception()), failure.what());
@@ -99,6 +100,13 @@ void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {
     const QString& name = account.title.isEmpty() ? account.userName : account.title;
     preferences_.SyncCurrentUserId.Set(account.id);
     preferences_.SyncCurrentUsername.Set(name.isEmpty() ? account.emailAddress : name);
+}
+
+/// After the settings were lost. Otherwise what he has synced would be everybody's, to see and to delete.
+void SyncListManager::RestoreOwner(const TavuSyncList& list) {
+    const bool isLost = preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId &&
+                        list.ownerId != MyTavuAccount::InvalidUserId && !storage_.GetServers().isEmpty();
+    if (isLost) SetCurrentSyncUser({.id = list.ownerId, .title = list.ownerName});
 }
 
 void SyncListManager::ForgetCurrentSyncUser() {
@@ -253,8 +261,11 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
 
 Async::Task<> SyncListManager::TryWriteSyncListAsync() {
     if (!list_) co_return;
+    TavuSyncList list = *list_;
+    list.ownerId = preferences_.SyncCurrentUserId();
+    list.ownerName = preferences_.SyncCurrentUsername();
     try {
-        co_await file_.WriteAsync(*list_);
+        co_await file_.WriteAsync(list);
     } catch (const FileStorageException& failure) {
         TavuTrace::Warning("[{0}] - {1} writing sync list to disk: {2}", managerTag,
                            GetInnerExceptionChainText(std::current_exception()), failure.what());

@@ -76,6 +76,7 @@ signals:
 private:
     MyTavuSyncClient Service() const;
     void SetCurrentSyncUser(const TavuNet::MyTavuAccount& account);
+    void RestoreOwner(const TavuSyncList& list);
     void ForgetCurrentSyncUser();
     Async::Task<> RefreshAsync();
     Async::Task<> EnsureListIsKnownAsync();

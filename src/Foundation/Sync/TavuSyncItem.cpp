@@ -287,6 +287,10 @@ TavuSyncList TavuSyncList::FromXml(const QByteArray& text) {
 
 bool TavuSyncList::ItemsReady() const { return std::ranges::any_of(syncItems, &TavuSyncItem::HasReadyItems); }
 
-void TavuSyncList::Members(Saved& saved) { saved("SyncItems", syncItems); }
+void TavuSyncList::Members(Saved& saved) {
+    saved("OwnerId", ownerId);
+    saved("OwnerName", ownerName);
+    saved("SyncItems", syncItems);
+}
 
 }  // namespace Tavu

@@ -2,6 +2,7 @@
 
 #include "TavuSyncItemMetadataType.h"
 
+#include <Net/Account/MyTavuAccount.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Model/MediaSettings.h>
 
@@ -95,6 +96,8 @@ struct TavuSyncList {
     static TavuSyncList FromXml(const QByteArray& text);
 
     QList<TavuSyncItem> syncItems;
+    qint64 ownerId = TavuNet::MyTavuAccount::InvalidUserId;  ///< in the file alone: who has synced what is here
+    QString ownerName;
 
     /// There is something to fetch.
     bool ItemsReady() const;

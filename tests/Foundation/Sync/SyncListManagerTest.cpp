@@ -116,6 +116,10 @@ TEST_F(SyncListManagerTest, AnotherUserOfTheHomeLeavesTheOwnersFilesAlone) {
     EXPECT_FALSE(lists.HasSyncItems());
     Await(lists.DeleteSyncItemAsync({.id = 1}));  // an old one of hers
     EXPECT_TRUE(QFile::exists(film));
+    process->preferences->SyncCurrentUserId.Reset();  // lost with all other settings
+    Await(Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase)
+              ->InitializeAsync());
+    EXPECT_FALSE(SyncListManager::IsOwnerSignedIn());
 
     SignIn("jane", "harbour");
     service.Disturb("/devices/**", [](HttpAnswer& answer) { answer.cutAfter = 20; });
