@@ -143,8 +143,10 @@ Async::Task<> SyncListManager::RefreshAsync() {
         TavuSyncList list = co_await Service().GetSyncListAsync(UntilSuspension());
         if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
         list_ = std::move(list);
-        if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
-            SetCurrentSyncUser(account);
+        const qint64 owner = preferences_.SyncCurrentUserId();
+        if (HasSyncItems() && owner == MyTavuAccount::InvalidUserId) SetCurrentSyncUser(account);
+        // He has deleted his last item on another device, and the files have gone since.
+        if (!HasSyncItems() && owner == account.id && storage_.GetServers().isEmpty()) ForgetCurrentSyncUser();
     }
     const auto count = list_->syncItems.size();
     emit readinessLearned(list_->ItemsReady());

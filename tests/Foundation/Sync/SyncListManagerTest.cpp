@@ -101,6 +101,12 @@ TEST_F(SyncListManagerTest, FilesGoWithTheLastItem) {
     EXPECT_TRUE(storage.GetServers().isEmpty());
     EXPECT_EQ(process->preferences->SyncCurrentUserId(), -1);
     EXPECT_TRUE(Eventually([&] { return !Await(process->localDatabase.HasLocalSyncErrorsAsync()); }));
+
+    Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    attic.SyncLists()->Remove(lists.SyncItems()[0].id);
+    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "Jane");
+    EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "") << "others can sync";
 }
 
 TEST_F(SyncListManagerTest, AnotherUserOfTheHomeLeavesTheOwnersFilesAlone) {
