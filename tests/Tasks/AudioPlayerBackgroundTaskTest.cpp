@@ -372,6 +372,25 @@ TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
     EXPECT_TRUE(Plays(*changed->Children()[0]));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, OnlyPausesWhileSomebodyIsAskedWhoHeIs) {
+    using enum Platform::MediaControls::Button;
+    const auto queue = MakeQueue("Night Bus");
+    const auto press = [](Platform::MediaControls::Button button) {
+        emit Platform::MediaControls::Current() -> pressed(button);
+    };
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*queue->Children()[0]));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("AccountLocked", "True")));
+    press(Next);
+    press(PlayPause);
+    ASSERT_TRUE(Plays(*queue->Children()[0], State::Paused));
+    for (const auto button : {Play, PlayPause, Next, Previous}) press(button);
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("AccountLocked", "False")));
+    EXPECT_TRUE(Plays(*queue->Children()[0], State::Paused));
+    press(Next);
+    EXPECT_TRUE(Plays(*queue->Children()[1]));
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, KeepsNothingOfTheQueueBeforeOneThatDidNotCome) {
     const auto desktopTitle = [] {
         return Platform::MediaControls::Current()->Properties()["Metadata"].toMap()["xesam:title"].toString();

@@ -64,8 +64,10 @@ Flickable {
         if (!above)
             return                                     // it is somewhere else
         const place = shown.mapToItem(contentItem, 0, 0)
-        const begin = (isRow ? place.x : place.y) - clearance
+        let begin = (isRow ? place.x : place.y) - clearance
         const end = begin + length(shown) + 2 * clearance
+        if (!isRow && begin < first + 2 * clearance && end - extent <= first)
+            begin = first                              // with the heading above it
         const wanted = Math.min(begin, Math.max(goal(), end - extent))
         if (wanted !== goal())
             slideTo(wanted, Theme.calm)

@@ -33,7 +33,14 @@ Card {
         interactive: contentHeight > height
         clip: interactive
         ScrollBar.vertical: CardScrollBar { card: scroller }
-        onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
+        // A keyboard on the screen came up. Who has scrolled away from where he typed stays there.
+        onHeightChanged: {
+            if (focused && wasInSight) reveal(focused)
+            Qt.callLater(look)
+        }
+        onContentYChanged: Qt.callLater(look)
+        property bool wasInSight: true
+        function look() { wasInSight = !focused || !isAway(focused) }
 
         Column {
             id: column

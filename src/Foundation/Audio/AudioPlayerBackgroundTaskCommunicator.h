@@ -19,6 +19,7 @@ namespace Tavu {
 /// - SkipNext, SkipPrevious: MessageAcknowledged
 /// - SessionTerminated, when the server wants a new session: CurrentTrack
 /// - AppStateChanged, "True" or "False": CurrentTrack when there is one, else MessageAcknowledged
+/// - AccountLocked, "True" or "False", while somebody is asked who he is: MessageAcknowledged
 ///
 /// What the process tells by itself has no number: CurrentTrack (a `TrackIdentifier`), CurrentStateChanged, MediaFailed
 /// and others that begin with "Error", which have a text for people. Main thread only.

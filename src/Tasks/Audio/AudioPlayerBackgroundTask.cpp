@@ -128,6 +128,8 @@ Async::Task<> AudioPlayerBackgroundTask::OnMessageAsync(ValueSet message, std::s
             LogExceptionIfFaulted(controller_->RestartTrackAsync());
             if (const QString track = controller_->CurrentTrackXml(); !track.isEmpty())
                 question->Answer("CurrentTrack", track);
+        } else if (key == "AccountLocked") {
+            isLocked_ = value == "True";
         } else if (key == "AppStateChanged") {
             const QString track = controller_->CurrentTrackXml();
             if (value.compare("True", Qt::CaseInsensitive) != 0 || track.isEmpty()) continue;
@@ -143,6 +145,8 @@ void AudioPlayerBackgroundTask::OnButtonPressed(Platform::MediaControls::Button 
     using enum Platform::MediaControls::Button;
     if (button == PlayPause) button = player_->Status().IsPlaying() ? Pause : Play;
     TavuTrace::Info("[{0}] - System tray button pressed: {1}", taskTag, EnumName(button));
+    // Nobody begins the music of a user who has not entered his PIN.
+    if (isLocked_ && (button == Play || button == Next || button == Previous)) return;
     switch (button) {
         case Play: return controller_->Play();
         case Next: return LogExceptionIfFaulted(controller_->PlayNextTrackAsync(AudioPlayerController::Force::Yes));

@@ -54,6 +54,7 @@ private:
     std::shared_ptr<AudioPlayerController> controller_;
     const Async::Completion<> over_;
     Async::Latest idle_{Token()};
+    bool isLocked_ = false;  ///< somebody is asked who he is
 };
 
 }  // namespace Tavu

@@ -85,6 +85,9 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
             &MusicPlayerFacet::OnServerAnswered);
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (change == AccountChange::Locked || change == AccountChange::Unlocked) TellLock();
+    });
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& server) {
                 if (!server->IsAvailable()) return;
@@ -111,8 +114,16 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
             before == co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
     // When Tavu has ended meanwhile, the music goes on without it.
     if (Token().stop_requested() || !co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) co_return;
+    TellLock();
     if (!queues_.GetPlayQueue(MediaType::Music)) co_await link_->TrySendMessageAsync("GetPlayQueue", "");
     OnActivated();
+}
+
+/// The desktop's media controls reach the process without the window.
+void MusicPlayerFacet::TellLock() {
+    const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
+    if (Player().IsConnected())
+        LogExceptionIfFaulted(link_->TrySendMessageAsync("AccountLocked", isLocked ? "True" : "False"));
 }
 
 /// The server is away or has lost the queue, but what plays can be seen and stopped.

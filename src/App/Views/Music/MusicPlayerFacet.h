@@ -66,6 +66,7 @@ private:
 
     // The queue, here and there.
     void OnQueueChanged();
+    void TellLock();
     void ForgetDeleted();
     Async::Task<> ForgetAsync(EventManager::Item deleted);
     bool IsPlayingDeleted() const;
