@@ -146,7 +146,8 @@ Async::Task<> SyncListManager::RefreshAsync() {
         const qint64 owner = preferences_.SyncCurrentUserId();
         if (HasSyncItems() && owner == MyTavuAccount::InvalidUserId) SetCurrentSyncUser(account);
         // He has deleted his last item on another device, and the files have gone since.
-        if (!HasSyncItems() && owner == account.id && storage_.GetServers().isEmpty()) ForgetCurrentSyncUser();
+        if (!HasSyncItems() && owner == account.id && storage_.GetSyncFolder() && storage_.GetServers().isEmpty())
+            ForgetCurrentSyncUser();
     }
     const auto count = list_->syncItems.size();
     emit readinessLearned(list_->ItemsReady());
