@@ -38,7 +38,8 @@ bool HandleControlKey(QObject& receiver, QKeyEvent& event) {
         PressSpace(receiver, event);
         return true;
     }
-    if (isClosedComboBox && event.key() != Qt::Key_Space) {
+    const bool isItsOwn = event.key() == Qt::Key_Space || event.key() == Qt::Key_Tab || event.key() == Qt::Key_Backtab;
+    if (isClosedComboBox && !isItsOwn) {
         event.ignore();
         return true;
     }

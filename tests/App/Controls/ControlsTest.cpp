@@ -128,6 +128,28 @@ TEST_F(Controls, ArrowsMoveThroughTabs) {
     EXPECT_EQ(TakeLog(), "1 2 1");
 }
 
+TEST_F(Controls, TabLeadsFromEachToTheNext) {
+    Show(R"(
+        Column {
+            Repeater {
+                model: 3
+                Setting {
+                    required property int index
+                    width: 400
+                    title: index
+                    Select { model: ["Original", "None"]; onActiveFocusChanged: if (activeFocus) note(parent.parent.title) }
+                }
+            }
+            Toggle { onActiveFocusChanged: if (activeFocus) note("toggle") }
+        }
+    )");
+    TakeLog();
+    Press({Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab});
+    EXPECT_EQ(TakeLog(), "0 1 2 toggle 0");
+    Press({Qt::Key_Backtab, Qt::Key_Backtab, Qt::Key_Backtab});
+    EXPECT_EQ(TakeLog(), "toggle 2 1");
+}
+
 TEST_F(Controls, APageBeginsAtItsTopWhileItsFirstCommandIsInSightThere) {
     Show(R"(
         KeyboardScroller {

@@ -27,12 +27,19 @@ Rectangle {
         currentIndex: lyrics.lyric?.activeLine ?? -1
         highlightFollowsCurrentItem: lyrics.isTimed && lyrics.dataSource.isTimedLyricInSync
         highlightRangeMode: highlightFollowsCurrentItem ? ListView.ApplyRange : ListView.NoHighlightRange
-        preferredHighlightBegin: 0.4 * height
-        preferredHighlightEnd: 0.6 * height
+        // In the middle, and in a low list with all of its letters.
+        readonly property real lineHeight: currentItem?.height ?? 0
+        preferredHighlightBegin: Math.min(0.4 * height, Math.max(0, (height - lineHeight) / 2))
+        preferredHighlightEnd: Math.max(0.6 * height, preferredHighlightBegin + lineHeight)
         highlightMoveDuration: Theme.slow
         onMovementStarted: lyrics.dataSource.isTimedLyricInSync = false
         // By itself the list follows only the next line.
-        function keepInSight() { if (highlightFollowsCurrentItem) positionViewAtIndex(currentIndex, ListView.Center) }
+        function keepInSight() {
+            if (!highlightFollowsCurrentItem) return
+            if (currentIndex < 0) positionViewAtBeginning()
+            else positionViewAtIndex(currentIndex, ListView.Center)
+        }
+        onCurrentIndexChanged: if (currentIndex < 0) keepInSight()
         onWidthChanged: Qt.callLater(keepInSight)
         onHeightChanged: Qt.callLater(keepInSight)
         ScrollBar.vertical: SlimScrollBar {}
@@ -47,7 +54,7 @@ Rectangle {
             width: lines.width
             opacity: height > lines.height / 2 ? 1 : 1 - hidden / Theme.s3
             text: modelData
-            font: !lyrics.isTimed ? Theme.body : Theme.narrow ? Theme.title : Theme.face(26, Font.Bold, -0.4)
+            font: !lyrics.isTimed ? Theme.body : Theme.narrow || lines.height < 220 ? Theme.title : Theme.face(26, Font.Bold, -0.4)
             color: isSung ? Theme.text : Qt.alpha(Theme.text, 0.45)
             wrapMode: Text.WordWrap
             horizontalAlignment: Text.AlignLeft

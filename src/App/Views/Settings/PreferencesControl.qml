@@ -10,31 +10,40 @@ SidePanel {
 
     implicitWidth: 800
 
-    Column {
-        id: list
-        anchors { left: parent.left; leftMargin: Theme.s3; top: parent.top }
-        width: 208 * Theme.textScale
-        spacing: 2
+    KeyboardScroller {
+        anchors { left: parent.left; top: parent.top; bottom: parent.bottom }
+        width: list.width + 2 * list.x
         visible: !Theme.narrow
+        flickableDirection: Flickable.VerticalFlick
+        contentHeight: list.height + Theme.s3
+        interactive: contentHeight > height            // in a low window
+        clip: interactive
 
-        Repeater {
-            model: panel.settings.sections
+        Column {
+            id: list
+            x: Theme.s3
+            width: 208 * Theme.textScale
+            spacing: 2
 
-            NavEntry {
-                required property SettingsFlyoutDataSourceBase item
-                required property int index
-                width: list.width
-                glyph: item.glyph
-                text: item.header
-                chosen: panel.settings.selectedIndex === index
-                onClicked: panel.settings.selectedIndex = index
-                Keys.onPressed: event => {
-                    if (event.key !== (mirrored ? Qt.Key_Left : Qt.Key_Right))
-                        return
-                    panel.settings.selectedIndex = index;
-                    (shown.item as PreferencesContent).enter(event)
+            Repeater {
+                model: panel.settings.sections
+
+                NavEntry {
+                    required property SettingsFlyoutDataSourceBase item
+                    required property int index
+                    width: list.width
+                    glyph: item.glyph
+                    text: item.header
+                    chosen: panel.settings.selectedIndex === index
+                    onClicked: panel.settings.selectedIndex = index
+                    Keys.onPressed: event => {
+                        if (event.key !== (mirrored ? Qt.Key_Left : Qt.Key_Right))
+                            return
+                        panel.settings.selectedIndex = index;
+                        (shown.item as PreferencesContent).enter(event)
+                    }
+                    Component.onCompleted: if (chosen && visible) forceActiveFocus(Qt.PopupFocusReason)
                 }
-                Component.onCompleted: if (chosen && visible) forceActiveFocus(Qt.PopupFocusReason)
             }
         }
     }
