@@ -40,8 +40,8 @@ Rectangle {
             else positionViewAtIndex(currentIndex, ListView.Center)
         }
         onCurrentIndexChanged: if (currentIndex < 0) keepInSight()
-        onWidthChanged: Qt.callLater(keepInSight)
-        onHeightChanged: Qt.callLater(keepInSight)
+        onWidthChanged: arranging.restart()
+        onHeightChanged: arranging.restart()
         ScrollBar.vertical: SlimScrollBar {}
         delegate: PlainText {
             id: line
@@ -62,6 +62,7 @@ Rectangle {
             TapHandler { enabled: lyrics.isTimed; onTapped: lyrics.page.SeekToLyric(line.index) }
         }
 
+        Timer { id: arranging; interval: 0; onTriggered: lines.keepInSight() }      // when the lines have their new heights
         WheelHandler { blocking: false; onWheel: lyrics.dataSource.isTimedLyricInSync = false }
     }
     PlainText {
