@@ -74,7 +74,8 @@ Flickable {
     }
 
     // Less than half of it is in sight.
-    function isAway(item: Item): bool {
+    function isAway(item: Item): bool { return isBeyond(item, extent) }
+    function isBeyond(item: Item, extent: real): bool {
         const length = isRow ? item.width : item.height
         const place = item.mapToItem(contentItem, 0, 0)
         const begin = (isRow ? place.x : place.y) - goal()
@@ -88,6 +89,20 @@ Flickable {
         if (wasAway)
             reveal(item)
         return wasAway
+    }
+
+    // A keyboard on the screen came up, or the window is lower now. Who has scrolled away stays there.
+    property real formerExtent
+    onExtentChanged: {
+        if (!isRow && focused && !isBeyond(focused, formerExtent))
+            returning.restart()
+        formerExtent = extent
+    }
+
+    Timer {
+        id: returning
+        interval: 0                                    // when everything has its place
+        onTriggered: if (scroller.focused) scroller.reveal(scroller.focused)
     }
 
     boundsBehavior: Flickable.StopAtBounds

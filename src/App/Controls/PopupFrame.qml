@@ -33,13 +33,6 @@ Card {
         interactive: contentHeight > height
         clip: interactive
         ScrollBar.vertical: CardScrollBar { card: scroller }
-        // A keyboard on the screen came up. Who has scrolled away from where he typed stays there.
-        property bool wasInSight: true
-        onHeightChanged: {
-            if (focused && wasInSight) reveal(focused)
-            looking.restart()
-        }
-        onContentYChanged: looking.restart()
 
         Column {
             id: column
@@ -62,11 +55,6 @@ Card {
             }
             Column { id: body; width: parent.width }
         }
-    }
-    Timer {
-        id: looking
-        interval: 0                    // when everything has its place
-        onTriggered: scroller.wasInSight = !scroller.focused || !scroller.isAway(scroller.focused)
     }
     // Side by side or, where that is too wide, one below the other.
     Flow {

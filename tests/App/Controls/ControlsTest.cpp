@@ -178,6 +178,39 @@ TEST_F(Controls, APageBeginsAtItsTopWhileItsFirstCommandIsInSightThere) {
     EXPECT_NE(TakeLog(), "0 0");
 }
 
+TEST_F(Controls, WhatHasTheKeyboardStaysInSightInALowerWindow) {
+    Show(R"(
+        KeyboardScroller {
+            id: scroller
+            anchors.fill: parent
+            contentHeight: column.height
+
+            Column {
+                id: column
+                Repeater { model: 20; ActionButton { required property int index; text: index } }
+            }
+        }
+    )");
+    Press({Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Tab});
+    auto* scroller = window->activeFocusItem()->parentItem()->parentItem()->parentItem();
+    const auto isSeen = [&] {
+        bool isAway = false;
+        QMetaObject::invokeMethod(scroller, "isAway", Q_RETURN_ARG(bool, isAway),
+                                  Q_ARG(QQuickItem*, window->activeFocusItem()));
+        return !isAway;
+    };
+    EXPECT_TRUE(isSeen());
+    window->setHeight(200);
+    EXPECT_TRUE(Eventually([&] { return scroller->height() == 200 && isSeen(); }));
+
+    scroller->setProperty("contentY", 600);
+    EXPECT_FALSE(isSeen());
+    window->setHeight(180);
+    EXPECT_TRUE(Eventually([&] { return scroller->height() == 180; }));
+    QTest::qWait(50);
+    EXPECT_EQ(scroller->property("contentY").toInt(), 600) << "who has scrolled away reads there";
+}
+
 TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
     Show(R"(
         Column {

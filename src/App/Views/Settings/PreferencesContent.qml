@@ -15,7 +15,6 @@ RowsView {
     isForm: true
     interactive: contentHeight > height
     clip: true
-    onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
     Keys.onDownPressed: event => event.accepted = true     // at the end, too: what stands aside is not below
 
     Column {
