@@ -197,6 +197,13 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
 Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) invoked...", logTag, EnumName(reason));
     ++runs_;
+    // At once: when the runs before this one are over, the user may have gone on from there.
+    const bool isNewHome =
+        reason == PageRefreshReason::AccountSwitch || reason == PageRefreshReason::PrimaryServerSwitch;
+    if (isNewHome && !IsAtHome() && pendingRefreshReason_ != PageRefreshReason::PageLoad) {
+        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - Forcing navigation to home page", logTag, EnumName(reason));
+        GoHome();
+    }
     return RefreshAsync(reason, Lifetime());
 }
 
@@ -219,10 +226,6 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     const auto log = [reason](const char* step) {
         TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", logTag, EnumName(reason), step);
     };
-    if (!IsAtHome() && reason != FullRefresh && reason != PageLoad) {
-        log("Forcing navigation to home page");
-        GoHome();
-    }
     isHomeDue_ = true;
     isServerMissed_ = false;
 
