@@ -245,6 +245,7 @@ TileView::Range TileView::RowsInSight() const {
     const qreal begin = isRow ? left : area.top();
     const qreal length = isRow ? area.width() : area.height();
     const qreal step = isRow ? ColumnWidth() : RowHeight();
+    if (step <= 0) return {};  // as long as no tile has told its size
     const int tiles = isRow ? 1 : columns_;
     const int count = Count();
     const int first = std::clamp(int(std::floor(begin / step)) * tiles, 0, count);
