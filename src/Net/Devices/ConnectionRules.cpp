@@ -2,6 +2,7 @@
 
 #include "Addresses.h"
 #include "NetworkBehavior.h"
+#include "Relays.h"
 
 #include <Net/Tracing/Invariant.h>
 #include <Platform/Network/KernelNetwork.h>
@@ -27,14 +28,33 @@ bool IsNeedlessAnnouncement(const TavuDevice& device, const TavuConnection& conn
            std::ranges::any_of(device.Connections(), isSecureWay);
 }
 
-/// By the setting alone.
-bool IsPlainHttpAllowed(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
-    Invariant::Assert(setting != AutoDowngradeToInsecureConnection::Invalid, "the user's choice is known");
-    if (dynamic_cast<const TavuPlayer*>(&device)) return true;
+bool RequiresHttps(const TavuDevice& device) {
     const auto* server = dynamic_cast<const TavuServer*>(&device);
-    if (server && server->isHttpsRequired) return false;
-    return setting == AutoDowngradeToInsecureConnection::Always ||
+    return server && server->isHttpsRequired;
+}
+
+bool DoesSettingAllowPlainHttp(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
+    Invariant::Assert(setting != AutoDowngradeToInsecureConnection::Invalid, "the user's choice is known");
+    return dynamic_cast<const TavuPlayer*>(&device) || setting == AutoDowngradeToInsecureConnection::Always ||
            (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && device.isOnOurNetwork);
+}
+
+/// For what is asked over this connection, whatever its own address.
+ConnectionUse JudgePlainHttp(const TavuDevice& device, const TavuConnection& connection,
+                             AutoDowngradeToInsecureConnection setting) {
+    using enum ConnectionUse;
+    const bool isRelay = connection.type == TavuConnectionType::Relay;  // leads through the internet
+    if (isRelay || RequiresHttps(device)) return InsecureRefused;
+    // Who typed in one address has not allowed others with it.
+    if (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device)) return Allowed;
+    if (!DoesSettingAllowPlainHttp(device, setting)) return InsecureNotAllowed;
+    return IsNeedlessAnnouncement(device, connection) ? InsecureRefused : Allowed;
+}
+
+/// In this search of the local network, or the last.
+bool WasJustFound(const TavuConnection& connection) {
+    const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();
+    return connection.origin == ConnectionOrigin::Discovered && searches - connection.discoverySequenceNumber <= 1;
 }
 
 }  // namespace
@@ -99,19 +119,42 @@ bool WasTypedInByHand(const TavuDevice& device) {
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
-    return IsPlainHttpAllowed(device, setting) || WasTypedInByHand(device);
+    return !RequiresHttps(device) && (DoesSettingAllowPlainHttp(device, setting) || WasTypedInByHand(device));
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection) {
-    return (IsPlainHttpAllowed(device, allowInsecureConnections) && !IsNeedlessAnnouncement(device, connection)) ||
-           (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device));
+    return JudgePlainHttp(device, connection, allowInsecureConnections) == ConnectionUse::Allowed;
+}
+
+ConnectionUse JudgeUse(const TavuDevice& device, const TavuConnection& connection,
+                       AutoDowngradeToInsecureConnection setting) {
+    const auto waiting = device.ConnectionQueuedForApproval();
+    if (waiting && waiting->address == connection.address) return ConnectionUse::NeedsConsent;
+    return IsSecure(connection) ? ConnectionUse::Allowed : JudgePlainHttp(device, connection, setting);
 }
 
 bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection) {
-    const auto waiting = device.ConnectionQueuedForApproval();
-    if (waiting && waiting->address == connection.address) return false;
-    return IsSecure(connection) || !dynamic_cast<const TavuServer*>(&device) ||
-           AllowDowngradeToInsecureConnection(device, connection);
+    return JudgeUse(device, connection) == ConnectionUse::Allowed;
+}
+
+ServerAccess JudgeAccess(const TavuServer& server) {
+    using enum ServerAccess;
+    const auto active = server.ActiveConnection(), waiting = server.ConnectionQueuedForApproval();
+    const auto connections = server.Connections();
+    const auto isUntested = [&](const auto& connection) {
+        return connection->State() == ConnectionState::Untested && connection->type != TavuConnectionType::Relay &&
+               MayBeAsked(server, *connection);
+    };
+    const auto isClosed = [&](const auto& connection) {
+        return (connection->State() == ConnectionState::Available || WasJustFound(*connection)) &&
+               JudgeUse(server, *connection) == ConnectionUse::InsecureNotAllowed;
+    };
+    if (server.IsAvailable() && MayBeAsked(server, *active)) return Open;
+    if (waiting && waiting->State() == ConnectionState::Available) return NeedsConsent;
+    if (IsNewRelayConnectionRequiredFor(server)) return NeedsRelay;
+    if (std::ranges::any_of(connections, isUntested)) return Untested;
+    if (std::ranges::any_of(connections, isClosed)) return InsecureNotAllowed;
+    return active && active->State() == ConnectionState::Unauthorized ? Unauthorized : Unreachable;
 }
 
 void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection) {

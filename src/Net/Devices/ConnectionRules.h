@@ -38,14 +38,39 @@ bool CanTranscode(const TavuConnection& connection, MediaType mediaType);
 /// can do that.
 bool WasTypedInByHand(const TavuDevice& device);
 
+/// Whether requests may take a connection, and if not, why. Whether anybody answers there is its state.
+enum class ConnectionUse {
+    Allowed,
+    NeedsConsent,        ///< plain http to the primary server: the user is being asked just now
+    InsecureNotAllowed,  ///< plain http, which the user's setting excludes: another setting would allow it
+    InsecureRefused,     ///< plain http that no setting allows: the server wants https, it is a relay, or anybody could
+                         ///< have announced the address
+};
+/// The one place that decides it; servers get no request, and no token, over any other. Any thread, with the device as
+/// it was published last.
+ConnectionUse JudgeUse(const TavuDevice& device, const TavuConnection& connection,
+                       AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
+/// The same as yes or no.
+bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection);
+
+/// What stands between the user and a server, by what is known of all its connections now.
+enum class ServerAccess {
+    Open,                ///< its active connection answers, and may be used
+    Untested,            ///< a connection that may be used was not tested yet
+    NeedsConsent,        ///< it answers over plain http, and the user is being asked about that
+    NeedsRelay,          ///< no direct connection works; `StartRelayForServerAsync` may help
+    InsecureNotAllowed,  ///< it shows itself in the network, but only plain http leads there: the user could allow that
+    Unauthorized,        ///< it is there, and refuses us
+    Unreachable,
+};
+/// Main thread only.
+ServerAccess JudgeAccess(const TavuServer& server);
+
 /// Whether the device may be reached over plain http when https fails.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device,
                                         AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
-/// The same for one of its addresses: who typed in another one has not allowed this one with it.
+/// The same for what is asked over this connection, when a document of a secure server names a plain address, too.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection);
-/// Servers are asked over plain http only with the user's permission. A connection may still wait for it, and be older
-/// than his "no". Any thread, with the device as it was published last.
-bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection);
 
 /// Answers the request to use a connection that waits for approval. The primary server is reached over plain http only
 /// as far as the user has allowed it.

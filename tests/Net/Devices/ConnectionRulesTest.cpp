@@ -65,16 +65,79 @@ TEST(ConnectionRules, PlainHttpTakesTheUsersChoice) {
     server->isHttpsRequired = true;
     EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, OnSameNetwork));
     EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, Always));
+    EXPECT_TRUE(AllowDowngradeToInsecureConnection(TavuPlayer("c3d4"), Never));
+}
 
-    allowInsecureConnections = Never;
+TEST(ConnectionRules, JudgeEveryConnectionAlone) {
+    using enum AutoDowngradeToInsecureConnection;
+    using enum ConnectionUse;
+    const auto server = std::make_shared<TavuServer>("a1b2");
     const auto typed = Connect(server, "http://10.0.0.5");
     const auto announced = Connect(server, "http://10.0.0.6", ConnectionOrigin::Discovered);
-    EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, *typed)) << "the user means it";
-    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, *announced)) << "anybody can say this";
-    Connect(server, "https://attic.example", ConnectionOrigin::MyTavu);
-    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, *typed)) << "there is a token now";
+    EXPECT_EQ(JudgeUse(*server, *typed, Never), Allowed) << "the user means it";
+    EXPECT_EQ(JudgeUse(*server, *announced, Never), InsecureNotAllowed) << "he did not mean this one";
+    EXPECT_EQ(JudgeUse(*server, *announced, Always), Allowed) << "there is no other way, and no token";
 
-    EXPECT_TRUE(AllowDowngradeToInsecureConnection(TavuPlayer("c3d4"), Never));
+    const auto secure = Connect(server, "https://attic.example", ConnectionOrigin::MyTavu);
+    const auto plain = Connect(server, "http://attic.example", ConnectionOrigin::MyTavu);
+    const auto relay = Connect(server, "http://relay.example", ConnectionOrigin::MyTavu);
+    relay->type = TavuConnectionType::Relay;
+    const auto local = Connect(server, "http://127.0.0.1:32400", ConnectionOrigin::Discovered);
+    const struct {
+        const std::shared_ptr<TavuConnection>& connection;
+        ConnectionUse never, onSameNetwork, always;
+    } cases[] = {
+        {secure, Allowed, Allowed, Allowed},
+        {local, Allowed, Allowed, Allowed},
+        {plain, InsecureNotAllowed, InsecureNotAllowed, Allowed},
+        {typed, InsecureNotAllowed, InsecureNotAllowed, Allowed},  // there is a token now
+        {announced, InsecureNotAllowed, InsecureNotAllowed, InsecureRefused},
+        {relay, InsecureRefused, InsecureRefused, InsecureRefused},
+    };
+    for (const auto& [connection, never, onSameNetwork, always] : cases) {
+        SCOPED_TRACE(connection->address.toString().toStdString());
+        EXPECT_EQ(JudgeUse(*server, *connection, Never), never);
+        EXPECT_EQ(JudgeUse(*server, *connection, OnSameNetwork), onSameNetwork);
+        EXPECT_EQ(JudgeUse(*server, *connection, Always), always);
+    }
+    server->isOnOurNetwork = true;
+    EXPECT_EQ(JudgeUse(*server, *plain, OnSameNetwork), Allowed);
+    server->isHttpsRequired = true;
+    EXPECT_EQ(JudgeUse(*server, *plain, OnSameNetwork), InsecureRefused);
+}
+
+TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
+    using enum ServerAccess;
+    using Origin = ConnectionOrigin;
+    using State = ConnectionState;
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    const TavuServerManager manager;
+    struct Way {
+        const char* address;
+        Origin origin;
+        State state;
+    };
+    const struct {
+        std::vector<Way> ways;
+        ServerAccess access;
+    } cases[] = {
+        {{{"https://attic.example", Origin::MyTavu, State::Available}}, Open},
+        {{{"https://attic.example", Origin::MyTavu, State::Untested}}, Untested},
+        {{{"https://attic.example", Origin::MyTavu, State::Unauthorized}}, Unauthorized},
+        {{{"https://attic.example", Origin::MyTavu, State::Unavailable}}, Unreachable},
+        {{{"http://10.0.0.5:32400", Origin::Discovered, State::Unavailable}}, InsecureNotAllowed},
+        {{{"https://attic.example", Origin::MyTavu, State::Untested},
+          {"http://10.0.0.5:32400", Origin::Discovered, State::Unavailable}},
+         Untested},
+        {{{"http://127.0.0.1:32400", Origin::Discovered, State::Unavailable}}, Unreachable},
+        {{{"http://10.0.0.5:32400", Origin::Manual, State::Unavailable}}, Unreachable},
+        {{}, Unreachable},
+    };
+    for (const auto& [ways, access] : cases) {
+        const auto server = std::make_shared<TavuServer>("a1b2");
+        for (const auto& [address, origin, state] : ways) Connect(server, address, origin)->SetConnectionState(state);
+        EXPECT_EQ(JudgeAccess(*server), access) << (ways.empty() ? "none" : ways.back().address);
+    }
 }
 
 TEST(ConnectionRules, CellularNetworksAreSlowAndNeverTheServers) {
