@@ -10,8 +10,10 @@ FocusScope {
     property string title
     property string text
     property string action                         // nothing without one
+    property string otherAction                    // what else could be done
 
     signal actionRequested
+    signal otherActionRequested
 
     implicitWidth: 420
     implicitHeight: parts.height
@@ -51,6 +53,13 @@ FocusScope {
                 focus: true
                 visible: text
                 onClicked: message.actionRequested()
+            }
+            ActionButton {
+                anchors.horizontalCenter: parent.horizontalCenter
+                text: message.otherAction
+                flat: true
+                visible: text
+                onClicked: message.otherActionRequested()
             }
         }
         // qmllint enable unqualified

@@ -1,7 +1,6 @@
 #include "ServerFinder.h"
 
 #include <Foundation/Events/EventManager.h>
-#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -15,19 +14,13 @@ namespace {
 
 constexpr auto finderTag = "TavuServerManager";  // whose story the lines tell
 
-bool IsPageOpen() {
-    const auto* page = PageNavigation::Current();
-    return page && page->Kind() != NavigationPage::Home;
-}
-
 }  // namespace
 
 ServerFinder::ServerFinder(TavuServerManager& manager)
     : manager_(manager),
       servers_(Async::Make<BcnServer>(Async::Clock::Current())),
       players_(Async::Make<BcnPlayer>(Async::Clock::Current())),
-      discovery_(
-          Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()}, IsPageOpen)) {}
+      discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()})) {}
 
 Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(servers_->OpenAsync());

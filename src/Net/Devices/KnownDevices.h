@@ -22,6 +22,9 @@ public:
     /// The one whose libraries the user sees first; null before the choice.
     std::shared_ptr<TavuServer> PrimaryServer() const { return primaryServer_; }
 
+    /// This application's own; null while it does not listen.
+    std::shared_ptr<TavuServer> SelfServer() const { return selfServer_; }
+
     /// Of the primary server, or while there is none, of the one that was it last.
     QString PrimaryServerId() const { return primaryServer_ ? primaryServer_->id : storedPrimaryServerId_; }
 

@@ -29,6 +29,10 @@ void SetPublished(std::shared_ptr<const KnownDevices> devices) {
 
 TavuServerManager::TavuServerManager(Process process) : process_(process), session_(Async::Make<MyTavuSession>(*this)) {
     UpdateSelfServer();
+    if (process == Process::Background) return;
+    const auto review = [this] { ReviewPrimaryServer(PresentSearch()); };
+    connect(this, &TavuServerManager::activeConnectionStateChanged, this, review);
+    connect(this, &TavuServerManager::serverDiscoveryStopped, this, review);
 }
 TavuServerManager::~TavuServerManager() { SetPublished(std::make_shared<Nobody>()); }
 
@@ -45,7 +49,7 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     TavuServerManagerState state;
     state.myTavuAccount = myTavuAccount_;
     // Nobody waits at the next start for one that has gone for good.
-    const bool isGone = primaryServer_ && !IsPrimaryServerStandIn() && !FindServer(storedPrimaryServerId_);
+    const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
     state.storedPrimaryServerId = isGone ? primaryServer_->id : storedPrimaryServerId_;
     state.serverDiscoverySequenceNumber = serverDiscoverySequenceNumber_;
     state.playerDiscoverySequenceNumber = playerDiscoverySequenceNumber_;
@@ -206,10 +210,10 @@ void TavuServerManager::CleanServerConnections(const Condition& obsolete, Obsole
     const auto emptied = CleanDeviceConnections(servers, obsolete);
     if (emptied.isEmpty()) return;
 
-    const bool isSelfPrimary = selfServer_ && primaryServer_ == selfServer_;
-    if (!isSelfPrimary) SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "clearing server connections");
+    if (emptied.contains(primaryServer_))
+        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "clearing server connections");
     for (const Server& server : emptied) RemoveServer(server);
-    // Another one than those that went may have been it, and nobody would look for a server that works.
+    // Nobody else would look for one that works.
     if (!primaryServer_) SelectBestPrimaryServer();
 }
 

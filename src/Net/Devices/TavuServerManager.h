@@ -1,6 +1,7 @@
 #pragma once
 
 #include "KnownDevices.h"
+#include "PrimaryServerRule.h"
 
 #include <Async/Scope.h>
 #include <Platform/Desktop/Announcer.h>
@@ -135,10 +136,15 @@ public:
     /// False when the server cannot be it. Null leaves the application without one, which remembers the last.
     bool SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason = PrimaryServerChangeReason::Picker,
                           const QString& reasonText = QStringLiteral("the user's choice"));
-    /// Changes nothing while the present one can be reached, unless that only stands in.
-    void SelectBestPrimaryServer();
-    /// It is this device, which nobody chose, until there is a real one.
-    bool IsPrimaryServerStandIn() const;
+    /// For whoever has looked for servers. Between searches the user's choice comes back by itself.
+    void SelectBestPrimaryServer(ServerSearch search = ServerSearch::Over);
+    /// The one of the user's choice, also while another one stands in for it. Null while it is not known.
+    Server ChosenServer() const { return FindServer(storedPrimaryServerId_); }
+    bool IsPrimaryServerStandIn() const { return primaryServer_ && primaryServer_->id != storedPrimaryServerId_; }
+    /// Null unless only the user's consent to plain http keeps him from seeing a server.
+    Server ServerThatNeedsConsent() const;
+    /// Whether the user is on a page that he would lose with the primary server.
+    void SetPageOpen(bool isOpen);
 
     // The primary server can be reached over plain http only, and the user has to allow that.
 
@@ -203,9 +209,9 @@ private:
     void UpdateConnection(const TavuDevice& device, const Connection& connection, const Connection& known);
     void TestAgain(const Connection& connection);
 
-    bool CanServerBeAutoSelectedAsPrimary(const TavuServer& server) const;
-    bool CanSelfServerStandIn() const;
-    QList<Server> PrimaryServerCandidates() const;
+    ServerSearch PresentSearch() const;
+    PrimaryServerFacts PrimaryServerFactsAt(ServerSearch search) const;
+    bool ReviewPrimaryServer(ServerSearch search);
 
     const Process process_;
     std::stop_token lifetime_;
@@ -216,6 +222,7 @@ private:
     std::weak_ptr<void> discovery_;
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< that they typed in
     QString primaryServerIdBeforeSignIn_;
+    bool isPageOpen_ = false;
     qint64 serverDiscoverySequenceNumber_ = 0;
     qint64 playerDiscoverySequenceNumber_ = 0;
     int edits_ = 0;

@@ -47,60 +47,59 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
     return std::ranges::any_of(AllServers(), [&](const Server& known) { return known.get() == &server; });
 }
 
-bool TavuServerManager::CanServerBeAutoSelectedAsPrimary(const TavuServer& server) const {
-    const auto active = server.ActiveConnection();
-    return CanBePrimaryServer(server) && (IsSecure(*active) || AllowDowngradeToInsecureConnection(server, *active));
-}
-
-bool TavuServerManager::IsPrimaryServerStandIn() const {
-    return selfServer_ && primaryServer_ == selfServer_ && storedPrimaryServerId_ != selfServer_->id;
-}
-
-/// Only who has no other server gets this device unasked. Others may be waiting for theirs, or for a question whether
-/// to use it.
-bool TavuServerManager::CanSelfServerStandIn() const {
-    const auto mayBeReached = [](const Server& server) {
-        const auto active = server->ActiveConnection();
-        return server->IsAvailable() || (active && active->State() == ConnectionState::Untested);
-    };
-    return !primaryServer_ && std::ranges::none_of(servers_, mayBeReached);
-}
-
 /// The best first; among equals the one that was there before the sign-in, then that of which something was heard last.
-QList<TavuServerManager::Server> TavuServerManager::PrimaryServerCandidates() const {
+PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) const {
     const auto rank = [&](const TavuServer& server) {
         return std::tuple(-GetPrimaryServerRanking(server), server.id != primaryServerIdBeforeSignIn_,
                           LatestStateAge(server));
     };
-    std::multimap<std::tuple<int, bool, std::chrono::minutes>, Server> ranked;
+    std::multimap<std::tuple<int, bool, std::chrono::minutes>, PrimaryServerFacts::Candidate> ranked;
     for (const Server& server : AllServers())
-        if (CanServerBeAutoSelectedAsPrimary(*server) && (server != selfServer_ || CanSelfServerStandIn()))
-            ranked.emplace(rank(*server), server);
+        if (CanUseServer(*server))
+            ranked.emplace(rank(*server),
+                           PrimaryServerFacts::Candidate{server->id, JudgeAccess(*server), server->IsSelf()});
     const auto servers = std::views::values(ranked);
-    return {servers.begin(), servers.end()};
+    return {.chosen = storedPrimaryServerId_,
+            .present = primaryServer_ ? primaryServer_->id : QString(),
+            .servers = {servers.begin(), servers.end()},
+            .search = search,
+            .isPageOpen = isPageOpen_};
 }
 
-void TavuServerManager::SelectBestPrimaryServer() {
-    using enum PrimaryServerChangeReason;
+TavuServerManager::Server TavuServerManager::ServerThatNeedsConsent() const {
+    const auto answer = DecidePrimaryServer(PrimaryServerFactsAt(PresentSearch()));
+    return answer.step == PrimaryServerAnswer::AskForConsent ? FindServer(answer.server) : nullptr;
+}
+
+void TavuServerManager::SelectBestPrimaryServer(ServerSearch search) {
     TavuTrace::Debug("[{0}] - Selecting best available primary server", managerTag);
-    const bool isWorking = primaryServer_ && primaryServer_->IsAvailable() && !IsPrimaryServerStandIn();
-    const Server stored = FindServer(storedPrimaryServerId_);
-    if (isWorking && (!stored || stored == primaryServer_ || !CanServerBeAutoSelectedAsPrimary(*stored))) return;
-    const auto candidates = PrimaryServerCandidates();
-    if (stored && (candidates.contains(stored) || (!primaryServer_ && CanBePrimaryServer(*stored)))) {
-        SetPrimaryServer(stored, Startup, "restoring stored server");
-    } else if (candidates.isEmpty()) {
+    if (!ReviewPrimaryServer(search) && !(primaryServer_ && primaryServer_->IsAvailable()))
         CrashReportHelper::LeaveBreadCrumb(
             TavuEventLevel::Info,
             "[{0}] - There is no available primary server to be selected, leaving current selection", managerTag);
-    } else {
-        if (stored)
-            CrashReportHelper::LeaveBreadCrumb(
-                TavuEventLevel::Info,
-                "[{0}] - Stored primary server {1} is unavailable, selecting best available server", managerTag,
-                stored->ToString());
-        SetPrimaryServer(candidates.first(), Fallback, "best primary server");
-    }
+}
+
+/// True when there is another one now.
+bool TavuServerManager::ReviewPrimaryServer(ServerSearch search) {
+    using enum PrimaryServerAnswer::Step;
+    using enum PrimaryServerChangeReason;
+    const auto answer = DecidePrimaryServer(PrimaryServerFactsAt(search));
+    if (answer.step == Return) return SetPrimaryServer(FindServer(answer.server), Startup, "restoring stored server");
+    if (answer.step != StandIn) return false;
+    if (const Server stored = ChosenServer())
+        CrashReportHelper::LeaveBreadCrumb(
+            TavuEventLevel::Info, "[{0}] - Stored primary server {1} is unavailable, selecting best available server",
+            managerTag, stored->ToString());
+    return SetPrimaryServer(FindServer(answer.server), Fallback, "best primary server");
+}
+
+ServerSearch TavuServerManager::PresentSearch() const {
+    return IsDiscoveringServers() ? ServerSearch::Underway : ServerSearch::None;
+}
+
+void TavuServerManager::SetPageOpen(bool isOpen) {
+    isPageOpen_ = isOpen;
+    ReviewPrimaryServer(PresentSearch());
 }
 
 bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason,
@@ -127,9 +126,9 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         return true;
     }
     Edit edit(*this);
-    // The user's choice holds when its server comes back. He is asked before this device takes its place.
-    const bool isStandIn = reason == PrimaryServerChangeReason::Fallback &&
-                           (server == selfServer_ ? !primaryServer_ : !storedPrimaryServerId_.isEmpty());
+    // The user's choice holds when its server comes back.
+    const bool isStandIn =
+        reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
     if (server && !isStandIn) storedPrimaryServerId_ = server->id;
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());

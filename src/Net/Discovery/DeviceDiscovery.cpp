@@ -83,20 +83,15 @@ void Test(const ConnectionPointer& connection, std::stop_token token) {
 
 }  // namespace
 
-DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places, std::function<bool()> isPageOpen)
-    : manager_(manager),
-      places_(std::move(places)),
-      isPageOpen_(std::move(isPageOpen)),
-      account_(Async::Make<MyTavuDiscovery>(manager)) {
+DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
+    : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {
     // The next one wants a search of his own: what the present one has found went with the user before.
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) currentTypes_ = {};
     });
     connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& device, const auto&, ConnectionState previous) {
-                if (previous != ConnectionState::Available || device != manager_.PrimaryServer()) return;
-                lost_ = device;
-                FindMovedServer();
+                if (previous == ConnectionState::Available && device == manager_.PrimaryServer()) FindMovedServer();
             });
 }
 
@@ -135,7 +130,7 @@ Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags fla
             places.push_back(AwaitAndIgnoreCancellation(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault)));
         if (types) places.push_back(DiscoverAndTestDevicesAsync(types, TestForce::Always, runToken_));
         co_await Async::All(std::move(places));
-        if (flags & AllowChangePrimaryServer) SelectPrimaryServerIfNeeded();
+        if (flags & AllowChangePrimaryServer) manager_.SelectBestPrimaryServer();
     } catch (...) {
         const auto failure = std::current_exception();
         if (IsOperationCanceledException(failure)) co_return;
@@ -208,7 +203,7 @@ Async::Task<> DeviceDiscovery::SearchServersAsync(std::stop_token token) {
     manager_.EndServerSearch();
     manager_.CleanServerConnections(IsLost(manager_.ServerDiscoverySequenceNumber()));
     discovery.reset();
-    if (manager_.MyTavuAccount().accessToken.isEmpty()) SelectPrimaryServerIfNeeded();
+    if (manager_.MyTavuAccount().accessToken.isEmpty()) manager_.SelectBestPrimaryServer();
     co_await local.Ended();
     co_await search;
 }
@@ -279,7 +274,7 @@ Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_to
     if (primary) co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     else TavuTrace::Verbose("[{0}] - Primary server is null, nothing to test", discoveryTag);
     // The one that the user chose is his again as soon as it is back.
-    const auto chosen = manager_.FindServer(manager_.GetPersistenceState().storedPrimaryServerId);
+    const auto chosen = manager_.ChosenServer();
     if (chosen && chosen != primary)
         co_await chosen->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     TavuTrace::Verbose("[{0}] - Primary server connectivity test finished", discoveryTag);
@@ -430,14 +425,6 @@ void DeviceDiscovery::FindMovedServer() {
     const auto primary = manager_.PrimaryServer();
     if (places_.servers && primary && !primary->IsAvailable())
         LogExceptionIfFaulted(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault));
-}
-
-/// Whoever uses the one that stands in for his own is not interrupted: the shell changes back when he is at home.
-void DeviceDiscovery::SelectPrimaryServerIfNeeded() {
-    const auto primary = manager_.PrimaryServer();
-    const bool isMissing = !primary || !primary->IsAvailable();
-    if (isMissing && primary && primary == lost_.lock() && isPageOpen_ && isPageOpen_()) return;
-    if (isMissing || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
 }
 
 Async::Task<> DeviceDiscovery::TestPrimaryServerNowAndThenAsync(std::stop_token token) {

@@ -36,9 +36,8 @@ public:
         QUrl localServer = QUrl("http://127.0.0.1:32400");  ///< a server on this machine may keep to itself
     };
 
-    /// All of them live longer. Whoever is on a page that he would lose with the primary server waits there for its
-    /// return: `isPageOpen` tells.
-    DeviceDiscovery(TavuServerManager& manager, Places places, std::function<bool()> isPageOpen = {});
+    /// All of them live longer.
+    DeviceDiscovery(TavuServerManager& manager, Places places);
 
     /// Goes on until `token` stops. To be called at the start and at each resume.
     void SetAppLifetimeCancellationToken(std::stop_token token);
@@ -75,7 +74,6 @@ private:
 
     Async::Task<> RediscoverNowAndThenAsync(std::stop_token token);
     void FindMovedServer();
-    void SelectPrimaryServerIfNeeded();
     Async::Task<> TestPrimaryServerNowAndThenAsync(std::stop_token token);
     Async::Task<> FollowNetworkAsync(std::stop_token token);
     Async::Task<> FollowLanAsync(std::stop_token token);
@@ -84,15 +82,13 @@ private:
 
     TavuServerManager& manager_;
     const Places places_;
-    const std::function<bool()> isPageOpen_;
     const std::shared_ptr<MyTavuDiscovery> account_;
     Async::Latest run_{Token()};  ///< from one resume to the next suspension
     std::stop_token runToken_;
     std::optional<std::stop_callback<std::function<void()>>> suspension_;
 
-    Async::Lock turn_;                      ///< of a pass, and of the test of the primary server
-    DeviceTypes currentTypes_;              ///< what the present pass covers
-    std::weak_ptr<const TavuDevice> lost_;  ///< the last primary server that was there, and then was not
+    Async::Lock turn_;          ///< of a pass, and of the test of the primary server
+    DeviceTypes currentTypes_;  ///< what the present pass covers
 };
 
 }  // namespace TavuNet

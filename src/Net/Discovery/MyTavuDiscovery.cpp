@@ -107,7 +107,7 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
                          GetInnerExceptionChainText(failure), GetMessage(failure));
         if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
     }
-    if (!manager_.PrimaryServer() || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
+    manager_.SelectBestPrimaryServer(ServerSearch::None);
     co_return isDone;
 }
 
@@ -124,7 +124,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
 
     const auto playerTests = TestAsync(players, account), otherTests = TestAsync(TypedIn(), account);
     co_await TestAsync(servers, account);
-    if (!manager_.PrimaryServer() || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
+    manager_.SelectBestPrimaryServer(ServerSearch::None);
     co_await playerTests;
     co_await otherTests;
 }

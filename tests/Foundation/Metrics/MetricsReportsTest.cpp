@@ -86,6 +86,7 @@ TEST_F(MetricsTest, PassesOnWhatOthersAnnounce) {
     connection->type = TavuNet::TavuConnectionType::Relay;
     connection->ownership = TavuNet::ConnectionOwnership::Owned;
     connection->SetConnectionState(TavuNet::ConnectionState::Available);
+    const auto search = manager.BeginServerDiscovery();  // until it is over, nobody but the user chooses
     manager.MergeConnection(attic, connection);
     manager.SetPrimaryServer(attic);
     manager.SetPrimaryServer(nullptr);

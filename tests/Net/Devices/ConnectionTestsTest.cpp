@@ -60,6 +60,7 @@ struct ConnectionTestsTest : testing::Test {
 };
 
 TEST_F(ConnectionTestsTest, FindsTheBestWayThatIsLeft) {
+    const auto search = manager.BeginServerDiscovery();  // until it is over, no server becomes primary unasked
     attic->isOnOurNetwork = true;
     auto secureServer = Serve("127.0.0.2", true), plainServer = Serve("127.0.0.1", false),
          remoteServer = Serve("127.0.0.3", true);

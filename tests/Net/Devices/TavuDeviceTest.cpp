@@ -173,6 +173,7 @@ TEST_F(TavuDeviceTest, ListsAnAddressOnceAndOneRelay) {
 }
 
 TEST_F(TavuDeviceTest, AsksBeforeThePrimaryServerIsReachedOverPlainHttp) {
+    const auto search = manager.BeginServerDiscovery();  // until it is over, no server becomes primary unasked
     const auto secure = Add("https://secure", Type::Local, Available), plain = Add("http://plain");
     secure->SetConnectionState(Unavailable);
     EXPECT_EQ(attic->ActiveConnection(), plain) << "it is not the primary server";

@@ -61,7 +61,7 @@ QStringList HostsOf(const TavuDevice& device) {
 TEST_F(TavuServerManagerTest, KnowsOnlyTheLatestAddressInTheNetwork) {
     const auto attic = Merge("attic", Way("http://10.0.0.5:32400"));
     Merge("attic", Way("https://attic.example", ConnectionOrigin::MyTavu, ConnectionState::Untested));
-    EXPECT_EQ(Heard(), QStringList("+attic"));
+    EXPECT_EQ(Heard(), QStringList({"+attic", "primary attic"}));
     EXPECT_TRUE(HasStateChanged());
 
     Merge("attic", Way("http://10.0.0.6:32400"));
@@ -315,7 +315,7 @@ TEST_F(TavuServerManagerTest, HasAPrimaryServerAsLongAsOneWorks) {
     manager.CleanServerConnections(
         [](const auto& connection) { return connection.address.host() == "cellar.example"; });
     EXPECT_EQ(manager.PrimaryServer(), attic);
-    EXPECT_EQ(Heard().last(), "primary attic");
+    EXPECT_EQ(Heard(), QStringList("-cellar"));
 
     const auto again = std::make_shared<TavuServer>("attic");
     again->AddOrReplaceConnection(Way("https://attic.example"));
@@ -375,7 +375,7 @@ TEST_F(TavuServerManagerTest, TellsOneThingAfterTheOther) {
         heard << device->id + " is " + (TavuServerManager::Published()->FindServer("cellar") ? "known" : "not known");
     });
     Merge("attic", Way("https://attic.example"));
-    EXPECT_EQ(Heard(), QStringList({"+attic", "attic is known", "+cellar", "cellar is known"}));
+    EXPECT_EQ(Heard(), QStringList({"+attic", "attic is known", "primary attic", "+cellar", "cellar is known"}));
 }
 
 TEST_F(TavuServerManagerTest, StaysConsistentWhateverHappens) {

@@ -75,10 +75,8 @@ struct DeviceDiscoveryTest : testing::Test {
     TavuServerManager manager;
     FakeLan servers, players;
     std::stop_source lifetime;
-    bool isPageOpen = false;
     std::shared_ptr<DeviceDiscovery> discovery =
-        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, QUrl("http://127.0.0.99:9")},
-                                     [this] { return isPageOpen; });
+        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, QUrl("http://127.0.0.99:9")});
 };
 
 }  // namespace
@@ -264,12 +262,12 @@ TEST_F(DeviceDiscoveryTest, LeavesThePrimaryServerToWhoeverIsOnAPageOfIt) {
     See("cabin", cabin.Url());
     ASSERT_TRUE(Eventually([&] { return IsAvailable("cabin"); }));
 
-    isPageOpen = true;
+    manager.SetPageOpen(true);
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     manager.PrimaryServer()->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
     find();
     EXPECT_EQ(manager.PrimaryServerId(), "attic") << "it may be back soon";
-    isPageOpen = false;
+    manager.SetPageOpen(false);
     find();
     EXPECT_EQ(manager.PrimaryServerId(), "cabin");
 }

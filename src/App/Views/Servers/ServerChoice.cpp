@@ -12,6 +12,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
@@ -73,16 +74,38 @@ Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDi
 ServerChoice::ServerChoice(TavuServerManager& manager)
     : manager_(manager), servers_(Async::Make<TavuServerViewModelManager>(manager)) {
     connect(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
+    connect(&manager, &TavuServerManager::primaryServerChanged, this,
+            [this](const Server&, PrimaryServerChangeReason reason) { TellOfStandIn(reason); });
     connect(&manager, &TavuServerManager::serverDiscoveryStarted, this, &ServerChoice::isDiscoveryInProgressChanged);
     connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, &ServerChoice::isDiscoveryInProgressChanged);
     connect(servers_.get(), &BindableBase::propertiesChanged, this, &ServerChoice::primaryServerChanged);
 }
 
 TavuServerViewModel* ServerChoice::ClosedServer() const {
-    if (auto* primary = PrimaryServer()) return primary->IsClosedByUser() ? primary : nullptr;
-    const auto& servers = *servers_->KnownServerViewModels();
-    const auto closed = std::ranges::find_if(servers, &TavuServerViewModel::IsClosedByUser);
-    return closed == servers.end() ? nullptr : closed->get();
+    const Server server = manager_.ServerThatNeedsConsent();
+    return server ? servers_->Find(server->id) : nullptr;
+}
+
+TavuServerViewModel* ServerChoice::AwaitedServer() const {
+    const Server chosen = IsStandIn() ? manager_.ChosenServer() : nullptr;
+    return chosen ? servers_->Find(chosen->id) : nullptr;
+}
+
+/// Whoever starts Tavu beside his own server that is off would wonder whose films he sees.
+void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
+    const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
+    if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
+    Toast::Show({.content = tr("%1 can’t be reached. Until it is back, you see %2.").arg(chosen->name, standIn->name)});
+}
+
+bool ServerChoice::CanBrowseThisDevice() const {
+    const Server self = manager_.SelfServer();
+    return self && self != manager_.PrimaryServer() && SyncStorage::Current()->UsedSyncStorageSpace().value_or(0) > 0;
+}
+
+void ServerChoice::BrowseThisDevice() {
+    if (const Server self = manager_.SelfServer())
+        manager_.SetPrimaryServer(self, PrimaryServerChangeReason::Fallback, "connection lost: reverting to self");
 }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {
@@ -103,10 +126,9 @@ Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
 
 void ServerChoice::SelectServer(const QString& id) {
     const auto server = manager_.FindServer(id);
-    const bool isSettled = id == manager_.PrimaryServerId() && !(server && IsClosedByUser(*server));
+    const bool isSettled = server && server == manager_.PrimaryServer() && server->IsAvailable();
     // It may only have stood in for another one.
-    if (isSettled && server && server->IsAvailable())
-        manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
+    if (isSettled) manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
     LogExceptionIfFaulted(TrySetPrimaryServerAsync(isSettled ? nullptr : server));
 }
 
@@ -128,6 +150,9 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
     if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
         co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
+    // It may have come back since somebody last asked it.
+    if (!server->IsAvailable())
+        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
         co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
     TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", logTag, server->name);

@@ -14,6 +14,9 @@ class ServerChoice : public BindableBase {
     Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* closedServer READ ClosedServer NOTIFY primaryServerChanged)
+    Q_PROPERTY(Tavu::TavuServerViewModel* awaitedServer READ AwaitedServer NOTIFY primaryServerChanged)
+    Q_PROPERTY(bool isStandIn READ IsStandIn NOTIFY primaryServerChanged)
+    Q_PROPERTY(bool canBrowseThisDevice READ CanBrowseThisDevice NOTIFY primaryServerChanged)
     Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
 
 public:
@@ -26,8 +29,14 @@ public:
     QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
     /// Null while there is none.
     TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
-    /// The primary server, or the best while there is none, when only the user's consent to plain http is missing.
+    /// The one to connect to, when only the user's consent to plain http is missing.
     TavuServerViewModel* ClosedServer() const;
+    /// The primary server is not the user's choice, and gives way to that.
+    bool IsStandIn() const { return manager_.IsPrimaryServerStandIn(); }
+    /// The user's choice, while another one stands in for it; else null.
+    TavuServerViewModel* AwaitedServer() const;
+    /// There is something that was taken along, and another server is on show.
+    bool CanBrowseThisDevice() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
 
     /// For whoever looks at the servers to choose from.
@@ -38,6 +47,8 @@ public:
     Q_INVOKABLE void AddServer();
     /// Asks for the consent that `closedServer` needs, and goes there.
     Q_INVOKABLE void OpenClosedServer();
+    /// Until the server is back.
+    Q_INVOKABLE void BrowseThisDevice();
 
     /// In the network and at the account service.
     Async::Task<> RefreshDevicesAsync();
@@ -51,6 +62,7 @@ signals:
     void isDiscoveryInProgressChanged();
 
 private:
+    void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason) const;
     Async::Task<> LookForServersAsync(std::stop_token token);
     /// Null stays with the present one.
     Async::Task<> TrySetPrimaryServerAsync(Server server);

@@ -30,6 +30,10 @@ constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
 /// Pages that were left so recently are up to date.
 constexpr std::chrono::minutes freshness{5};
 
+void Log(PageRefreshReason reason, const char* step) {
+    TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", logTag, EnumName(reason), step);
+}
+
 std::stop_token Lifetime() { return AppLifetimeStatus::Current()->CancellationToken(); }
 
 bool IsAtHome() {
@@ -48,39 +52,29 @@ IHomeContent* HomeOnShow() {
     return page ? dynamic_cast<IHomeContent*>(page->UntypedDataSource()) : nullptr;
 }
 
-/// Another one may stand in for it since it was away. The user is not called back from its pages, though.
-void ReturnToChosenServer(TavuServerManager& manager) {
-    if (IsAtHome() && manager.PrimaryServer() && manager.PrimaryServer()->IsAvailable())
-        manager.SelectBestPrimaryServer();
-}
-
 }  // namespace
 
 QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumName(pageState_)); }
 
 void ShellRefresh::Follow(Async::Scope& scope) {
     primaryServerId_ = manager_.PrimaryServerId();
-    const auto refresh = [this](PageRefreshReason reason) { LogExceptionIfFaulted(RefreshStateAsync(reason)); };
     QObject* context = scope.Context();
-    connect(&manager_, &TavuServerManager::primaryServerChanged, context, [this, refresh](const Server& previous) {
-        const QString before = std::exchange(primaryServerId_, manager_.PrimaryServerId());
-        if (!manager_.PrimaryServer()) return;
-        if (primaryServerId_ != before) refresh(PageRefreshReason::PrimaryServerSwitch);
-        else if (!previous) refresh(PageRefreshReason::FullRefresh);  // it has been found again
+    connect(&manager_, &TavuServerManager::primaryServerChanged, context,
+            [this](const Server& previous) { OnPrimaryServerChanged(previous); });
+    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
+        if (device->id != primaryServerId_) return;
+        if (IsAtHome()) UpdateShellPageState();
+        CatchUp();
+    });
+    connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
+        if (!IsAnotherUser(change)) return;
+        ForgetUser();
+        LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::AccountSwitch));
     });
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
-    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
-        if (device->IsAvailable()) ReturnToChosenServer(manager_);
-        if (device->id != primaryServerId_) return;
-        if (IsAtHome()) UpdateShellPageState();
-        if (device->IsAvailable()) OnServerAvailable();
-    });
     connect(servers_.get(), &ServerChoice::primaryServerChanged, context, [this] { UpdateShellPageState(); });
     connect(menu_.get(), &NavBarSectionsDataSource::sectionsChanged, context, [this] { UpdateShellPageState(); });
-    connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
-        if (IsAnotherUser(change)) ForgetUser();
-    });
     const auto refreshOwnLibrary = [this] {  // which has what was taken along
         if (const auto server = manager_.PrimaryServer(); server && server->IsSelf())
             LogExceptionIfFaulted(menu_->RefreshStateAsync(Token()));
@@ -94,11 +88,20 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         if (name == preferences.CameraUploadServerUuid.key || name == preferences.CameraUploadSectionId.key)
             ShowLibraryOfCameraUpload();
     });
-    const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
-    // Queued: `ForgetUser` hears of it later, and would take away what the refresh is loading.
-    connect(events, &EventManager::myTavuSignIn, context, switchAccount, Qt::QueuedConnection);
-    connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount, Qt::QueuedConnection);
-    connect(events, &EventManager::myTavuSignOut, context, switchAccount, Qt::QueuedConnection);
+}
+
+void ShellRefresh::OnPrimaryServerChanged(const Server& previous) {
+    using enum PageRefreshReason;
+    const QString before = std::exchange(primaryServerId_, manager_.PrimaryServerId());
+    const bool isOther = primaryServerId_ != before;
+    if (!manager_.PrimaryServer() || (!isOther && previous)) return;
+    if (isOther) {
+        menu_->RemoveSections();
+        if (auto* home = HomeOnShow()) home->Clear();
+    }
+    const bool isAwaited = step_ == Step::Server || step_ == Step::Search;  // by the present run, which goes on with it
+    if (!isAwaited) LogExceptionIfFaulted(RefreshStateAsync(isOther ? PrimaryServerSwitch : FullRefresh));
+    else if (isOther && reason_ != PageLoad && !IsAtHome()) GoHome();
 }
 
 /// At once: the refresh waits for servers first, and the next user is looking already.
@@ -117,11 +120,8 @@ void ShellRefresh::ShowLibraryOfCameraUpload() {
     if (isHere && !menu_->HasSection(section)) LogExceptionIfFaulted(menu_->RefreshStateAsync(Token()));
 }
 
-void ShellRefresh::OnServerAvailable() {
-    const auto* home = HomeOnShow();
-    const bool isHomeEmpty = home && home->IsEmpty() && refreshState_ == PageRefreshState::Loaded;
-    if (std::exchange(isServerMissed_, false) || isHomeEmpty)
-        LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+bool ShellRefresh::IsServerReachable() const {
+    return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable();
 }
 
 /// Who is signed in may have a secure way there.
@@ -150,31 +150,38 @@ Async::Task<> ShellRefresh::ShowUsersAsync(Async::Task<News> news) {
 
 // The state of it all.
 
-void ShellRefresh::SetRefreshState(PageRefreshState state) {
-    refreshState_ = state;
+void ShellRefresh::GoTo(Step step) {
+    if (std::exchange(step_, step) != step) emit isSearchingChanged();
     UpdateShellPageState();
 }
 
-void ShellRefresh::UpdateShellPageState() {
+ShellPageState ShellRefresh::StateOfPage() const {
+    using enum PageRefreshReason;
     const auto server = manager_.PrimaryServer();
-    const auto state = [&] {
-        if (isSearching_ && server && !server->IsAvailable()) return ShellPageState::NoConnection;
-        switch (refreshState_) {
-            case PageRefreshState::Invalid: return ShellPageState::NotLoaded;
-            case PageRefreshState::Loading: return ShellPageState::Loading;
-            case PageRefreshState::Refreshing: return ShellPageState::Refreshing;
-            case PageRefreshState::Loaded: break;
-        }
-        const bool isSearchOver = server || !manager_.IsDiscoveringServers() || IsConsentNeeded();
-        const bool isMissing = !server || !server->IsAvailable();
-        if (isSearchOver && isInitialConnectionTestDone_ && isMissing) return ShellPageState::NoConnection;
-        // This device stands in for a server, and the menu leads nowhere.
-        const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
-        return isEmpty ? ShellPageState::NoContent : ShellPageState::Normal;
-    }();
+    const bool isMissing = !IsServerReachable();
+    const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
+    const auto loading = isWhole ? ShellPageState::Refreshing : ShellPageState::Loading;
+    switch (step_) {
+        case Step::None: return ShellPageState::NotLoaded;
+        case Step::Server: return loading;
+        case Step::Search:
+        case Step::Content: return server && isMissing ? ShellPageState::NoConnection : loading;
+        case Step::Over:
+            if (isMissing && (server || !manager_.IsDiscoveringServers() || IsConsentNeeded()))
+                return ShellPageState::NoConnection;
+            break;
+        case Step::Restored: break;
+    }
+    // This device stands in for a server, and the menu leads nowhere.
+    const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
+    return isEmpty ? ShellPageState::NoContent : ShellPageState::Normal;
+}
+
+void ShellRefresh::UpdateShellPageState() {
+    const auto state = StateOfPage();
     // Who watches or listens need not hear of this, except that a refresh which began before is over.
     const auto* page = PageNavigation::Current();
-    const bool isOver = pageState_ < ShellPageState::Normal && refreshState_ == PageRefreshState::Loaded;
+    const bool isOver = pageState_ < ShellPageState::Normal && (step_ == Step::Over || step_ == Step::Restored);
     if (page && page->IsMediaPlayerPage() && !isOver) return;
     if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged)) {
         TavuTrace::Verbose("[{0}] - Page state changed to {1}", "TavuShell", EnumName(state));
@@ -195,13 +202,13 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
 // Loading.
 
 Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
-    TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) invoked...", logTag, EnumName(reason));
+    Log(reason, "invoked...");
     ++runs_;
     // At once: when the runs before this one are over, the user may have gone on from there.
     const bool isNewHome =
         reason == PageRefreshReason::AccountSwitch || reason == PageRefreshReason::PrimaryServerSwitch;
-    if (isNewHome && !IsAtHome() && pendingRefreshReason_ != PageRefreshReason::PageLoad) {
-        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - Forcing navigation to home page", logTag, EnumName(reason));
+    if (isNewHome && !IsAtHome()) {
+        Log(reason, "Forcing navigation to home page");
         GoHome();
     }
     return RefreshAsync(reason, Lifetime());
@@ -215,113 +222,74 @@ Async::Task<> ShellRefresh::EndOfRunsAsync(std::stop_token token) {
 }
 
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
-    using enum PageRefreshReason;
     auto turn = co_await refreshing_.Obtain(lifetime);
-    TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", logTag, EnumName(reason));
-    if (pendingRefreshReason_ == PageLoad) {
-        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - Replacing refresh reason with pending refresh reason '{2}'",
-                         logTag, EnumName(reason), EnumName(pendingRefreshReason_));
-        reason = std::exchange(pendingRefreshReason_, None);
+    Log(reason, "executing...");
+    bool hasSearched = false;
+    {
+        const auto end = qScopeGuard([this] {
+            GoTo(Step::Over);
+            CatchUp();
+        });
+        missed_ = {.server = true, .home = true, .end = true};
+        reason_ = reason;
+        RefreshAccount(reason);
+        hasSearched = co_await FindServerAsync(reason, lifetime);
+        co_await LoadContentAsync(reason, lifetime);
+        missed_.end = false;
     }
-    const auto log = [reason](const char* step) {
-        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", logTag, EnumName(reason), step);
-    };
-    isHomeDue_ = true;
-    isServerMissed_ = false;
+    if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
+    turn.reset();  // the next user's shelves need not wait for that
+    Log(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
+    co_await servers_->RefreshDevicesAsync();
+}
 
-    const Server before = manager_.PrimaryServer();
-    const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
-    const bool willBeSuperseded = reason == PageLoad && !before;
-    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
-    const auto setSearching = [this](bool isSearching) {
-        SetProperty(isSearching_, isSearching, &ShellRefresh::isSearchingChanged);
-    };
-    const bool isKnownMissing = isInitialConnectionTestDone_ && !isReachable();
-    setSearching(isKnownMissing);
-    SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
-                                                                     : PageRefreshState::Loading);
-    const auto finish = [this, isReachable, setSearching] {
-        isHomeDue_ = false;
-        isServerMissed_ = !isReachable();
-        setSearching(false);
-        menu_->Libraries().SetFetching(false);
-        SetRefreshState(PageRefreshState::Loaded);
-    };
-    // The machine may fall asleep in the middle. What is missing then comes when it is awake.
-    auto interruption = qScopeGuard([this, finish, lifetime] {
-        finish();
-        isCutShort_ = lifetime.stop_requested();
-        if (!Lifetime().stop_requested()) OnAppResumed();  // that is over already
-    });
-
-    // Both ask the network, so they do it at the same time.
-    std::vector<Async::Task<bool>> questions;
-    if (before && !std::exchange(isInitialConnectionTestDone_, true)) {
-        log("doing initial connection testing on primary server...");
-        questions.push_back(
-            before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime));
+/// Its news come by themselves, and nothing waits for them: the account service may be silent.
+void ShellRefresh::RefreshAccount(PageRefreshReason reason) {
+    using enum PageRefreshReason;
+    if (reason == PrimaryServerSwitch) return;
+    Log(reason, "refreshing account information from the account service...");
+    if (reason == AccountSwitch) {
+        if (users_->IsInHome())
+            LogExceptionIfFaulted(
+                ShowUsersAsync(manager_.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)));
+    } else if (manager_.MyTavuAccount().IsSignedIn()) {
+        LogExceptionIfFaulted(ShowUsersAsync(manager_.Session().TryRefreshMyTavuAccountAsync()));
+    } else {
+        LogExceptionIfFaulted(SignInSilentlyAsync(Token()));
     }
-    isInitialConnectionTestDone_ = true;
-    if (isWholeAccount) log("refreshing account information from the account service...");
-    if (reason == PageLoad || reason == FullRefresh) {
-        if (manager_.MyTavuAccount().IsSignedIn()) {
-            questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
-            LogExceptionIfFaulted(ShowUsersAsync(questions.back()));
-        } else {
-            LogExceptionIfFaulted(SignInSilentlyAsync(Token()));
-        }
-    } else if (reason == AccountSwitch && users_->IsInHome()) {
-        LogExceptionIfFaulted(
-            ShowUsersAsync(manager_.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)));
-    }
-    if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();
-    for (const auto& question : questions) co_await question.Ended();
-    setSearching(!isReachable());
-    UpdateShellPageState();
+}
 
-    // The search may be one that began earlier, and has tried this server before it was back.
-    if (before && isKnownMissing)
-        LogExceptionIfFaulted(AwaitAndIgnoreCancellation(
-            before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime)));
+/// Ends with a server that can be reached, or when none is to be expected. True when it had to look for one.
+Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::stop_token lifetime) {
+    const Server server = manager_.PrimaryServer();
+    const bool isFirst = step_ < Step::Server;
+    GoTo(isFirst || IsServerReachable() ? Step::Server : Step::Search);
+    if (server && (isFirst || !IsServerReachable())) {
+        Log(reason, "doing initial connection testing on primary server...");
+        const auto test =
+            server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
+        if (isFirst) co_await test.Ended();
+    }
+    if (IsServerReachable()) co_return false;
+
+    GoTo(Step::Search);
     std::optional<Async::Task<>> search;
-    if (isWholeAccount && !isReachable()) {
-        log("refreshing devices since primary server is not available...");
+    if (reason != PageRefreshReason::PrimaryServerSwitch) {
+        Log(reason, "refreshing devices since primary server is not available...");
         search = servers_->RefreshDevicesAsync();
     }
-    if (!isReachable() && manager_.IsDiscoveringServers()) {
-        log("already discovering servers. Waiting until one becomes available...");
+    if (manager_.IsDiscoveringServers()) {
+        Log(reason, "already discovering servers. Waiting until one becomes available...");
         co_await WaitForServerAsync(lifetime);
     }
-    if (!isReachable() && !IsConsentNeeded() && search) {
-        log("refreshing devices at second attempt since primary server is not available...");
+    if (search && !IsServerReachable() && !IsConsentNeeded()) {
+        Log(reason, "refreshing devices at second attempt since primary server is not available...");
         co_await *search;
     }
-
-    const Server server = manager_.PrimaryServer();
-    if (server && IsNewRelayConnectionRequiredFor(*server))
-        co_await servers_->ActivateRelayConnectionAsync(server, lifetime);
-    if (willBeSuperseded && server) {
-        log("Setting pending refresh reason");
-        pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
-        setSearching(false);
-        interruption.dismiss();
-        co_return;
-    }
-
-    const bool wasReachable = isReachable();
-    co_await RefreshPageStateAsync(reason);
-    log("Refreshing nav bar sections");
-    menu_->Libraries().SetFetching(true);
-    const auto menu = menu_->RefreshStateAsync(lifetime);
-    co_await menu.Ended();
-    interruption.dismiss();
-    finish();
-    if (!wasReachable && isReachable()) LogExceptionIfFaulted(RefreshStateAsync(FullRefresh));  // it has just come back
-    if (reason == FullRefresh && !search) {
-        turn.reset();  // the next user's shelves need not wait for that
-        log("refreshing devices at third attempt since we hadn't refreshed yet...");
-        co_await servers_->RefreshDevicesAsync();
-    }
+    const Server found = manager_.PrimaryServer();
+    if (found && IsNewRelayConnectionRequiredFor(*found))
+        co_await servers_->ActivateRelayConnectionAsync(found, lifetime);
+    co_return search.has_value();
 }
 
 /// Until there is a server, or no better one is to be expected.
@@ -333,10 +301,7 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
         return manager_.PrimaryServerId().isEmpty() && std::ranges::any_of(manager_.AllServers(), isThere);
     };
     const auto look = [this, isFirstFound, news] {
-        const auto server = manager_.PrimaryServer();
-        if ((server && server->IsAvailable()) || isFirstFound() || IsConsentNeeded() ||
-            !manager_.IsDiscoveringServers())
-            news.Set();
+        if (IsServerReachable() || isFirstFound() || IsConsentNeeded() || !manager_.IsDiscoveringServers()) news.Set();
     };
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     connect(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
@@ -346,41 +311,52 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
     co_await news.Awaited(lifetime);
     if (!isFirstFound()) co_return;
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), lifetime);  // a better one answers by then
-    if (isFirstFound()) manager_.SelectBestPrimaryServer();
+    if (isFirstFound()) manager_.SelectBestPrimaryServer(ServerSearch::None);
 }
 
-Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {
-    isHomeDue_ = false;
+/// The home page, when the user is there, and the menu.
+Async::Task<> ShellRefresh::LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime) {
+    GoTo(Step::Content);
+    const bool wasReachable = IsServerReachable();
     auto* home = HomeOnShow();
-    isHomeMissed_ = !home;
+    missed_.home = !home;
     if (home) co_await AwaitAndIgnoreCancellation(home->RefreshStateAsync(reason));
+
+    Log(reason, "Refreshing nav bar sections");
+    menu_->Libraries().SetFetching(true);
+    const auto isFetching = qScopeGuard([this] { menu_->Libraries().SetFetching(false); });
+    const auto menu = menu_->RefreshStateAsync(lifetime);
+    co_await menu.Ended();
+    missed_.server = !wasReachable || !IsServerReachable();
+}
+
+/// What the last run has missed, as soon as that can be had.
+void ShellRefresh::CatchUp() {
+    if ((step_ != Step::Over && step_ != Step::Restored) || Lifetime().stop_requested()) return;
+    if (!missed_.end && !(missed_.server && IsServerReachable())) return;
+    const auto reason = std::exchange(missed_, {}).end ? PageRefreshReason::PageLoad : PageRefreshReason::FullRefresh;
+    LogExceptionIfFaulted(RefreshStateAsync(reason));
 }
 
 /// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
 void ShellRefresh::OnPageChanged() {
-    ReturnToChosenServer(manager_);
+    manager_.SetPageOpen(!IsAtHome());
     if (IsAtHome()) UpdateShellPageState();
     auto* home = HomeOnShow();
-    if (!home || isHomeDue_) return;
-    if (std::exchange(isHomeMissed_, false) || home->IsEmpty() || pageState_ != ShellPageState::Normal)
+    if (!home || step_ == Step::None || step_ == Step::Server || step_ == Step::Search) return;
+    if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != ShellPageState::Normal)
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
 }
 
 void ShellRefresh::OnResumedState() {
     const QDateTime left = SuspensionManager::Current()->sessionState.timeStamp;
     const bool isOld = left.msecsTo(QDateTime::currentDateTimeUtc()) > std::chrono::milliseconds(freshness).count();
-    if (isOld || !menu_->HasSections()) {
-        refreshState_ = PageRefreshState::Loaded;  // the pages have their data; fresh ones follow
-        return LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
-    }
-    isHomeDue_ = false;
-    SetRefreshState(PageRefreshState::Loaded);
+    if (isOld || !menu_->HasSections()) return LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+    const auto* home = HomeOnShow();
+    missed_.server = home && home->IsEmpty();
+    GoTo(Step::Restored);
     ShowLibraryOfCameraUpload();
     LogExceptionIfFaulted(users_->InitializeAsync());
-}
-
-void ShellRefresh::OnAppResumed() {
-    if (std::exchange(isCutShort_, false)) LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::PageLoad));
 }
 
 }  // namespace Tavu

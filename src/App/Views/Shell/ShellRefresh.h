@@ -13,10 +13,9 @@ namespace Tavu {
 /// What the window shows where the page will be, or is.
 enum class ShellPageState { NotLoaded = 0, Loading = 1, Refreshing = 2, Normal = 3, NoConnection = 4, NoContent = 5 };
 
-enum class PageRefreshState { Invalid = 0, Loading = 1, Refreshing = 2, Loaded = 3 };
-
-/// Loads everything that depends on the user and his server: account, connections, home page and menu. This happens at
-/// the start, and by itself when another user or server takes over. Main thread only.
+/// Loads everything that depends on the user and his server. A run finds the server, asks for news of the account, and
+/// loads the home page and the menu. This happens at the start, and by itself when another user or server takes over.
+/// Main thread only.
 class ShellRefresh : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -33,7 +32,7 @@ public:
     ShellPageState PageState() const { return pageState_; }
     QString PageStateName() const;
     /// The server is away, which the user hears at once. It is looked for, and so are others.
-    bool IsSearching() const { return isSearching_; }
+    bool IsSearching() const { return step_ == Step::Search; }
 
     using BindableBase::RefreshStateAsync;
     /// One after the other; fails only by cancellation.
@@ -47,7 +46,7 @@ public:
     void OnPageChanged();
     /// The pages are there with the data of the last run.
     void OnResumedState();
-    void OnAppResumed();
+    void OnAppResumed() { CatchUp(); }
 
 signals:
     void pageStateChanged();
@@ -56,18 +55,40 @@ signals:
 private:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
 
+    /// How far the present run is. Runs follow each other, so there is one.
+    enum class Step {
+        None,      ///< before the first
+        Restored,  ///< the same, with the pages of the program's last run
+        Server,
+        Search,  ///< for the server, which does not answer, or another one
+        Content,
+        Over,
+    };
+    /// What the last run did not get. It is fetched as soon as that can be had.
+    struct Missed {
+        bool server = false;  ///< none could be reached
+        bool home = false;    ///< the user was on another page
+        bool end = false;     ///< the machine fell asleep in the middle
+    };
+
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
+    void RefreshAccount(PageRefreshReason reason);
+    Async::Task<bool> FindServerAsync(PageRefreshReason reason, std::stop_token lifetime);
+    Async::Task<> WaitForServerAsync(std::stop_token lifetime);
+    Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
+    void CatchUp();
+
     Async::Task<> SignInSilentlyAsync(std::stop_token token);
     template <class News>
     Async::Task<> ShowUsersAsync(Async::Task<News> news);
+    void OnPrimaryServerChanged(const Server& previous);
     void ForgetUser();
-    void OnServerAvailable();
     void ShowLibraryOfCameraUpload();
+    bool IsServerReachable() const;
     /// The search can find nothing better than a server that waits for the user's consent.
     bool IsConsentNeeded() const;
-    Async::Task<> WaitForServerAsync(std::stop_token lifetime);
-    Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);
-    void SetRefreshState(PageRefreshState state);
+    void GoTo(Step step);
+    ShellPageState StateOfPage() const;
     void UpdateShellPageState();
     Async::Task<> NotifyShellContentLoadedAsync(std::stop_token token);
 
@@ -76,20 +97,15 @@ private:
     const std::shared_ptr<UsersDataSource> users_;
     const std::shared_ptr<NavBarSectionsDataSource> menu_;
 
-    QString primaryServerId_;  ///< for which it was loaded last
-    ShellPageState pageState_ = ShellPageState::NotLoaded;
-    std::shared_ptr<const void> userWait_;  ///< without a connection
-    PageRefreshState refreshState_ = PageRefreshState::Invalid;
-    bool isHomeDue_ = true;        ///< the present run, or the first, will load the home page if the user is there
-    bool isHomeMissed_ = false;    ///< by the last run: the user was elsewhere, or had yet to say who he is
-    bool isCutShort_ = false;      ///< the last run, so another has to follow
-    bool isServerMissed_ = false;  ///< by the last run, so another has to follow when it is there
-    bool isSearching_ = false;
-    PageRefreshReason pendingRefreshReason_ = PageRefreshReason::None;
-    bool isInitialConnectionTestDone_ = false;
-
     Async::Lock refreshing_;
     int runs_ = 0;  ///< so far
+    Step step_ = Step::None;
+    PageRefreshReason reason_ = PageRefreshReason::None;  ///< of the present run
+    Missed missed_;
+    QString primaryServerId_;  ///< for which it was loaded last
+
+    ShellPageState pageState_ = ShellPageState::NotLoaded;
+    std::shared_ptr<const void> userWait_;  ///< without a connection
 };
 
 }  // namespace Tavu

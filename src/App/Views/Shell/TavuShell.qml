@@ -162,15 +162,21 @@ FocusScope {
                  : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
             text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
                 : !isEmpty ? qsTr("It may be asleep, or this device is offline.")
+                : servers.awaitedServer ? qsTr("%1 comes back by itself, as soon as it can be reached.").arg(servers.awaitedServer.name)
                 : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address under “Servers”.")
-                : qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
-            action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in") : qsTr("Add a server")
+                : servers.isStandIn ? qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
+                : qsTr("What you take along from a server appears here.")
+            action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in")
+                : servers.isStandIn ? qsTr("Add a server") : qsTr("Choose a server")
+            otherAction: !isEmpty && servers.canBrowseThisDevice ? qsTr("Browse this device") : ""
             onActionRequested: {
                 if (isClosed) servers.OpenClosedServer()
                 else if (!isEmpty) shell.page.RefreshPage()
                 else if (canSignIn) shell.page.ShowAccount()
-                else servers.AddServer()
+                else if (servers.isStandIn) servers.AddServer()
+                else shell.page.ShowPrimaryServerList()
             }
+            onOtherActionRequested: servers.BrowseThisDevice()
         }
     }
     Connections {

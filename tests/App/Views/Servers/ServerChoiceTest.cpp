@@ -59,6 +59,18 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     EXPECT_TRUE(server.Log("/playlists/mine").empty()) << "also those that were there before ask no longer";
 }
 
+/// The first search has found nothing, so this device has taken the place of a server.
+TEST_F(BesidePlainServer, OffersAServerThatIsSwitchedOnLater) {
+    LaunchShell();
+    Manager().SelectBestPrimaryServer();
+    ASSERT_TRUE(Shows("Nothing on this device yet"));
+    Announce();
+    EXPECT_TRUE(Shows("Attic has no secure connection"));
+    Press("Connect");
+    Press("Always");
+    EXPECT_TRUE(Shows("Continue watching"));
+}
+
 TEST_F(BesidePlainServer, AsksWhoChangedHisMindSinceTheLastRun) {
     using enum AutoDowngradeToInsecureConnection;
     auto& allowed = program->process.preferences->AllowInsecureConnections;

@@ -1,0 +1,73 @@
+#include "PrimaryServerRule.h"
+
+#include "ConnectionRules.h"
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+using PossibleServer = PrimaryServerFacts::Candidate;
+
+bool IsMissingConsent(const PossibleServer& server) {
+    return server.access == ServerAccess::NeedsConsent || server.access == ServerAccess::InsecureNotAllowed;
+}
+
+/// Null when there is none.
+template <class Condition>
+const PossibleServer* FirstOf(const PrimaryServerFacts& facts, Condition condition) {
+    const auto found = std::ranges::find_if(facts.servers, condition);
+    return found == facts.servers.end() ? nullptr : &*found;
+}
+
+const PossibleServer* Find(const PrimaryServerFacts& facts, const QString& id) {
+    return FirstOf(facts, [&](const PossibleServer& server) { return server.id == id; });
+}
+
+/// The best that can be reached. This device has its turn only when nothing else is to be expected.
+const PossibleServer* FindStandIn(const PrimaryServerFacts& facts, bool isAnyChosen) {
+    const auto isReachable = [&](const PossibleServer& server) {
+        // A relay is opened for the user's own servers, not for a while on somebody else's.
+        return !server.isThisDevice &&
+               (server.access == ServerAccess::Open || (server.access == ServerAccess::NeedsRelay && !isAnyChosen));
+    };
+    if (const auto* server = FirstOf(facts, isReachable)) return server;
+    const auto isExpected = [](const PossibleServer& server) {
+        return !server.isThisDevice && (server.access == ServerAccess::Untested || IsMissingConsent(server));
+    };
+    if (!facts.present.isEmpty() || facts.search != ServerSearch::Over || FirstOf(facts, isExpected)) return nullptr;
+    return FirstOf(
+        facts, [](const PossibleServer& server) { return server.isThisDevice && server.access == ServerAccess::Open; });
+}
+
+}  // namespace
+
+PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts) {
+    using enum PrimaryServerAnswer::Step;
+    const PossibleServer* chosen = Find(facts, facts.chosen);
+    const PossibleServer* present = Find(facts, facts.present);
+    const bool hasPresent = !facts.present.isEmpty();
+    const bool isOpen = present && present->access == ServerAccess::Open;
+
+    if (isOpen && present == chosen) return {};
+    if (hasPresent && facts.isPageOpen) return {};
+    if (chosen && (chosen->access == ServerAccess::Open || (chosen->access == ServerAccess::NeedsRelay && !hasPresent)))
+        return {Return, chosen->id};
+    const bool isThisDevice = present && present->isThisDevice;
+    if (isOpen && !isThisDevice) return {};
+    if (chosen && IsMissingConsent(*chosen)) return {AskForConsent, chosen->id};
+    if (isOpen && chosen) return {};  // this device, as the user wanted until his server is back
+
+    // A server that was lost may be back in a moment, so a search has to miss it first.
+    const bool isAnyMissed = chosen || (hasPresent && !isThisDevice);
+    const bool isPatient = isAnyMissed ? facts.search != ServerSearch::Over : facts.search == ServerSearch::Underway;
+    const auto* standIn = FindStandIn(facts, chosen != nullptr);
+    if (standIn)
+        return isPatient || (chosen && facts.isPageOpen) ? PrimaryServerAnswer()
+                                                         : PrimaryServerAnswer{StandIn, standIn->id};
+    const auto* closed = hasPresent && !isThisDevice ? nullptr : FirstOf(facts, IsMissingConsent);
+    return closed ? PrimaryServerAnswer{AskForConsent, closed->id} : PrimaryServerAnswer();
+}
+
+}  // namespace TavuNet
