@@ -64,9 +64,11 @@ NavigationItem NavigationItem::ForSectionOf(const TavuContainer& container) {
 }
 
 Async::Task<NavigationItem::Target> NavigationItem::GetNavigationItemAsync() const {
+    const auto known = [](Target target) -> Async::Task<Target> { co_return target; };
+    const auto section = LibrarySections::Find(sectionId_);
+    if (section && client_ && section->Client()->DeviceId() == client_->DeviceId()) return known(section);
     if (!sectionId_.isEmpty()) return FindSectionAsync(client_, sectionId_);
     if (!containerKey_.isEmpty()) return FindFirstItemAsync(client_, containerKey_);
-    const auto known = [](Target target) -> Async::Task<Target> { co_return target; };
     return known(item_ ? Target(item_) : queue_ ? Target(queue_) : Target());
 }
 

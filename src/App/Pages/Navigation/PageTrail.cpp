@@ -2,6 +2,7 @@
 
 #include "PageFrame.h"
 
+#include <App/Binding/ProgressBarScope.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -11,18 +12,17 @@ namespace Tavu {
 
 namespace {
 
-Async::Task<> GoToAsync(NavigationItem place) {
-    const auto page = &PageNavigation::Current;
-    if (place.StaticPageType() && page()) {
-        co_await page()->NavigateSafelyAsync(*place.StaticPageType(), {});
-        co_return;
-    }
+/// The server may have to say what is there. With the visit to the page the wish ends, too.
+Async::Task<> GoToAsync(IPageBase* page, NavigationItem place, std::stop_token) {
+    using TavuNet::LogExceptionIfFaulted;
+    if (place.StaticPageType()) co_return LogExceptionIfFaulted(page->NavigateSafelyAsync(*place.StaticPageType(), {}));
+    const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(page));
     const auto target = co_await place.GetNavigationItemAsync();
-    if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item);
+    if (const auto item = GetItem(target)) LogExceptionIfFaulted(NavigateByItemAsync(*page, item));
     const auto* queue = std::any_cast<std::shared_ptr<PlayQueue>>(&target);
-    if (auto* shown = dynamic_cast<PageBase*>(page()); queue && shown)
-        co_await PlayPlayQueueAsync(*shown, {.queue = *queue, .playbackOrigin = "playqueue"}, {},
-                                    PagePlayMediaFlag::Quiet);
+    if (auto* shown = dynamic_cast<PageBase*>(page); queue && shown)
+        LogExceptionIfFaulted(
+            PlayPlayQueueAsync(*shown, {.queue = *queue, .playbackOrigin = "playqueue"}, {}, PagePlayMediaFlag::Quiet));
 }
 
 }  // namespace
@@ -42,8 +42,9 @@ void PageTrail::Show(const std::vector<NavigationItem>& places) {
 }
 
 void PageTrail::GoTo(int place) const {
-    if (place >= 0 && place < int(places_.size()))
-        TavuNet::LogExceptionIfFaulted(GoToAsync(places_[std::size_t(place)]));
+    auto* page = PageNavigation::Current();
+    if (page && place >= 0 && place < int(places_.size()))
+        TavuNet::LogExceptionIfFaulted(GoToAsync(page, places_[std::size_t(place)], page->PageScope().Token()));
 }
 
 }  // namespace Tavu

@@ -5,6 +5,7 @@
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Platform/Storage/SettingsStore.h>
@@ -292,6 +293,51 @@ TEST_F(HomePage, WaitsForTheServerThatTheUserHasChosenSince) {
     cabin.EndDisturbances();
     program->clock.Turn(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Cabin can’t be reached"); }));
+}
+
+TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
+    StandIn::MediaServer barn({.address = "127.0.0.3"}, {.name = "Barn"});
+    Await(OpenServerAsync(barn.Url().toString(), {}));
+    Open();
+    const auto attic = Manager().PrimaryServer();
+    const auto lose = [&] {
+        server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+        ASSERT_TRUE(Shows("Attic can’t be reached"));
+    };
+    const auto comesBack = [&] {
+        server->EndDisturbances();
+        attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Available);
+        return Eventually([&] { return Manager().PrimaryServer() == attic && IsShown("Continue watching"); });
+    };
+    lose();
+    Manager().SelectBestPrimaryServer();  // as after a search
+    EXPECT_TRUE(Shows("Attic can’t be reached. Until it is back, you see Barn."));
+    barn.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    EXPECT_TRUE(comesBack());
+
+    lose();
+    EXPECT_FALSE(IsShown("Browse this device")) << "nothing was taken along";
+    SyncStorage::Current()->SetUsedSyncStorageSpace(1000);
+    Shell().RefreshPage();
+    Press("Browse this device");
+    EXPECT_TRUE(Shows("Attic comes back by itself, as soon as it can be reached."));
+    EXPECT_TRUE(comesBack());
+}
+
+TEST_F(HomePage, LeadsBackToASectionWithoutAskingTheServer) {
+    Open();
+    ASSERT_TRUE(Shows("Movies"));
+    const auto films = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+    ASSERT_TRUE(
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MoviePage, films->Children().front())));
+    const auto trail = [] { return &dynamic_cast<PageBase*>(PageNavigation::Current())->Wishes().Trail(); };
+    ASSERT_TRUE(Eventually([&] { return trail()->Titles().size() == 2 && trail()->Titles()[0] == "Movies"; }));
+    server->ClearLog();
+    trail()->GoTo(0);
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    EXPECT_TRUE(server->Log("/library/sections").empty());
 }
 
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
