@@ -91,7 +91,7 @@ Async::Task<> MyTavuSession::SignInAsync(Async::Task<MyTavuAccount> answer, Acco
     const auto homeUsers = HomeUsersFor(account, choice);
     account.isAdmin = IsAdmin(account, co_await homeUsers);
     if (lock == PinLock::Closed) account.Lock();
-    homeUsers_ = homeUsers;
+    SetHomeUsers(homeUsers);
     manager_.SetMyTavuAccount(account, change);
 }
 
@@ -115,14 +115,14 @@ Async::Task<> MyTavuSession::SwitchAsync(Async::Task<MyTavuAccount> answer, std:
     }
     const auto homeUsers = homeUsers_ && HasSucceeded(*homeUsers_) ? *homeUsers_ : HomeUsersFor(account, choice);
     account.isAdmin = IsAdmin(account, co_await homeUsers);
-    homeUsers_ = homeUsers;
+    SetHomeUsers(homeUsers);
     manager_.SetMyTavuAccount(account, AccountChange::Switched);
 }
 
 void MyTavuSession::SignOutMyTavu() {
     Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "somebody is signed in");
     choice_.End();
-    homeUsers_.reset();
+    SetHomeUsers({});
     manager_.SetMyTavuAccount({}, AccountChange::SignedOut);
 }
 
@@ -134,7 +134,7 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
     MyTavuAccount fresh = co_await MyTavuAccountClient(timeout).GetAccountAsync(accessToken, account);
     const auto homeUsers = HomeUsersFor(fresh, account);
     fresh.isAdmin = IsAdmin(fresh, co_await homeUsers);
-    homeUsers_ = homeUsers;
+    SetHomeUsers(homeUsers);
 
     const MyTavuAccount& present = manager_.MyTavuAccount();
     if (fresh == present) co_return false;
@@ -165,6 +165,21 @@ Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refr
         return ShareHomeUsersAsync(*homeUsers_, manager_.AccountToken());
     if (refresh == Refresh::Always || !AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
     return *homeUsers_;
+}
+
+/// Of the signed-in user, and so instead of those of another one.
+void MyTavuSession::SetHomeUsers(std::optional<Async::Task<HomeUsers>> users) {
+    homeUsers_ = std::move(users);
+    lastHomeUsers_ = {};
+}
+
+HomeUsers MyTavuSession::LastHomeUsers() const {
+    if (homeUsers_ && HasSucceeded(*homeUsers_)) return homeUsers_->Get();
+    return lastHomeUsers_.xml.isEmpty() ? nullptr : ToContainer(lastHomeUsers_);
+}
+
+TavuContainerState MyTavuSession::SaveHomeUsers() const {
+    return homeUsers_ && HasSucceeded(*homeUsers_) ? ToState(*homeUsers_->Get()) : lastHomeUsers_;
 }
 
 bool MyTavuSession::AreHomeUsersKnown() const {

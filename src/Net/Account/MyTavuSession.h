@@ -5,11 +5,11 @@
 #include <Async/Lock.h>
 #include <Async/Object.h>
 #include <Async/Scope.h>
+#include <Net/Model/SavedItems.h>
 #include <Net/Services/Timeouts.h>
 
 namespace TavuNet {
 
-class TavuContainer;
 class TavuServerManager;
 enum class AccountChange;
 
@@ -46,6 +46,10 @@ public:
     /// The users of the home, each with "id", "title", "admin" and more; they are kept until somebody signs in or out.
     enum class Refresh { IfNecessary, Always };
     Async::Task<HomeUsers> GetHomeAccountsContainerAsync(Refresh refresh);
+    /// As the service named them last, maybe in an earlier run. Null when it never did.
+    HomeUsers LastHomeUsers() const;
+    TavuContainerState SaveHomeUsers() const;
+    void RestoreHomeUsers(TavuContainerState users) { lastHomeUsers_ = std::move(users); }
 
     /// Tells the service where this device listens. What goes wrong is logged.
     Async::Task<bool> TryPublishToMyTavuAsync();
@@ -59,6 +63,7 @@ private:
     Async::Task<bool> RefreshAsync(Milliseconds timeout, std::stop_token account);
     Async::Task<bool> TryRefreshAsync(std::stop_token account);
     Async::Task<bool> TryPublishAsync(std::stop_token account);
+    void SetHomeUsers(std::optional<Async::Task<HomeUsers>> users);
     /// Or on their way.
     bool AreHomeUsersKnown() const;
     Async::Task<HomeUsers> ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account);
@@ -70,6 +75,7 @@ private:
     std::optional<std::stop_callback<std::function<void()>>> givenUp_;
     Async::Lock refreshing_;  ///< one after the other, so that no old answer undoes a new one
     std::optional<Async::Task<HomeUsers>> homeUsers_;
+    TavuContainerState lastHomeUsers_;  ///< of the last run
 };
 
 }  // namespace TavuNet

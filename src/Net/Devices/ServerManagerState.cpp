@@ -192,6 +192,7 @@ void TavuPlayerState::Members(Saved& saved) {
 }
 
 void TavuServerManagerState::Members(Saved& saved) {
+    saved("HomeUsers", homeUsers);
     saved("MyTavuAccount", myTavuAccount);
     saved("PlayerDiscoverySequenceNumber", playerDiscoverySequenceNumber);
     saved("Players", players);

@@ -3,6 +3,7 @@
 #include <Net/Account/MyTavuAccount.h>
 #include <Net/Devices/TavuPlayer.h>
 #include <Net/Devices/TavuServer.h>
+#include <Net/Model/SavedItems.h>
 #include <Net/Storage/SavedVersion.h>
 
 #include <QList>
@@ -62,6 +63,7 @@ struct TavuPlayerState : TavuDeviceState {
 };
 
 struct TavuServerManagerState {
+    TavuContainerState homeUsers;  ///< for a start at which the account service is silent
     TavuNet::MyTavuAccount myTavuAccount;
     qint64 playerDiscoverySequenceNumber = 0;
     QList<TavuPlayerState> players;

@@ -48,6 +48,7 @@ void TavuServerManager::Publish() const { SetPublished(std::make_shared<KnownDev
 TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     TavuServerManagerState state;
     state.myTavuAccount = myTavuAccount_;
+    state.homeUsers = session_->SaveHomeUsers();
     // Nobody waits at the next start for one that has gone for good.
     const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
     state.storedPrimaryServerId = isGone ? primaryServer_->id : storedPrimaryServerId_;
@@ -65,6 +66,7 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
     Edit edit(*this);
     if (!RestoreAccount(state.myTavuAccount)) return;
+    session_->RestoreHomeUsers(state.homeUsers);
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
     // Before its server comes back: that one must not begin with plain http unasked.

@@ -1,6 +1,7 @@
 #include "SwitchHomeUserAccountPopup.h"
 
 #include <App/Popups/Dialogs.h>
+#include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -23,6 +24,9 @@ namespace {
 constexpr auto switchTag = "SwitchHomeUserAccountPopupDataSource";
 constexpr int pinLength = 4;
 
+/// How long the account service may think before people see whom it named last time.
+constexpr auto patience = 1s;
+
 /// The service, or what stands before it, is out of order. That says nothing against the user.
 bool IsTransientHttpErrorCode(int status) { return status == 407 || status == 429 || status >= 500; }
 
@@ -34,7 +38,8 @@ bool IsWrongPin(const TavuHttpException& failure) {
 /// What comes of the wish to go on as another user, or as the same.
 enum class Answer { Yes, WrongPin, UnknownUser, No, None };
 
-Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin, std::stop_token token) {
+Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin, bool isListOld,
+                                           std::stop_token token) {
     auto& manager = *TavuServerManager::Current();
     if (!manager.MyTavuAccount().IsSignedIn()) co_return Answer::None;
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Switching home user account to #{1} ({2})",
@@ -54,7 +59,8 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
                                                chain);
             co_return Answer::None;
         }
-        if (user->isProtected && IsWrongPin(*refusal)) {
+        // Whom the service named last may have a PIN since.
+        if ((user->isProtected || isListOld) && IsWrongPin(*refusal)) {
             TavuTrace::Info("[{0}] - Incorrect PIN entered for home user account to #{1}", switchTag, user->id);
             co_return Answer::WrongPin;
         }
@@ -94,24 +100,39 @@ SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
 }
 
 Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
-    std::exception_ptr failure;
-    try {
-        co_await users_->InitializeAsync();
-    } catch (const std::exception&) {
-        failure = std::current_exception();
-    }
+    const auto news = news_.emplace(users_->InitializeAsync());
+    co_await Async::First(news, Async::Clock::Current().DelayAsync(patience, Token()));
+    if (IsOpen() && !news.IsDone()) OfferLastKnownUsers();
+    co_await news.Ended();
     if (!IsOpen()) co_return;
-    if (failure) {  // nobody can go on in this account
+    try {
+        news.Get();
+    } catch (const std::exception& failure) {  // nobody can go on in this account
         TavuTrace::Error("[{0}] - {1} initializing UsersDataSource: {2}", "AppCore",
-                         GetInnerExceptionChainText(failure), GetMessage(failure));
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
         auto& manager = *TavuServerManager::Current();
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         co_return Close();
     }
     if (users_->IsHomeMissing()) LogExceptionIfFaulted(OfferOthersAsync());
-    if (initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
+    const bool isChoosing = uiState_ == Invalid || uiState_ == AccountSelection;
+    if (isChoosing && initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
+    if (uiState_ != Invalid) co_return OnUsersChanged();
     SetSelectedIndex(IndexOf(TavuServerManager::Current()->MyTavuAccount().id));
     SetState(AccountSelection);
+}
+
+/// Nobody waits for an account service that is silent.
+void SwitchHomeUserAccountPopup::OfferLastKnownUsers() {
+    if (!users_->ShowLastKnown()) return;
+    SetSelectedIndex(IndexOf(TavuServerManager::Current()->MyTavuAccount().id));
+    SetState(AccountSelection);
+}
+
+void SwitchHomeUserAccountPopup::OnUsersChanged() {
+    if (uiState_ == AccountSelection) SetSelectedIndex(std::max(0, IndexOf(selectedUser_->id)));
+    else emit selectedUserChanged();  // the same stays on show, and has another place
+    emit canBeDismissedChanged();
 }
 
 /// Only the last user could be offered. Everybody else waits for the account service.
@@ -129,11 +150,8 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferOthersAsync() {
         }
     }
     if (!IsOpen()) co_return;
-    const qint64 marked = selectedUser_->id;
     co_await users_->InitializeAsync();
-    if (uiState_ == AccountSelection) SetSelectedIndex(IndexOf(marked));
-    else emit selectedUserChanged();  // the same stays on show, and has another place
-    emit canBeDismissedChanged();
+    OnUsersChanged();
 }
 
 // Choosing a user.
@@ -218,10 +236,12 @@ QString SwitchHomeUserAccountPopup::GetHeaderTextFromUiState() const {
 Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token token) {
     const auto user = selectedUser_;
     // Who manages the home sends an empty one; a null one is not sent.
-    const QString pin = !user->isProtected ? QString() : pin_.isNull() ? QString("") : pin_;
-    Answer answer = Answer::None;
-    // Who types a PIN gives the service time to come back.
-    if (user->isProtected || !users_->IsServiceSilent()) answer = co_await AskAccountServiceAsync(user, pin, token);
+    const bool isPinKnown = user->isProtected || !pin_.isEmpty();
+    const QString pin = !isPinKnown ? QString() : pin_.isNull() ? QString("") : pin_;
+    // Of other users only the service knows anything, so they wait for it.
+    const bool isSilent = IsServiceSilent();
+    Answer answer = isSilent ? AskAccount(*user, pin) : Answer::None;
+    if (answer == Answer::None) answer = co_await AskAccountServiceAsync(user, pin, isSilent, token);
     if (answer == Answer::None) answer = AskAccount(*user, pin);
     const UiState result = answer == Answer::Yes        ? SwitchedAccount
                            : answer == Answer::WrongPin ? WrongPinEntered

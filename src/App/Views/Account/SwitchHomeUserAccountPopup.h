@@ -78,7 +78,10 @@ private:
     using enum UiState;
 
     Async::Task<> OfferUsersAsync();
+    void OfferLastKnownUsers();
+    void OnUsersChanged();
     Async::Task<> OfferOthersAsync();
+    bool IsServiceSilent() const { return (news_ && !news_->IsDone()) || users_->IsServiceSilent(); }
     int IndexOf(qint64 userId) const;
     void SetState(UiState state);
     void SetHeader(const QString& header) { SetProperty(header_, header, &SwitchHomeUserAccountPopup::headerChanged); }
@@ -89,6 +92,7 @@ private:
 
     const Initiative initiative_;
     const std::shared_ptr<UsersDataSource> users_;
+    std::optional<Async::Task<>> news_;  ///< of the users
     std::shared_ptr<UserDataSource> selectedUser_;
     QString pin_;
     UiState uiState_ = UiState::Invalid;

@@ -80,6 +80,15 @@ Async::Task<> UsersDataSource::InitializeAsync() {
     emit activeUserChanged();
 }
 
+bool UsersDataSource::ShowLastKnown() {
+    const auto container = IsInHome() ? manager_.Session().LastHomeUsers() : nullptr;
+    if (!container) return false;
+    users_->Clear();
+    for (const auto& user : container->Children()) users_->Append({Async::Make<UserDataSource>(*user)});
+    emit activeUserChanged();
+    return ActiveUser() != nullptr;
+}
+
 bool UsersDataSource::IsServiceSilent() const { return failure_ && IsTimeoutException(failure_); }
 
 void UsersDataSource::ShowAccountAlone() {

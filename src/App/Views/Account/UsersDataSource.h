@@ -56,6 +56,8 @@ public:
 
     /// Without an answer he stays the only one. Fails when the account service does not know him any more.
     Async::Task<> InitializeAsync();
+    /// Those that the service named last, until there is an answer. False when it never did.
+    bool ShowLastKnown();
     /// There was none, so he may have others beside him.
     bool IsHomeMissing() const { return failure_ != nullptr; }
     /// There was none for so long that nobody should wait for the next.

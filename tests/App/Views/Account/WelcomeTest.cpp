@@ -250,15 +250,20 @@ TEST_P(Pause, NamesTheNewUserAfterAStartWithoutTheService) {
     EXPECT_TRUE(Shows("Mia"));
 }
 
-TEST_P(Pause, WaitsOnceForASilentService) {
-    SignIn("jane", "harbour");
-    ASSERT_TRUE(Shows("Home"));
+TEST_P(Pause, DoesNotWaitForASilentService) {
+    SignInAsTom();
     program.reset();
     service.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     service.ClearLog();
     Restart();
     ASSERT_TRUE(WasAsked("/api/home/users"));
-    program->clock.Turn(16s);
+    EXPECT_TRUE(Shows("Mia")) << "as the service said last time";
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("1234");
+    EXPECT_TRUE(Shows("That’s not the PIN"));
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
     EXPECT_TRUE(Shows("Home"));
     EXPECT_TRUE(service.Log("POST /api/home/users/**").empty());
     service.EndDisturbances();
