@@ -13,6 +13,7 @@
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>
+#include <Support/FakeNetwork.h>
 
 using namespace Tavu;
 using namespace TavuNet;
@@ -321,6 +322,19 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
     player->Fail(lost);
     ASSERT_TRUE(OpensAgain(count++));
     EXPECT_TRUE(player->Last().address.path().startsWith("/library/parts/")) << "as the user wants it";
+}
+
+TEST_F(VideoPlayerFacetTest, HasAServerLimitTheQualityOnAMeteredNetwork) {
+    const FakeNetwork network({.internetConnection = Platform::ConnectionProfile{.isMetered = true}});
+    Await(page.data->LoadStateAsync(Queue(Find("After the Salt")), {}));
+    page.data->OnLoadedState();
+    facet->OnLoadedState();
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown() != nullptr; }));
+    dialogs->Shown()->Answer(int(dialogs->Shown()->commands.indexOf("Play with limited quality")));
+    ASSERT_TRUE(OpensAgain(1));
+    const QUrl address = player->Last().address;
+    EXPECT_TRUE(address.path().contains("/transcode/")) << address.toString().toStdString();
+    EXPECT_FALSE(QUrlQuery(address).queryItemValue("session").isEmpty()) << "a server converts nothing without one";
 }
 
 TEST_F(VideoPlayerFacetTest, BeginsWhereAControllerSentItBeforeItOpened) {

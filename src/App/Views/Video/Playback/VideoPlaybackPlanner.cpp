@@ -185,17 +185,23 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
     const Time position = start ? GetStartPosition(start->initialPosition, duration) : 0ms;
     playback->startPosition = position;
 
+    // The network may turn a file that would be played as it is into a conversion, which needs a session.
+    const auto ask = [token](NetworkBehavior behavior) { return ShowNetworkOptInDialogAsync(behavior, token); };
+    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(ask);
+    engine->forceMediaDecision =
+        IsOnThisDevice(*choice.item) ? ForceMediaDecision::DirectPlay : data_->forceMediaDecision;
+    std::vector<std::shared_ptr<PartPlaybackQuality>> plans;
+    for (const auto& decision : choice.parts) {
+        plans.push_back(co_await engine->ChooseQualityAsync(decision));
+        Async::ThrowIfCanceled(token);
+        if (!plans.back()->play) co_return playback;
+    }
     const bool isConverted = std::ranges::any_of(choice.parts, [](const auto& part) { return !part->directPlay; });
     QString session = isConverted ? data_->videoTranscodeSessionId : QString();
     if (isConverted && session.isEmpty()) session = UniversalTranscode::CreateNewSessionId();
-    for (const auto& decision : choice.parts) {
+    for (const auto& plan : plans) {
         const bool isFirst = std::ssize(playback->parts) == playback->current;
-        auto part = co_await GetPartPlaybackContextAsync(decision, session, isFirst ? position : 0ms, token);
-        if (!part) {
-            playback->parts.clear();
-            co_return playback;
-        }
-        playback->parts.push_back(std::move(*part));
+        playback->parts.push_back(co_await GetPartPlaybackContextAsync(plan, session, isFirst ? position : 0ms, token));
     }
     const auto count = playback->parts.size();
     TavuTrace::Debug("[{0}] - Built playlist with {1} {2}", videoTag, count, count == 1 ? "entry" : "entries");
@@ -203,25 +209,17 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
     co_return playback;
 }
 
-Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPlaybackContextAsync(
-    std::shared_ptr<PartDecision> decision, QString session, Time position, std::stop_token token) {
-    const auto ask = [token](NetworkBehavior behavior) { return ShowNetworkOptInDialogAsync(behavior, token); };
-    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(ask);
-    engine->forceMediaDecision = data_->forceMediaDecision;
-    if (IsOnThisDevice(*decision->item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
-
-    PartPlaybackContext part;
-    part.playback = co_await engine->ChooseQualityAsync(decision);
-    if (!part.playback || !part.playback->play) co_return std::nullopt;
-    Async::ThrowIfCanceled(token);
+Async::Task<PartPlaybackContext> VideoPlaybackPlanner::GetPartPlaybackContextAsync(
+    std::shared_ptr<PartPlaybackQuality> plan, QString session, Time position, std::stop_token token) {
+    const auto& decision = plan->decision;
     if (!decision->directPlay && data_->GetItem()->IsMediaSynthesized())
         throw VideoRefusal(
             QObject::tr("Transcoding Not Supported"),
             QObject::tr("The video requires transcoding but is unfortunately not in a supported format. If this video "
                         "is associated with a Channel, the Channel requires upgrading."));
-    co_await part.playback->CheckServerMediaDecisionAsync(session, data_->Selection(), position, token);
-    part.sessionId = decision->directPlay ? QString() : session;
-    const auto source = co_await part.playback->GetMediaSourceAndClientAsync(part.sessionId, position, token);
+    co_await plan->CheckServerMediaDecisionAsync(session, data_->Selection(), position, token);
+    PartPlaybackContext part{.playback = plan, .sessionId = decision->directPlay ? QString() : session};
+    const auto source = co_await plan->GetMediaSourceAndClientAsync(part.sessionId, position, token);
     if (!source)
         throw VideoRefusal(QObject::tr("Unable to transcode video to a supported format"),
                            QObject::tr("No server is available for transcoding"));

@@ -54,11 +54,6 @@ public:
     /// Among all versions, or that which the user has chosen. Fails with a `TavuException` for the user.
     Async::Task<MediaChoice> MakeMediaDecisionAsync(Item item, std::optional<ServerMediaDecision> serverDecision,
                                                     std::stop_token token);
-    /// None when the user would rather not play it. `session` is that of a conversion. Fails with a `TavuException` for
-    /// the user, which is a `TavuServerMediaDecisionErrorException` when the server refuses.
-    Async::Task<std::optional<PartPlaybackContext>> GetPartPlaybackContextAsync(std::shared_ptr<PartDecision> decision,
-                                                                                QString session, Time position,
-                                                                                std::stop_token token);
 
 private:
     using ServerDecision = std::optional<ServerMediaDecision>;
@@ -72,6 +67,9 @@ private:
     Async::Task<Playback> PlanAsync(Item item, PlayableMedia::Media candidates, ServerDecision serverDecision,
                                     std::stop_token token);
     Async::Task<Playback> PreparePartsAsync(MediaChoice choice, std::stop_token token);
+    /// `session` is that of a conversion.
+    Async::Task<PartPlaybackContext> GetPartPlaybackContextAsync(std::shared_ptr<PartPlaybackQuality> plan,
+                                                                 QString session, Time position, std::stop_token token);
     Async::Task<> KeepLanguagesAsync(MediaChoice choice, std::stop_token token);
 
     const std::shared_ptr<VideoPlayerPageDataSource> data_;
