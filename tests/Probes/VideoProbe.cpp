@@ -60,7 +60,8 @@ Async::Task<> PlayAsync(VideoPlayer::Source source, std::chrono::milliseconds le
     cinema.Begin();
     VideoPlayer& player = *cinema.player;
     const Async::Completion<QString> end;
-    QObject::connect(&player, &VideoPlayer::failed, &player, [end](const QString& text) { end.Set(text); });
+    QObject::connect(&player, &VideoPlayer::failed, &player,
+                     [end](const PlayerError& error) { end.Set(error.Message()); });
     QObject::connect(&player, &VideoPlayer::ended, &player, [end] { end.Set("ended"); });
     QObject::connect(&player, &VideoPlayer::positionChanged, &player, [&, end] {
         if (length > 0ms && player.Position() > source.startPosition + length) end.Set("enough");

@@ -39,20 +39,15 @@ constexpr auto LongestRest = 10s;
 /// A film that got no farther from where it failed has not played since: its file may be damaged there.
 constexpr auto ShortestPlay = 1s;
 
-bool IsConnectionLost(const MediaFoundationError& error) {
-    return error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
-           error.KnownError() == KnownMediaFoundationError::ServerNotFound;
-}
-
 /// What the next start has to avoid, on top of what this one did. Nothing more when there is no use in another one.
-ForceMediaDecisions GetWaysToAvoid(const MediaFoundationError& error, bool isLate, bool wasPlayedAsItIs) {
+ForceMediaDecisions GetWaysToAvoid(const PlayerError& error, bool wasPlayedAsItIs) {
     using enum ForceMediaDecision;
-    if (error.IsDecodeError()) return NoDirectPlay | NoDirectStream;
-    const bool isRetryable =
-        isLate || error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
-        (error.IsSourceNotSupportedError() && error.KnownError() != KnownMediaFoundationError::FileNotFound);
-    if (!isRetryable) return {};
-    return wasPlayedAsItIs ? NoDirectPlay : NoDirectStream;
+    switch (error.cause) {
+        case PlayerError::Cause::Damaged: return NoDirectPlay | NoDirectStream;
+        case PlayerError::Cause::FileNotFound:
+        case PlayerError::Cause::Other: return {};
+        default: return wasPlayedAsItIs ? NoDirectPlay : NoDirectStream;
+    }
 }
 
 /// It may be away for a moment. False when nobody would wait any longer.
@@ -183,8 +178,8 @@ void VideoPlayerFacet::FollowPlayer() {
     follow(&VideoPlayer::stateChanged, &VideoPlayerFacet::OnStateChanged);
     follow(&VideoPlayer::positionChanged, &VideoPlayerFacet::OnPositionChanged);
     follow(&VideoPlayer::bufferingProgressChanged, &VideoPlayerFacet::OnBufferingProgressChanged);
-    connect(player_.get(), &VideoPlayer::failed, this, [this](const QString& message) {
-        if (playback_) LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(message), false));
+    connect(player_.get(), &VideoPlayer::failed, this, [this](const PlayerError& error) {
+        if (playback_) LogExceptionIfFaulted(OnFailedAsync(error));
     });
     connect(player_.get(), &VideoPlayer::volumeChanged, this, [this] {
         constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
@@ -276,7 +271,7 @@ Async::Task<> VideoPlayerFacet::WatchStartAsync(std::stop_token token) {
     const bool isOpen = stallWatch_ != nullptr;  // a slow server is on its way
     if (isOpen) co_await Async::Clock::Current().DelayAsync(LongestStart, token);
     if (player_ && player_->State() == PlayerState::Opening)
-        LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(tr("Playback failed to start on time")), true));
+        LogExceptionIfFaulted(OnFailedAsync({PlayerError::Cause::Late}));
 }
 
 // What the player tells.
@@ -392,9 +387,9 @@ void VideoPlayerFacet::OnPositionChanged() {
 void VideoPlayerFacet::OnEnded() {
     TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback_->ToPositionInItem(position_).count());
     const bool isCutOff = position_ + LongestRest < playback_->Current().duration;
-    const MediaFoundationError error(KnownMediaFoundationError::InternetConnectionAborted);
+    const PlayerError error{PlayerError::Cause::ConnectionLost};
     // A stream without a length ends when its connection does.
-    if (isCutOff && player_->Duration() == 0ms) return LogExceptionIfFaulted(OnFailedAsync(error, false));
+    if (isCutOff && player_->Duration() == 0ms) return LogExceptionIfFaulted(OnFailedAsync(error));
     const bool isLast = playback_->IsLastPart();
     const bool isSeen = isLast ? playback_->IsWatchedAt(position_) : position_ >= playback_->Current().duration * 0.9;
     // There is no more of the file, so it would end there again.
@@ -420,14 +415,15 @@ Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
 
 // When something goes wrong.
 
-Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool isLate) {
+Async::Task<> VideoPlayerFacet::OnFailedAsync(PlayerError error) {
     const Data data = GetData();
     const Playback playback = playback_;
     const PartPlaybackContext part = playback->Current();
     const Time now = Async::Clock::Current().Uptime();
     const Time place = playback->ToPositionInItem(position_);
     if (!failure_ || std::chrono::abs(place - failure_->place) > ShortestPlay) failure_ = {place, now};
-    const bool isServersFault = failure_->isServersFault = IsConnectionLost(error) && now - failure_->since < Patience;
+    const bool isServersFault = failure_->isServersFault =
+        error.IsAboutConnection() && now - failure_->since < Patience;
     wasSuccessful_ = false;
     TavuTrace::Error("[{0}] - Video playback failed: {1} - State: {2}", videoTag, error.Message(),
                      EnumName(player_->State()));
@@ -436,6 +432,7 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
         // Maybe it was the server that ended it, and says why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
         if (playback != playback_) co_return;
+        const bool isLate = error.cause == PlayerError::Cause::Late;
         if (isLate && player_->State() != PlayerState::Opening) co_return;  // it has begun, or failed by itself
         if (termination_) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Terminated, start_.Begin());
     }
@@ -443,10 +440,10 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     if (AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
     if (!isServersFault) {
         const auto avoided = data->forceMediaDecision;
-        data->forceMediaDecision |= GetWaysToAvoid(error, isLate, part.Decision().directPlay);
+        data->forceMediaDecision |= GetWaysToAvoid(error, part.Decision().directPlay);
         if (data->forceMediaDecision == avoided) co_return DeclareFailure(error);
     }
-    if (server && !error.IsDecodeError()) {
+    if (server && error.cause != PlayerError::Cause::Damaged) {
         const bool isThere = co_await IsThereSoonAsync(server->id, part_->Token());
         if (playback != playback_) co_return;
         if (!isThere) co_return DeclareFailure(error);
@@ -459,13 +456,13 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
 }
 
 /// For people who can do something about it; of the rest they read what the player says.
-QString VideoPlayerFacet::GetReason(const MediaFoundationError& error) const {
-    if (error.KnownError() == KnownMediaFoundationError::FileNotFound) return tr("Its file isn’t there any more");
-    if (hasPlayed_ && !IsConnectionLost(error)) return tr("Its file ends early, or is damaged here");
+QString VideoPlayerFacet::GetReason(const PlayerError& error) const {
+    if (error.cause == PlayerError::Cause::FileNotFound) return tr("Its file isn’t there any more");
+    if (hasPlayed_ && error.IsAboutContent()) return tr("Its file ends early, or is damaged here");
     return error.Message();
 }
 
-void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error, QString reason) {
+void VideoPlayerFacet::DeclareFailure(const PlayerError& error, QString reason) {
     if (reason.isEmpty()) reason = GetReason(error);
     const Data data = GetData();
     data->SetVideoPlayerStatus(reason);  // controllers show it

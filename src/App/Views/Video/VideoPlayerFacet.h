@@ -1,7 +1,6 @@
 #pragma once
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
-#include <App/Views/Video/Playback/MediaFoundationError.h>
 #include <App/Views/Video/Playback/ServerTermination.h>
 #include <App/Views/Video/Playback/VideoPlaybackMetrics.h>
 #include <App/Views/Video/Playback/VideoPlaybackPlanner.h>
@@ -114,10 +113,10 @@ private:
     void OnBufferingProgressChanged();
     void OnEnded();
     Async::Task<> GoToNextPartAsync(Time position);
-    Async::Task<> OnFailedAsync(MediaFoundationError error, bool isLate);
-    QString GetReason(const MediaFoundationError& error) const;
+    Async::Task<> OnFailedAsync(PlayerError error);
+    QString GetReason(const PlayerError& error) const;
     /// The user reads `reason`, or what `GetReason` says.
-    void DeclareFailure(const MediaFoundationError& error, QString reason = {});
+    void DeclareFailure(const PlayerError& error, QString reason = {});
     /// Controllers know at once, though nobody may be here to read it.
     Async::Task<> ShowFailureAsync(QString title, QString text, std::stop_token token);
     void OnStalled(bool isFirstTime);

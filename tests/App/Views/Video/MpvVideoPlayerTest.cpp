@@ -33,7 +33,10 @@ struct Cinema {
         note(&VideoPlayer::opened, "opened");
         note(&VideoPlayer::started, "started");
         note(&VideoPlayer::ended, "ended");
-        QObject::connect(player.get(), &VideoPlayer::failed, &window, [this](const QString& text) { events += text; });
+        QObject::connect(player.get(), &VideoPlayer::failed, &window, [this](const PlayerError& error) {
+            events += error.Message();
+            failure = error.cause;
+        });
     }
 
     bool Told(const QString& event) {
@@ -51,6 +54,7 @@ struct Cinema {
     QQuickWindow window;
     VideoPicture picture{window.contentItem()};
     QStringList events;
+    std::optional<PlayerError::Cause> failure;
 };
 
 struct MpvVideoPlayerTest : testing::Test {
@@ -169,23 +173,18 @@ TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
     server.On("/elsewhere", HttpAnswer::Redirect(server.Url(film).toEncoded()));
 
     Cinema cinema;
-    using enum KnownMediaFoundationError;
+    using enum PlayerError::Cause;
     const struct {
         const char* target;
-        KnownMediaFoundationError error;
-    } files[] = {{"/nothing", FileNotFound},
-                 {"/refused", BadRequest},
-                 {"/broken", InternetConnectionAborted},
-                 {conversion, InternetConnectionAborted},
-                 {"/garbage", UnsupportedByteStreamType},
-                 {"/list", UnsupportedByteStreamType},
-                 {"/elsewhere", UnsupportedByteStreamType}};
+        PlayerError::Cause error;
+    } files[] = {{"/nothing", FileNotFound},   {"/refused", Refused},       {"/broken", ConnectionLost},
+                 {conversion, ConnectionLost}, {"/garbage", UnknownFormat}, {"/list", UnknownFormat},
+                 {"/elsewhere", UnknownFormat}};
     for (const auto& [target, error] : files) {
         cinema.events.clear();
         cinema.player->Open({.address = server.Url(target)});
         ASSERT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); })) << target;
-        EXPECT_EQ(MediaFoundationError(cinema.events.first()).KnownError(), error)
-            << target << ' ' << cinema.events.first().toStdString();
+        EXPECT_EQ(cinema.failure, error) << target << ' ' << cinema.events.first().toStdString();
         EXPECT_EQ(cinema.player->State(), PlayerState::Closed) << target;
     }
     for (const HttpRequest& request : server.Log(film))
@@ -260,8 +259,7 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
     *isGone = true;
     const auto seek = cinema.player->SeekAsync(60s);
     ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
-    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
-              KnownMediaFoundationError::InternetConnectionAborted);
+    EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
 }
 
 TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
@@ -274,7 +272,7 @@ TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
     cinema.player->Open({.address = server.Url(film)});
     ASSERT_TRUE(Eventually([&] { return cinema.player->State() == PlayerState::Closed; }));
     ASSERT_EQ(cinema.events.size(), 2) << cinema.events.join(' ').toStdString();
-    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(), KnownMediaFoundationError::ServerNotFound);
+    EXPECT_EQ(cinema.failure, PlayerError::Cause::ServerNotFound);
 }
 
 TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
@@ -298,8 +296,7 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
     for (int failures = 0; failures < 2; ++failures) {
         playFrom(place);
         ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
-        EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
-                  KnownMediaFoundationError::InternetConnectionAborted);
+        EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
         place = cinema.player->Position();
         EXPECT_LE(place, end) << "it goes on there";
         EXPECT_LE(StandIn::ReadClock(cinema.window.grabWindow()), end) << "nobody is to see what comes later";
@@ -327,8 +324,7 @@ TEST_F(MpvVideoPlayerTest, TakesMissingFirstPiecesForAFailure) {
     Cinema cinema;
     cinema.player->Open({.address = server.Url(conversion), .startPosition = 754s});
     ASSERT_FALSE(cinema.Told("ended"));
-    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
-              KnownMediaFoundationError::InternetConnectionAborted);
+    EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
 }
 
 TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {
@@ -339,8 +335,7 @@ TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {
     cinema.player->Play();
     EXPECT_FALSE(Await(cinema.player->SeekAsync(50min)));
     ASSERT_EQ(cinema.events.size(), 3);
-    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
-              KnownMediaFoundationError::InternetConnectionAborted);
+    EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
 }
 
 TEST_F(MpvVideoPlayerTest, IsLeftAtAnyTime) {

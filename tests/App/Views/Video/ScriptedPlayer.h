@@ -30,9 +30,9 @@ public:
         SetState(State_::Stopped);
         emit ended();
     }
-    void Fail(const QString& message) {
+    void Fail(Tavu::PlayerError::Cause cause) {
         SetState(State_::Closed);
-        emit failed(message);
+        emit failed({cause});
     }
 
     // What it was told to do.

@@ -18,6 +18,7 @@
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
+using Cause = PlayerError::Cause;
 
 namespace {
 
@@ -194,19 +195,19 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_TRUE(file.path().startsWith("/library/parts/")) << file.toString().toStdString();
     player->Begin(97min);
     player->PlayTo(30min);
-    player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
+    player->Fail(Cause::ConnectionLost);
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(player->Last().address.path(), file.path()) << "nothing is wrong with the file";
     EXPECT_EQ(player->Last().startPosition, 30min);
 
-    player->Fail("MF_MEDIA_ENGINE_ERR_DECODE : 0xC00D6D79");
+    player->Fail(Cause::Damaged);
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_TRUE(player->Last().address.path().contains("/transcode/"))
         << player->Last().address.toString().toStdString();
     EXPECT_EQ(player->Last().startPosition, 30min);
     EXPECT_FALSE(page.data->ModelessMessage());
 
-    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D36C4");
+    player->Fail(Cause::UnknownFormat);
     const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
     ASSERT_TRUE(Eventually(hasFailed));
     EXPECT_EQ(page.data->ModelessMessage()->Message(),
@@ -220,7 +221,7 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_EQ(player->Last().startPosition, 30min);
     EXPECT_FALSE(page.data->ModelessMessage());
 
-    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D001A");
+    player->Fail(Cause::FileNotFound);
     ASSERT_TRUE(Eventually(hasFailed));
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file isn’t there any more");
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status, "Its file isn’t there any more");
@@ -234,7 +235,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     player->Begin(97min);
     player->PlayTo(30min);
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
+    player->Fail(Cause::ServerNotFound);
     EXPECT_TRUE(Eventually([&] { return server.Log("/").size() >= 2; }));
     EXPECT_EQ(player->sources.size(), 2u);
     ASSERT_TRUE(page.data->ModelessMessage());
@@ -264,7 +265,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
 
     player->PlayTo(50min);
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
+    player->Fail(Cause::ServerNotFound);
     const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
     EXPECT_TRUE(Eventually([&] {
         clock.Turn(1s);
@@ -281,13 +282,13 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
     ASSERT_TRUE(OpensAgain(2));
     const QString secondPart = player->Last().address.path();
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
+    player->Fail(Cause::ServerNotFound);
     server.EndDisturbances();
     for (const std::size_t count : {3, 4, 5}) {
         ASSERT_TRUE(OpensAgain(count));
         EXPECT_EQ(player->Last().address.path(), secondPart) << "nothing is wrong with the file";
         clock.Turn(6s);
-        player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
+        player->Fail(Cause::ConnectionLost);
     }
     ASSERT_TRUE(OpensAgain(6));
     EXPECT_TRUE(player->Last().address.path().contains("/transcode/")) << "perhaps there is another way";
@@ -300,7 +301,6 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
 }
 
 TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
-    const QString lost = "MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE";
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
@@ -309,7 +309,7 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
         ASSERT_TRUE(OpensAgain(count++));
         player->Begin(97min);
         player->PlayTo(place);
-        player->Fail(lost);
+        player->Fail(Cause::ConnectionLost);
     }
     ASSERT_TRUE(OpensAgain(count++));
     EXPECT_FALSE(page.data->forceMediaDecision);
@@ -319,9 +319,21 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
     clock.Turn(1min);
     page.data->ChooseQuality(0);
     ASSERT_TRUE(OpensAgain(count++));
-    player->Fail(lost);
+    player->Fail(Cause::ConnectionLost);
     ASSERT_TRUE(OpensAgain(count++));
     EXPECT_TRUE(player->Last().address.path().startsWith("/library/parts/")) << "as the user wants it";
+}
+
+TEST_F(VideoPlayerFacetTest, BlamesNoFileForASlowServer) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    ASSERT_TRUE(OpensAgain(2));
+    clock.Turn(16s);
+    ASSERT_TRUE(OpensAgain(3)) << "converted in another way";
+    clock.Turn(16s);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nPlayback failed to start on time");
 }
 
 TEST_F(VideoPlayerFacetTest, HasAServerLimitTheQualityOnAMeteredNetwork) {
@@ -476,7 +488,7 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     player->SetState(PlayerState::Buffering);
     player->SetState(PlayerState::Playing);
     EXPECT_TRUE(page.data->ModelessMessage()) << "it plays only what it has";
-    player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
+    player->Fail(Cause::ConnectionLost);
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; }));
     ASSERT_TRUE(dialogs->Shown());
     EXPECT_EQ(dialogs->Shown()->title, "Session terminated by server");

@@ -69,7 +69,7 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
     Async::ThrowIfCanceled(token);
     if (!mpv_) {
         TavuTrace::Error("[{0}] - No videos: {1}", mpvTag, startFailure_);
-        if (phase_ == Phase::Opening) Fail(MediaFoundationError(startFailure_));
+        if (phase_ == Phase::Opening) Fail({.detail = startFailure_});
         co_return;
     }
     connect(mpv_.get(), &Platform::Mpv::told, this, &MpvVideoPlayer::OnTold);
@@ -93,7 +93,7 @@ void MpvVideoPlayer::Open(Source source) {
     isPaused_ = true;
     SetPhase(Phase::Opening);
     if (mpv_) Load();
-    else if (!startFailure_.isEmpty()) Fail(MediaFoundationError(startFailure_));
+    else if (!startFailure_.isEmpty()) Fail({.detail = startFailure_});
 }
 
 void MpvVideoPlayer::Load() {
@@ -263,7 +263,7 @@ void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value)
     if (property == "track-list") OnTracks(value.toList());
     // From there libmpv counts, so the whole film would stand at wrong places.
     if (property == "demuxer-start-time" && IsGap({}, ToTime(value)) && !IsKnownGap(ToTime(value)))
-        return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
+        return Fail({PlayerError::Cause::ConnectionLost});
     if (property == "vo-configured") file_.hasPicture = value.toBool();
     if (property == "duration") {
         file_.isKnown = true;
@@ -333,8 +333,7 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
 void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
     if (position == file_.soughtPosition) return;   // libmpv also says that while it gets over a gap
-    if (IsGap(file_.position, position) && !IsKnownGap(position))
-        return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
+    if (IsGap(file_.position, position) && !IsKnownGap(position)) return Fail({PlayerError::Cause::ConnectionLost});
     file_.position = position;
     if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
     file_.toldPosition = position;
@@ -362,7 +361,7 @@ bool MpvVideoPlayer::IsKnownGap(std::chrono::milliseconds end) {
 void MpvVideoPlayer::OnSoundLeapt(std::chrono::milliseconds end) {
     if (seek_ || !IsGap(file_.position, end)) return;
     if (IsKnownGap(end)) TavuNet::LogExceptionIfFaulted(SeekAsync(end + 100ms));
-    else Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
+    else Fail({PlayerError::Cause::ConnectionLost});
 }
 
 /// It begins to play, or goes on after a seek.
@@ -384,34 +383,33 @@ void MpvVideoPlayer::OnToldAll() {
 }
 
 void MpvVideoPlayer::Start(bool hasPicture) {
-    using enum KnownMediaFoundationError;
+    using enum PlayerError::Cause;
     // Without a picture it would go on as sound alone.
-    if (!hasPicture)
-        return file_.hadDecodingTrouble ? Fail(MediaFoundationError(MediaErrDecode)) : OnUnplayable(TopoCodecNotFound);
+    if (!hasPicture) return file_.hadDecodingTrouble ? Fail({Damaged}) : OnUnplayable(NoDecoder);
     if (seek_) BeginSeek();
     SetPhase(Phase::Playing);
     emit started();
 }
 
 void MpvVideoPlayer::End(const mpv_event_end_file& end) {
-    using enum KnownMediaFoundationError;
+    using enum PlayerError::Cause;
     switch (end.reason) {
         case MPV_END_FILE_REASON_EOF:
             // libmpv takes a lost connection for the end.
-            if (!HasPlayedAll()) return Fail(MediaFoundationError(InternetConnectionAborted));
+            if (!HasPlayedAll()) return Fail({ConnectionLost});
             Leave();
             SetPhase(Phase::Stopped);
             emit ended();
             return;
         case MPV_END_FILE_REASON_ERROR:
             if (end.error == MPV_ERROR_LOADING_FAILED) return OnUnplayable(FileNotFound);
-            return OnUnplayable(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnsupportedByteStreamType : TopoCodecNotFound);
-        case MPV_END_FILE_REASON_REDIRECT: return Fail(MediaFoundationError(UnsupportedByteStreamType));  // a playlist
+            return OnUnplayable(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnknownFormat : NoDecoder);
+        case MPV_END_FILE_REASON_REDIRECT: return Fail({UnknownFormat});  // a playlist
         default: return;
     }
 }
 
-void MpvVideoPlayer::OnUnplayable(KnownMediaFoundationError error) {
+void MpvVideoPlayer::OnUnplayable(PlayerError::Cause error) {
     Leave();
     mpv_->Command({"stop"});  // else its sound may begin
     TavuNet::LogExceptionIfFaulted(TellWhyUnplayableAsync(file_.source.address, error, question_.Begin()));
@@ -426,20 +424,18 @@ bool MpvVideoPlayer::HasPlayedAll() const {
 }
 
 /// `error` is what libmpv says. It takes a file that breaks off for a bad one, so the server is asked once more.
-Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, KnownMediaFoundationError error,
-                                                     std::stop_token token) {
-    using enum KnownMediaFoundationError;
-    if (address.isLocalFile()) co_return Fail(MediaFoundationError(error));
+Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, PlayerError::Cause error, std::stop_token token) {
+    using enum PlayerError::Cause;
+    if (address.isLocalFile()) co_return Fail({error});
     // The pieces of a list are what the server has made for us, so they did not arrive.
-    if (error != FileNotFound && Platform::Mpv::IsList(address))
-        co_return Fail(MediaFoundationError(InternetConnectionAborted));
+    if (error != FileNotFound && Platform::Mpv::IsList(address)) co_return Fail({ConnectionLost});
     const int status = co_await TavuNet::GetStatusOfFileAsync(address, token);
     TavuTrace::Error("[{0}] - Could not play {1}: status {2}", mpvTag, address, status);
-    if (status == 0) Fail(MediaFoundationError(ServerNotFound));
-    else if (status == 404) Fail(MediaFoundationError(FileNotFound));
-    else if (status < 300 && error != FileNotFound) Fail(MediaFoundationError(error));
-    else if (status >= 500 || status < 300) Fail(MediaFoundationError(InternetConnectionAborted));  // or just was
-    else Fail(MediaFoundationError(status >= 400 ? BadRequest : UnsupportedByteStreamType));
+    if (status == 0) Fail({ServerNotFound});
+    else if (status == 404) Fail({FileNotFound});
+    else if (status < 300 && error != FileNotFound) Fail({error});
+    else if (status >= 500 || status < 300) Fail({ConnectionLost});  // or just was
+    else Fail({status >= 400 ? Refused : UnknownFormat});
 }
 
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
@@ -448,15 +444,14 @@ void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     // "Invalid audio PTS: 799.994667 -> 807.994667"
     if (line.startsWith("Invalid audio PTS")) OnSoundLeapt(ToTime(line.trimmed().split(' ').last()));
     // libmpv would read on from the old place up to the new one.
-    if (seek_ && line.startsWith("Seek failed"))
-        Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
+    if (seek_ && line.startsWith("Seek failed")) Fail({PlayerError::Cause::ConnectionLost});
 }
 
-void MpvVideoPlayer::Fail(const MediaFoundationError& error) {
+void MpvVideoPlayer::Fail(const PlayerError& error) {
     Leave();
     if (mpv_) mpv_->Command({"stop"});
     SetPhase(Phase::Closed);
-    emit failed(error.OriginalMessage());
+    emit failed(error);
 }
 
 }  // namespace Tavu

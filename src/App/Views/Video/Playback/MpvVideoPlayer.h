@@ -1,6 +1,5 @@
 #pragma once
 
-#include "MediaFoundationError.h"
 #include "VideoPlayer.h"
 
 #include <Async/Scope.h>
@@ -101,7 +100,7 @@ private:
     void EndSeek(bool hasArrived);
     void OnSeekOver(bool hasArrived);
     Async::Task<> WaitForSeekAsync(std::stop_token token);
-    void Fail(const MediaFoundationError& error);
+    void Fail(const PlayerError& error);
 
     void OnTold(const mpv_event& event);
     void OnCommandReply(const mpv_event& event);
@@ -118,8 +117,8 @@ private:
     void Start(bool hasPicture);
     void End(const mpv_event_end_file& end);
     bool HasPlayedAll() const;
-    void OnUnplayable(KnownMediaFoundationError error);
-    Async::Task<> TellWhyUnplayableAsync(QUrl address, KnownMediaFoundationError error, std::stop_token token);
+    void OnUnplayable(PlayerError::Cause error);
+    Async::Task<> TellWhyUnplayableAsync(QUrl address, PlayerError::Cause error, std::stop_token token);
     void OnLog(const QByteArray& source, const QByteArray& line);
     void ContinueWhenReady();
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "PlayerError.h"
+
 #include <Async/Task.h>
 #include <Foundation/MediaDecision/StreamingBufferUnderflowDetectionLogic.h>
 
@@ -77,8 +79,7 @@ signals:
     void started();
     /// It was played to its end. A connection that was cut is a failure.
     void ended();
-    /// `message` is for `MediaFoundationError`.
-    void failed(const QString& message);
+    void failed(const Tavu::PlayerError& error);
 
     void stateChanged();
     void positionChanged();

@@ -1,0 +1,24 @@
+#include "PlayerError.h"
+
+#include <QObject>
+
+namespace Tavu {
+
+/// The codes are those that the collectors of the usage metrics know.
+QString PlayerError::Message() const {
+    switch (cause) {
+        case Cause::Other: break;
+        case Cause::Late: return QObject::tr("Playback failed to start on time");
+        case Cause::ConnectionLost: return "0x80072EFE (InternetConnectionAborted)";
+        case Cause::ServerNotFound: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035 (ServerNotFound)";
+        case Cause::Refused: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D2EE3 (BadRequest)";
+        case Cause::FileNotFound: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D001A (FileNotFound)";
+        case Cause::UnknownFormat:
+            return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D36C4 (UnsupportedByteStreamType)";
+        case Cause::NoDecoder: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D5212 (TopoCodecNotFound)";
+        case Cause::Damaged: return "MF_MEDIA_ENGINE_ERR_DECODE : 0xC00D6D79 (MediaErrDecode)";
+    }
+    return detail;
+}
+
+}  // namespace Tavu
