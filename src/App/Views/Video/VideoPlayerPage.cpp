@@ -149,7 +149,7 @@ Async::Task<> VideoPlayerPage::SetVolumeAsync(double level, PlayerType type) {
 Async::Task<> VideoPlayerPage::SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
                                                  std::optional<int> subtitleStreamId, PlayerType type) {
     if (Includes(type, MediaType::Video))
-        co_await facet_->SetStreamIdsAsync({videoStreamId, audioStreamId, subtitleStreamId}, Token());
+        co_await facet_->SetStreamIdsAsync({videoStreamId, audioStreamId, subtitleStreamId});
 }
 
 bool VideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress(); }

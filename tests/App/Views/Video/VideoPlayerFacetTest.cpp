@@ -567,10 +567,47 @@ TEST_F(VideoPlayerFacetTest, TakesTheSoundThatAControllerWants) {
                      [&](const EventManager::Item& film, TavuStreamType type) {
                          shown = film->Media().front()->Parts().front()->GetSelectedStream(type)->Id();
                      });
-    Await(facet->SetStreamIdsAsync({.audio = wanted}, {}));
+    Await(facet->SetStreamIdsAsync({.audio = wanted}));
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(player->Last().startPosition, 10min);
     EXPECT_EQ(shown, wanted);
+}
+
+TEST_F(VideoPlayerFacetTest, TellsItsServerOnceThatAFilmBegins) {
+    const auto count = [&](const char* state) {
+        return std::ranges::count_if(server.Log("/:/timeline"),
+                                     [=](const auto& request) { return request.target.contains(state); });
+    };
+    Open(Queue(Find("After the Salt")));
+    EXPECT_TRUE(Eventually([&] { return count("state=buffering") == 1; }));
+    player->Begin(97min);
+    EXPECT_TRUE(Eventually([&] { return count("state=playing") == 1; }));
+    EXPECT_EQ(count("state=buffering"), 1);
+}
+
+TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {
+    Open(Queue("/library/sections/1/all", 0));
+    player->Begin(97min);
+    const auto wanted = page.data->AudioStreams()->Count() > 1 ? (*page.data->AudioStreams())[1]->Id() : 0;
+    server.Disturb("/library/parts/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto command = facet->SetStreamIdsAsync({.audio = wanted});
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/parts/*").empty(); }));
+    facet->SkipNext();
+    ASSERT_TRUE(OpensAgain(2));
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_THROW(Await(command), Async::OperationCanceled) << "the controller learns that it came too late";
+    player->Begin(97min);
+    EXPECT_EQ(player->sources.size(), 2u) << "the next film has nothing to do with it";
+
+    player->Fail(Cause::FileNotFound);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 503; });
+    facet->SkipNext();
+    EXPECT_TRUE(Eventually([&] { return facet->IsPictureOld(); }));
+    const auto* message = page.data->ModelessMessage();
+    EXPECT_FALSE(message && message->IsError()) << "that was about the last film";
+    server.EndDisturbances();
 }
 
 TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {

@@ -1,7 +1,9 @@
 #include "StreamSelectionSync.h"
 
 #include <Foundation/Library/StreamSelection.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
@@ -50,8 +52,6 @@ StreamPointer GetSelected(const TavuMedia& media, TavuStreamType type) {
     return media.Parts().empty() ? nullptr : media.Parts().front()->GetSelectedStream(type);
 }
 
-}  // namespace
-
 Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> source, std::shared_ptr<TavuItem> item,
                                                  std::shared_ptr<TavuMedia> target, TavuStreamType type,
                                                  std::stop_token token) {
@@ -78,6 +78,20 @@ Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> sour
     TavuTrace::Debug("[{0}] - Selecting compatible {2} {1} stream (source language was {3})", syncTag, kind,
                      best->Get("language"), language);
     co_await SelectStreamAsync(item, target, type, best->Id(), token);
+}
+
+}  // namespace
+
+Async::Task<> TryKeepLanguagesAsync(std::shared_ptr<TavuMedia> source, std::shared_ptr<TavuItem> item,
+                                    std::shared_ptr<TavuMedia> target, std::stop_token token) {
+    try {
+        for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
+            co_await EnsureSimilarStreamIsSelectedAsync(source, item, target, type, token);
+    } catch (const TavuException& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} keeping the languages: {2}", syncTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
 }
 
 }  // namespace Tavu

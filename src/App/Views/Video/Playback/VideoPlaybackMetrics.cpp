@@ -51,15 +51,15 @@ void VideoPlaybackMetrics::Save() {
 }
 
 void VideoPlaybackMetrics::ReportItemStart(const VideoPlayerPageDataSource& data, const VideoPlayback& playback,
-                                           const Start& start) {
+                                           const QString& reasonIfRestart) {
     const PartDecision& decision = playback.Current().Decision();
     if (!decision.directPlay && !data.TranscodeSession()) return;  // nobody knows how it is played
-    ReportPlaybackItemStart(*playback.choice.media,
-                            {.offset = start.position > 0ms ? std::optional(start.position) : std::nullopt,
-                             .origin = data.PlaybackOrigin(),
-                             .decision = &decision,
-                             .transcodeSession = data.TranscodeSession().get(),
-                             .reasonIfRestart = start.reasonIfRestart});
+    const Time position = playback.startPosition;
+    ReportPlaybackItemStart(*playback.choice.media, {.offset = position > 0ms ? std::optional(position) : std::nullopt,
+                                                     .origin = data.PlaybackOrigin(),
+                                                     .decision = &decision,
+                                                     .transcodeSession = data.TranscodeSession().get(),
+                                                     .reasonIfRestart = reasonIfRestart});
 }
 
 void VideoPlaybackMetrics::ReportItemEnd(const VideoPlayerPageDataSource& data, const PartDecision& decision,
@@ -74,10 +74,6 @@ void VideoPlaybackMetrics::ReportItemEnd(const VideoPlayerPageDataSource& data, 
     Add(preferences->MetricsGlobalSessionPlaybackTime, played);
     preferences->MetricsCurrentItemPlaybackTime.Set(0ms);
     ReportPlaybackItemEnd(played, status, GetMetricsPlayMode(decision, data));
-}
-
-void VideoPlaybackMetrics::ReportSessionEnd(const VideoPlayerPageDataSource& data) {
-    EndPlaybackSession(data.GetItem().get());
 }
 
 }  // namespace Tavu

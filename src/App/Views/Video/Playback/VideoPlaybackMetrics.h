@@ -8,7 +8,6 @@ namespace Tavu {
 
 /// Why a video stops.
 enum class MediaStopReason {
-    Unknown = 0,
     NotStopped = 1,
     Completed = 2,
     Failure = 3,
@@ -18,7 +17,7 @@ enum class MediaStopReason {
     Restart = 8,  ///< it goes on in another way
 };
 
-/// Counts how long people watch, and tells the usage metrics what they watch and how it ends. Belongs to one page.
+/// Counts how long people watch, and tells the usage metrics what they watch and how it ends. Belongs to one film.
 class VideoPlaybackMetrics {
 public:
     using Time = std::chrono::milliseconds;
@@ -30,15 +29,11 @@ public:
     /// Notes down the time since the last call, for the case that there is no other.
     void Save();
 
-    struct Start {
-        Time position{};
-        QString reasonIfRestart = {};  ///< "quality"; null for a new item
-    };
-    void ReportItemStart(const VideoPlayerPageDataSource& data, const VideoPlayback& playback, const Start& start);
+    /// `reasonIfRestart` is a word like "quality"; null for a new item.
+    void ReportItemStart(const VideoPlayerPageDataSource& data, const VideoPlayback& playback,
+                         const QString& reasonIfRestart);
     /// Of the whole item, not for a restart.
     void ReportItemEnd(const VideoPlayerPageDataSource& data, const PartDecision& decision, MediaStopReason reason);
-    /// The user leaves the player.
-    void ReportSessionEnd(const VideoPlayerPageDataSource& data);
 
 private:
     Async::Clock& clock_;

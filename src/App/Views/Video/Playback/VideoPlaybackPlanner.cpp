@@ -115,15 +115,34 @@ Async::Task<> VideoPlaybackPlanner::KeepLanguagesAsync(MediaChoice choice, std::
     if (!source) co_return;
     const Item item = source->Parent();
     const bool isSameFile = item && choice.media->Id() == source->Id();
-    for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle}) {
-        if (isSameFile) CopySelectedStreams(*item, *choice.item, type);
-        else co_await EnsureSimilarStreamIsSelectedAsync(source, choice.item, choice.media, type, token);
-    }
+    if (!isSameFile) co_return co_await TryKeepLanguagesAsync(source, choice.item, choice.media, token);
+    for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
+        CopySelectedStreams(*item, *choice.item, type);
 }
 
-Async::Task<MediaChoice> VideoPlaybackPlanner::MakeMediaDecisionAsync(Item item, ServerDecision serverDecision,
-                                                                      std::stop_token token) {
-    return ChooseMediaAsync(item, GetMedia(*item), {}, std::move(serverDecision), std::move(token));
+Async::Task<bool> VideoPlaybackPlanner::CanGoOnAsync(Playback playback, Item item, std::stop_token token) {
+    const auto isFile = [](const auto& part) { return part.Decision().directPlay; };
+    if (!std::ranges::all_of(playback->parts, isFile)) co_return false;
+    try {
+        const MediaChoice choice = co_await ChooseMediaAsync(item, GetMedia(*item), {}, {}, token);
+        const auto& parts = choice.parts;
+        if (choice.media->Id() != playback->choice.media->Id() || parts.size() != playback->parts.size() ||
+            !std::ranges::all_of(parts, &PartDecision::directPlay))
+            co_return false;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            auto& plan = playback->parts[i].playback;
+            const auto next = Async::Make<PartPlaybackQuality>(parts[i]);
+            next->play = true;
+            next->settings = plan->settings;
+            next->serverMediaDecision = plan->serverMediaDecision;
+            plan = next;
+        }
+        co_return true;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag, GetInnerExceptionChainText(std::current_exception()),
+                         failure.what());
+        co_return false;
+    }
 }
 
 Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, PlayableMedia::Media candidates,

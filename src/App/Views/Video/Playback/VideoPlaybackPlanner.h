@@ -51,9 +51,9 @@ public:
     Async::Task<std::shared_ptr<VideoPlayback>> PrepareAsync(std::optional<ServerMediaDecision> serverDecision,
                                                              std::stop_token token);
 
-    /// Among all versions, or that which the user has chosen. Fails with a `TavuException` for the user.
-    Async::Task<MediaChoice> MakeMediaDecisionAsync(Item item, std::optional<ServerMediaDecision> serverDecision,
-                                                    std::stop_token token);
+    /// After other streams were selected in `item`: whether its files are played as they are with these, too. Then
+    /// `playback` knows them.
+    Async::Task<bool> CanGoOnAsync(std::shared_ptr<VideoPlayback> playback, Item item, std::stop_token token);
 
 private:
     using ServerDecision = std::optional<ServerMediaDecision>;

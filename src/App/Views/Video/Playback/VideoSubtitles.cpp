@@ -1,6 +1,10 @@
 #include "VideoSubtitles.h"
 
+#include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpResponse.h>
@@ -33,14 +37,40 @@ VideoSubtitles::VideoSubtitles(VideoPlayer& player, Async::Clock& clock) : playe
 void VideoSubtitles::Start(std::shared_ptr<PartPlaybackQuality> part, QString videoSession, Time streamOffset) {
     LogExceptionIfFaulted(StopAsync());
     const PartDecision& decision = *part->decision;
-    if (decision.subtitles != SubtitleDecision::Sidecar || !decision.part->GetSelectedStream(TavuStreamType::Subtitle))
-        return;
+    const auto stream = decision.part->GetSelectedStream(TavuStreamType::Subtitle);
+    if (stream && !stream->Has("index") && IsLocallySyncedItem(*decision.item))
+        return LogExceptionIfFaulted(StartForCopyAsync(part->decision, stream, fetch_.Begin()));
+    if (!stream || decision.subtitles != SubtitleDecision::Sidecar) return;
     const bool isStandalone = decision.directPlay;
     fetched_ = {.part = std::move(part),
                 .session = isStandalone ? UniversalTranscode::CreateNewSessionId() : std::move(videoSession),
                 .isStandalone = isStandalone,
                 .streamOffset = streamOffset};
     Fetch();
+}
+
+Async::Task<> VideoSubtitles::StartForCopyAsync(std::shared_ptr<PartDecision> copy, std::shared_ptr<TavuStream> stream,
+                                                std::stop_token token) {
+    if (const QString path = stream->Get("key"); IsServerPath(path)) {
+        const auto file = co_await Async::RunInBackground(
+            [path, storage = SyncStorage::Current()] { return storage->TryGetFile(path); });
+        if (file) co_return player_.ShowSubtitles(*file);
+    }
+    const auto original = ExtractOriginalPath(copy->item->Address());
+    const auto client = original ? TavuClient::FromServer(original->serverId) : nullptr;
+    if (!client) co_return;
+    const auto container = co_await client->GetContainerAsync(original->path, token);
+    auto item = container->Children().empty() ? nullptr : container->Children().front();
+    auto media = item ? FindMediaWithStream(*item, TavuStreamType::Subtitle, stream->Id()) : nullptr;
+    if (!media) co_return;
+    // The server sends what is selected.
+    item = co_await SelectStreamAsync(item, media, TavuStreamType::Subtitle, stream->Id(), token);
+    media = FindMediaWithStream(*item, TavuStreamType::Subtitle, stream->Id());
+    if (!media || copy->partIndex >= std::ssize(media->Parts())) co_return;
+    const auto decision = std::make_shared<PartDecision>(media->Parts()[std::size_t(copy->partIndex)], copy->partIndex);
+    decision->directPlay = true;
+    decision->subtitles = SubtitleDecision::Sidecar;
+    Start(Async::Make<PartPlaybackQuality>(decision), {}, {});
 }
 
 Async::Task<> VideoSubtitles::StopAsync() {

@@ -37,6 +37,7 @@ public:
     int Size() const { return size_; }
 
     /// Brings those that are selected in the part that plays, if they come beside the video, and takes all others away.
+    /// Those of a copy on this device may have been taken along, or come from its server while that is there.
     /// `videoSession` is where a server converts the video, `streamOffset` where in the part its stream begins.
     void Start(std::shared_ptr<PartPlaybackQuality> part, QString videoSession, Time streamOffset);
     /// Takes them away. The task ends when the server knows.
@@ -62,6 +63,8 @@ private:
         Time begin{};  ///< by the player's time, as those of the cues
     };
 
+    Async::Task<> StartForCopyAsync(std::shared_ptr<PartDecision> copy, std::shared_ptr<TavuNet::TavuStream> stream,
+                                    std::stop_token token);
     void Fetch();
     Async::Task<> FetchAsync(Fetched what, std::stop_token token);
     /// The status of the answer, once everything in it was read.

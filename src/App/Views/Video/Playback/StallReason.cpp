@@ -1,4 +1,4 @@
-#include "VideoStallWatch.h"
+#include "StallReason.h"
 
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -7,7 +7,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -41,20 +40,6 @@ Async::Task<BufferUnderflowReason> DetermineBufferUnderflowReasonAsync(std::shar
 }
 
 }  // namespace
-
-VideoStallWatch::VideoStallWatch(std::shared_ptr<VideoPlayer> player, std::chrono::milliseconds startPosition)
-    : player_(std::move(player)), detection_(Async::Make<StreamingBufferUnderflowDetectionLogic>(startPosition, 3s)) {
-    connect(player_.get(), &VideoPlayer::stateChanged, this, [this] { Tell(player_->State()); });
-    connect(player_.get(), &VideoPlayer::seekCompleted, this, [this] {
-        Tell(PlayerState::SkipCompleted);
-        Tell(player_->State());
-    });
-    connect(detection_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, [this] {
-        if (player_->State() == PlayerState::Buffering) emit stalled(!std::exchange(hasStalled_, true));
-    });
-}
-
-void VideoStallWatch::Tell(PlayerState state) { detection_->OnStatus({state, player_->Position()}); }
 
 Async::Task<QString> DescribeStallAsync(std::shared_ptr<VideoPlayerPageDataSource> data, PartPlaybackContext part,
                                         std::stop_token token) {

@@ -1,0 +1,24 @@
+#include "FilmFailures.h"
+
+#include <Async/Clock.h>
+
+namespace Tavu {
+
+/// A film that got no farther from where it failed has not played since: its file may be damaged there.
+constexpr std::chrono::seconds ShortestPlay{1};
+
+std::optional<ForceMediaDecisions> FilmFailures::GetWaysToAvoid(const PlayerError& error, Time place,
+                                                                bool wasPlayedAsItIs, ForceMediaDecisions avoided) {
+    using enum ForceMediaDecision;
+    using enum PlayerError::Cause;
+    const Time now = Async::Clock::Current().Uptime();
+    if (!since_ || std::chrono::abs(place - place_) > ShortestPlay) place_ = place, since_ = now;
+    isServersFault_ = error.IsAboutConnection() && now - *since_ < Patience;
+    if (isServersFault_) return avoided;
+    if (error.cause == FileNotFound || error.cause == Other) return std::nullopt;
+    const auto before = std::exchange(avoided, avoided | (wasPlayedAsItIs ? NoDirectPlay : NoDirectStream));
+    if (error.cause == Damaged) avoided |= NoDirectPlay | NoDirectStream;
+    return avoided == before ? std::nullopt : std::optional(avoided);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,367 @@
+#include "PlayedFilm.h"
+
+#include "VideoPlaybackPlanner.h"
+
+#include <App/Pages/ServerReturn.h>
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Library/ItemActions.h>
+#include <Foundation/Library/StreamSelection.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/RemoteControl/RemoteControlError.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+using Force = TimelineSenderManager::Force;
+
+namespace {
+
+/// What may be missing at the end of a stream whose length nobody knows.
+constexpr auto LongestRest = 10s;
+/// Who saw less has only looked into it.
+constexpr auto ShortestView = 60s;
+
+/// In this order: else people would resume in the credits.
+Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, std::shared_ptr<TavuItem> item) {
+    co_await lastTimeline.Ended();
+    co_await SetItemWatchedAsync(item, true);
+}
+
+/// It may be away for a moment. False when nobody would wait any longer.
+Async::Task<bool> IsThereSoonAsync(QString serverId, std::stop_token token) {
+    const auto server = TavuServerManager::Current()->FindServer(serverId);
+    if (!server || co_await server->IsReachableAsync(token)) co_return true;
+    Async::Scope patience(token);
+    patience.EndAfter(Patience);
+    co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
+    Async::ThrowIfCanceled(token);
+    co_return server->IsAvailable();
+}
+
+}  // namespace
+
+// From the wish to the first picture.
+
+void PlayedFilm::Start() { LogExceptionIfFaulted(StartAsync({}, next_.Begin())); }
+
+Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_token token) {
+    const auto& data = screen_.data;
+    if (!data->IsDataLoaded()) co_return;
+    const auto* reports = TimelineSenderManager::Current();
+    if (!reports) co_return;                 // Tavu ends
+    const auto kept = reports->KeepAlive();  // then it goes a moment before us
+    stopReason_ = MediaStopReason::NotStopped;
+    data->SetModelessMessage({});
+    if (!data->GetItem()->IsVideoItem()) {
+        Invariant::Assert(false, "a video");
+        co_return Close(MediaStopReason::Failure);
+    }
+    std::shared_ptr<VideoPlayback> playback;
+    std::optional<VideoRefusal> refusal;
+    try {
+        const auto planner = Async::Make<VideoPlaybackPlanner>(data, place_);
+        playback = co_await planner->PrepareAsync(std::move(serverDecision), token);
+    } catch (const VideoRefusal& reason) {
+        refusal = reason;
+    }
+    if (refusal) {
+        co_await ShowFailureAsync(refusal->title, refusal->what(), token);
+        co_return Close(MediaStopReason::Failure);
+    }
+    if (playback->parts.empty()) co_return emit over(Next::Back);
+    session_.emplace(playback, Token());
+    OpenPart(playback->startPosition);
+    if (!timeline_) {  // from now on servers are told of it, beginning with this moment
+        const auto& item = data->GetItem();
+        const auto& played = playback->choice.item;
+        const bool isCopy = played != item && IsLocallySyncedItem(*played);
+        timeline_ = TimelineSenderManager::Current()->AddContext(item, isCopy ? played : nullptr);
+    }
+    if (const auto position = std::exchange(wantedPosition_, {})) SeekTo(*position);
+    emit opening();
+}
+
+void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
+    if (IsOver() && stopReason_ != MediaStopReason::Failure) return;  // nobody looks at it any more
+    TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", videoTag, reason);
+    const auto end = EndAsync(MediaStopReason::Restart);
+    restartReason_ = reason;
+    LogExceptionIfFaulted(RestartAsync(end, std::move(serverDecision), next_.Begin()));
+}
+
+Async::Task<> PlayedFilm::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
+    co_await end.Ended();
+    Async::ThrowIfCanceled(token);
+    co_await StartAsync(std::move(serverDecision), token);
+}
+
+void PlayedFilm::OpenPart(Time position) {
+    const auto& playback = session_->playback;
+    const std::shared_ptr<PartPlaybackContext> context(playback, &playback->Current());
+    part_ = Async::Make<PlayedPart>(screen_, context, GetStartPosition(position, context->duration), IsPlayWanted());
+    connect(part_.get(), &PlayedPart::opened, this, &PlayedFilm::OnOpened);
+    connect(part_.get(), &PlayedPart::started, this, &PlayedFilm::OnStarted);
+    connect(part_.get(), &PlayedPart::stateChanged, this, &PlayedFilm::OnStateChanged);
+    connect(part_.get(), &PlayedPart::positionChanged, this, &PlayedFilm::OnPositionChanged);
+    connect(part_.get(), &PlayedPart::ended, this, &PlayedFilm::OnEnded);
+    connect(part_.get(), &PlayedPart::failed, this, &PlayedFilm::OnFailed);
+    connect(part_.get(), &PlayedPart::stalled, this, [this] {
+        if (session_->termination) Close(MediaStopReason::Terminated);
+    });
+    part_->Open();
+    emit changed();
+}
+
+Async::Task<> PlayedFilm::GoToNextPartAsync(Time position, std::stop_token) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Going to next playlist item", videoTag);
+    VideoPlayback& playback = *session_->playback;
+    const PartPlaybackContext over = playback.Current();
+    part_.reset();
+    screen_.player->Stop();
+    screen_.data->SetModelessMessage({});
+    hasPlayed_ = false;
+    place_ = {playback.choice.media->Id(), ++playback.current, position};
+    co_await StopConversionAsync(over);  // the next part has the same session
+    OpenPart(position);
+}
+
+// How it goes on.
+
+void PlayedFilm::OnOpened() {
+    const Time duration = Playback()->Current().duration;
+    // The server may have taken the part for longer than it is.
+    if (const Time position = part_->Position(); duration > 0ms && position >= duration) {
+        if (Playback()->IsLastPart()) return OpenPart(std::max(duration - ShortestRest, 0ms));
+        return LogExceptionIfFaulted(GoToNextPartAsync(position - duration, session_->scope.Token()));
+    }
+    LogExceptionIfFaulted(LearnHowItIsPlayedAsync(part_->Token()));
+    emit changed();
+}
+
+Async::Task<> PlayedFilm::LearnHowItIsPlayedAsync(std::stop_token token) {
+    VideoPlayback& playback = *session_->playback;
+    co_await screen_.data->OnPartOpenedAsync(playback.Current().client, playback.Duration(), token);
+    if (!std::exchange(playback.isReported, true)) metrics_.ReportItemStart(*screen_.data, playback, restartReason_);
+    restartReason_ = {};
+}
+
+void PlayedFilm::OnStarted() {
+    isStarted_ = hasPlayed_ = true;
+    emit changed();
+}
+
+void PlayedFilm::OnStateChanged() {
+    const PlayerState state = part_->State();
+    metrics_.SetPlaying(state == PlayerState::Playing);
+    if (timeline_ && state == PlayerState::Playing) timeline_->SetIsPaused(false);
+    if (timeline_ && state == PlayerState::Paused) timeline_->SetIsPaused(true);
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
+    emit changed();
+}
+
+void PlayedFilm::OnPositionChanged() {
+    if (const Time inFilm = Playback()->ToPositionInItem(part_->Position()); inFilm > 0ms) {
+        screen_.data->initialPosition = inFilm;
+        const auto& item = screen_.data->GetItem();
+        item->SetViewOffset(item->Duration() > 0ms ? std::min(inFilm, item->Duration()) : inFilm);
+        const auto queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(screen_.data->ContextualMediaType());
+        const auto selected = queue ? queue->SelectedItem() : nullptr;
+        if (selected && selected->PlayQueueItemId() && selected->PlayQueueItemId() == item->PlayQueueItemId())
+            selected->SetViewOffset(item->ViewOffset());
+    }
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
+}
+
+void PlayedFilm::OnEnded() {
+    const VideoPlayback& playback = *session_->playback;
+    const Time position = part_->Position(), duration = playback.Current().duration;
+    TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback.ToPositionInItem(position).count());
+    const bool isCutOff = position + LongestRest < duration;
+    // A stream without a length ends when its connection does.
+    if (isCutOff && screen_.player->Duration() == 0ms) return OnFailed({PlayerError::Cause::ConnectionLost});
+    const bool isLast = playback.IsLastPart();
+    const bool isSeen = isLast ? playback.IsWatchedAt(position) : position >= duration * 0.9;
+    // There is no more of the file, so it would end there again.
+    if (isCutOff && !isSeen) return DeclareFailure(tr("Its file ends early"));
+    if (isLast) Close(MediaStopReason::Completed);
+    else LogExceptionIfFaulted(GoToNextPartAsync(0ms, session_->scope.Token()));
+}
+
+// When something goes wrong.
+
+void PlayedFilm::OnFailed(const PlayerError& error) { LogExceptionIfFaulted(OnFailedAsync(error, part_->Token())); }
+
+/// `token` is that of the part.
+Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token) {
+    const PartPlaybackContext part = Playback()->Current();
+    const Time place = Playback()->ToPositionInItem(part_->Position());
+    if (!failures_) failures_.emplace();
+    const auto avoided =
+        failures_->GetWaysToAvoid(error, place, part.Decision().directPlay, screen_.data->forceMediaDecision);
+    TavuTrace::Error("[{0}] - Video playback failed: {1} - State: {2}", videoTag, error.Message(),
+                     EnumName(screen_.player->State()));
+    const auto server = part.client ? part.client->Server() : nullptr;
+    if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
+        // Maybe it was the server that ended it, and says why.
+        co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
+        const bool isLate = error.cause == PlayerError::Cause::Late;
+        if (isLate && screen_.player->State() != PlayerState::Opening) co_return;  // it has begun, or failed by itself
+        if (session_->termination) co_return Close(MediaStopReason::Terminated);
+    }
+    ReportPlaybackFailure(*Playback()->choice.media, error.Message());
+    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(GetReason(error));
+    if (server && error.cause != PlayerError::Cause::Damaged && !co_await IsThereSoonAsync(server->id, token))
+        co_return DeclareFailure(GetReason(error));
+    if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(PauseBetweenTries, token);
+    screen_.data->forceMediaDecision = *avoided;
+    Restart({}, part.playback->serverMediaDecision);
+}
+
+/// For people who can do something about it; the others read what the player says.
+QString PlayedFilm::GetReason(const PlayerError& error) const {
+    if (error.cause == PlayerError::Cause::FileNotFound) return tr("Its file isn’t there any more");
+    if (hasPlayed_ && error.IsAboutContent()) return tr("Its file ends early, or is damaged here");
+    return error.Message();
+}
+
+void PlayedFilm::DeclareFailure(const QString& reason) {
+    screen_.data->SetVideoPlayerStatus(reason);  // controllers show it
+    LogExceptionIfFaulted(EndAsync(MediaStopReason::Failure));
+    screen_.data->SetModelessMessage(
+        Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("The video failed to play\n\n%1").arg(reason)));
+    screen_.data->forceMediaDecision = {};  // whoever plays it again may have mended the server
+    failures_.reset();
+    timeline_.reset();
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, Token()));
+    emit changed();
+}
+
+Async::Task<> PlayedFilm::ShowFailureAsync(QString title, QString text, std::stop_token token) {
+    screen_.data->SetVideoPlayerStatus(text);
+    LogExceptionIfFaulted(EndAsync(MediaStopReason::Failure));
+    co_await ShowSimpleDialogAsync(title, text, token);
+}
+
+// What its server wants.
+
+void PlayedFilm::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
+    const auto client = session_ ? Playback()->Current().client : nullptr;
+    if (!client || !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision)) return;
+    const auto order = orders_.Read(answer, *Playback(), screen_.player->State());
+    if (const auto* decision = std::get_if<ServerMediaDecision>(&order)) return Restart("timeline", *decision);
+    const bool isConverted = !Playback()->Current().Decision().directPlay;
+    if (isConverted && !answer->Children().empty()) screen_.data->UpdateTranscodeSessionFromContainer(*answer);
+    const auto* termination = std::get_if<ServerTermination>(&order);
+    if (!termination || session_->termination) return;
+    session_->termination = *termination;
+    LogExceptionIfFaulted(ShowOrderAsync(termination->reason, session_->scope.Token()));
+}
+
+Async::Task<> PlayedFilm::ShowOrderAsync(QString text, std::stop_token token) {
+    const auto message = Async::Make<ModelessMessageDataSource>(MessageType::Error, text);
+    screen_.data->SetModelessMessage(message);
+    co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Medium, token);
+    if (screen_.data->ModelessMessage() == message.get()) screen_.data->SetModelessMessage({});
+}
+
+// What the user wants.
+
+void PlayedFilm::SetPlayWanted(bool isWanted) {
+    isPlayWanted_ = isWanted;
+    if (part_) part_->SetPlayWanted(isWanted);
+}
+
+void PlayedFilm::Stop() {
+    next_.End();
+    if (!IsOver()) LogExceptionIfFaulted(EndAsync(MediaStopReason::Stopped));
+}
+
+void PlayedFilm::SeekTo(Time position) {
+    if (!session_ && !IsOver()) wantedPosition_ = position;
+    if (!CanSeek() || position >= Playback()->Current().duration) return;
+    part_->SeekTo(position);
+    emit changed();
+}
+
+Async::Task<> PlayedFilm::SelectStreamAsync(TavuStreamType type, int id) {
+    if (!session_) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    const auto playback = session_->playback;
+    const std::stop_token token = session_->scope.Token();
+    const auto item = co_await ChooseStreamAsync(playback->choice.item, playback->choice.media, type, id);
+    Async::ThrowIfCanceled(token);
+    const bool canGoOn = co_await Async::Make<VideoPlaybackPlanner>(screen_.data)->CanGoOnAsync(playback, item, token);
+    Async::ThrowIfCanceled(token);
+    if (!canGoOn) co_return Restart("streams");
+    if (part_) part_->SwitchStream(type);
+    screen_.data->SetPartDecision(playback->Current().playback->decision);
+    LogExceptionIfFaulted(LearnHowItIsPlayedAsync(token));
+    emit changed();
+}
+
+// The end.
+
+bool PlayedFilm::IsOver() const {
+    using enum MediaStopReason;
+    return stopReason_ == Completed || stopReason_ == Failure || stopReason_ == Stopped || stopReason_ == Terminated;
+}
+
+Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
+    if (!session_ && stopReason_ == reason) co_return;
+    stopReason_ = reason;
+    screen_.data->SetModelessMessage({});
+    auto* reports = TimelineSenderManager::Current();
+    if (!(session_ && isStarted_) && reports) reports->TellControllers(Force::No);  // they wait for it
+    if (!session_) co_return emit changed();
+    wasSuccessful_ = isStarted_ && reason != MediaStopReason::Failure && !(part_ && part_->HasStalled());
+    place_ = {Playback()->choice.media->Id(), Playback()->current, Position()};
+    const PartPlaybackContext part = Playback()->Current();
+    part_.reset();
+    metrics_.SetPlaying(false);
+    screen_.player->Stop();
+
+    std::optional<Async::Task<>> told;
+    if (isStarted_) told = reports->TrySendTimelineAsync(Force::Yes, {});
+    if (isStarted_ && reason != MediaStopReason::Restart) {
+        TellHowFarItWent(*told);
+        metrics_.ReportItemEnd(*screen_.data, part.Decision(), reason);
+    }
+    session_.reset();
+    screen_.data->videoTranscodeSessionId.clear();
+    emit changed();
+
+    const auto silence = screen_.subtitles->StopAsync();
+    co_await StopConversionAsync(part);
+    co_await silence.Ended();
+    if (told) co_await told->Ended();
+}
+
+void PlayedFilm::TellHowFarItWent(const Async::Task<>& lastTimeline) {
+    const auto& item = screen_.data->GetItem();
+    const Time inFilm = Playback()->ToPositionInItem(place_->position);
+    if (stopReason_ == MediaStopReason::Completed || Playback()->IsWatchedAt(place_->position)) {
+        item->SetViewOffset(0ms);
+        LogExceptionIfFaulted(SetWatchedAfterAsync(lastTimeline, item));
+    } else if (inFilm >= ShortestView) {
+        auto* events = EventManager::Current();
+        emit events->itemViewed(item, inFilm);
+    }
+}
+
+void PlayedFilm::Close(MediaStopReason reason) {
+    const auto termination = session_ ? session_->termination : std::nullopt;
+    if (termination) termination->TellUnlessShown(*screen_.data);
+    LogExceptionIfFaulted(EndAsync(reason));
+    emit over(termination ? Next::AtOnce : Next::PostPlay);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,264 @@
+#include "PlayedPart.h"
+
+#include "StallReason.h"
+
+#include <Foundation/Player/TimelineSenderManager.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto LongestStart = 15s;
+/// Most have begun by then. Others leave people before an old picture, who wonder.
+constexpr auto LongestQuietStart = 3s;
+/// Longer ones are explained.
+constexpr auto LongestStall = 3s;
+/// A server ends what nobody asks for.
+constexpr auto PingInterval = 30s;
+constexpr auto BufferingTimelineInterval = 5s;
+
+/// The streams that a file has, in the order that players give them.
+std::vector<std::shared_ptr<TavuStream>> GetAudioStreams(const PartDecision& decision) {
+    std::vector<std::shared_ptr<TavuStream>> streams;
+    for (const auto& stream : decision.part->Streams())
+        if (stream->Type() == TavuStreamType::Audio) streams.push_back(stream);
+    std::ranges::sort(streams, {}, [](const auto& stream) { return std::pair(stream->Index(), stream->Id()); });
+    return streams;
+}
+
+/// Among these; below 0 without one.
+int GetSelectedAudioTrack(const PartDecision& decision) {
+    const auto streams = GetAudioStreams(decision);
+    const auto found = std::ranges::find(streams, decision.part->GetSelectedStream(TavuStreamType::Audio));
+    return found == streams.end() ? -1 : int(found - streams.begin());
+}
+
+/// Those of a film on this device, which no server sends beside it.
+std::optional<int> GetSubtitlesInFile(const PartDecision& decision) {
+    const auto stream = decision.part->GetSelectedStream(TavuStreamType::Subtitle);
+    return stream && IsOnThisDevice(*decision.item) ? stream->Get<std::optional<int>>("index") : std::nullopt;
+}
+
+VideoPlayer::Source ToSource(const PartPlaybackContext& part, PlayedPart::Time position) {
+    VideoPlayer::Source source{.address = part.source, .startPosition = position - part.streamOffset};
+    if (!part.Decision().directPlay) return source;  // there is only what was asked for
+    for (const auto& stream : GetAudioStreams(part.Decision()))
+        source.audioTracks.push_back({stream->GetFirstOf({"title", "language"}), stream->Get("language"),
+                                      stream->Get<std::optional<int>>("index")});
+    source.audioTrack = GetSelectedAudioTrack(part.Decision());
+    source.subtitles = GetSubtitlesInFile(part.Decision());
+    return source;
+}
+
+Async::Task<> TrySendAsync(TavuClient::Pointer client, QString address, const char* what, std::stop_token token) {
+    try {
+        co_await client->GetAsync(address, token);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} transcode to {2} failed with {3}: {4}", videoTag, what, address,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+}  // namespace
+
+PlayedPart::PlayedPart(VideoScreen screen, std::shared_ptr<PartPlaybackContext> context, Time position,
+                       bool isPlayWanted)
+    : screen_(std::move(screen)), context_(std::move(context)), position_(position), isPlayWanted_(isPlayWanted) {
+    const auto follow = [this](auto signal, auto hook) {
+        connect(screen_.player.get(), signal, this, [this, hook](const auto&... news) {
+            if (!Token().stop_requested()) (this->*hook)(news...);
+        });
+    };
+    follow(&VideoPlayer::opened, &PlayedPart::OnOpened);
+    follow(&VideoPlayer::started, &PlayedPart::OnStarted);
+    follow(&VideoPlayer::ended, &PlayedPart::ended);
+    follow(&VideoPlayer::failed, &PlayedPart::failed);
+    follow(&VideoPlayer::stateChanged, &PlayedPart::OnStateChanged);
+    follow(&VideoPlayer::bufferingProgressChanged, &PlayedPart::ShowBuffering);
+    follow(&VideoPlayer::seekCompleted, &PlayedPart::OnSeekCompleted);
+    connect(screen_.player.get(), &VideoPlayer::positionChanged, this, [this] {
+        if (Token().stop_requested()) return;
+        position_ = context_->streamOffset + screen_.player->Position();
+        emit positionChanged();
+    });
+}
+
+// How it begins.
+
+void PlayedPart::Open() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media loading", videoTag);
+    LogExceptionIfFaulted(screen_.subtitles->StopAsync());  // those of the part before
+    screen_.data->videoTranscodeSessionId = context_->sessionId;
+    screen_.data->OnPartOpening(context_->playback->decision);
+    screen_.player->Open(ToSource(*context_, position_));
+    LogExceptionIfFaulted(WatchStartAsync(Token()));
+}
+
+Async::Task<> PlayedPart::WatchStartAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(LongestQuietStart, token);
+    isStartSlow_ = true;
+    if (screen_.player->State() == PlayerState::Opening) OnStateChanged();
+    co_await Async::Clock::Current().DelayAsync(LongestStart - LongestQuietStart, token);
+    const bool isOpen = stalls_ != nullptr;  // a slow server is on its way
+    if (isOpen) co_await Async::Clock::Current().DelayAsync(LongestStart, token);
+    if (screen_.player->State() == PlayerState::Opening) emit failed({PlayerError::Cause::Late});
+}
+
+void PlayedPart::OnOpened() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media opened", videoTag);
+    const Time duration = screen_.player->Duration();
+    if (context_->streamOffset == 0ms && duration > 0ms) context_->duration = duration;
+    stalls_ = Async::Make<StreamingBufferUnderflowDetectionLogic>(position_, LongestStall);
+    connect(stalls_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, &PlayedPart::OnStalled);
+    emit opened();
+}
+
+void PlayedPart::OnStarted() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
+    isStarted_ = true;
+    const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
+    isPlayWanted_ && !isLocked ? screen_.player->Play() : screen_.player->Pause();
+    screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);
+    emit started();
+}
+
+// What the user wants.
+
+void PlayedPart::SetPlayWanted(bool isWanted) {
+    isPlayWanted_ = isWanted;
+    isWanted ? screen_.player->Play() : screen_.player->Pause();
+    const PlayerState state = screen_.player->State();
+    if (state == PlayerState::Closed || state == PlayerState::Opening) OnStateChanged();  // the player says nothing now
+}
+
+void PlayedPart::SeekTo(Time position) {
+    position_ = position;
+    WatchForStalls(PlayerState::SkipStarted);  // every player waits then
+    LogExceptionIfFaulted(screen_.player->SeekAsync(position));
+}
+
+void PlayedPart::SwitchStream(TavuStreamType type) {
+    if (type == TavuStreamType::Audio)
+        return screen_.player->SelectAudioTrack(GetSelectedAudioTrack(context_->Decision()));
+    screen_.player->SelectSubtitles(GetSubtitlesInFile(context_->Decision()));
+    screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);
+}
+
+// How it goes.
+
+PlayerState PlayedPart::State() const {
+    const PlayerState state = screen_.player->State();
+    if (state != PlayerState::Closed && state != PlayerState::Opening) return state;
+    if (!isPlayWanted_) return PlayerState::Paused;
+    return state == PlayerState::Closed || isStartSlow_ ? PlayerState::Buffering : state;
+}
+
+void PlayedPart::OnStateChanged() {
+    WatchForStalls(screen_.player->State());
+    const PlayerState state = State();
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - VideoPlayer state is now {1} ({2})", videoTag,
+                                       EnumName(state), screen_.player->Position().count());
+    const auto before = std::exchange(state_, state);
+    if (state != before) {
+        meanwhile_.End();
+        if (state == PlayerState::Paused) LogExceptionIfFaulted(PingAsync(meanwhile_.Begin()));
+        if (state == PlayerState::Buffering) LogExceptionIfFaulted(TellWhileBufferingAsync(meanwhile_.Begin()));
+        if (before == PlayerState::Buffering) HideMessage();  // why it took so long is over with it
+    }
+    screen_.data->SetVideoPlayerStatus(GetStatus());
+    ShowBuffering();
+    emit stateChanged();
+}
+
+void PlayedPart::ShowBuffering() {
+    if (State() != PlayerState::Buffering) return;
+    screen_.data->SetVideoPlayerStatus(GetStatus());
+    const auto* shown = screen_.data->ModelessMessage();
+    if (!shown || !shown->IsError()) ShowMessage(MessageType::Information, GetStatus());
+}
+
+QString PlayedPart::GetStatus() const {
+    const VideoPlayer& player = *screen_.player;
+    const double progress = player.State() == PlayerState::Buffering ? player.BufferingProgress() : 0;
+    switch (State()) {
+        case PlayerState::Closed: return tr("Closed");
+        case PlayerState::Opening: return tr("Opening…");
+        case PlayerState::Buffering: return tr("Buffering… %1 %").arg(qRound(progress * 100));
+        case PlayerState::Playing: return tr("Playing");
+        case PlayerState::Paused: return tr("Paused");
+        case PlayerState::Stopped: return tr("Stopped");
+        default: return {};
+    }
+}
+
+void PlayedPart::OnSeekCompleted() {
+    WatchForStalls(PlayerState::SkipCompleted);
+    WatchForStalls(screen_.player->State());
+}
+
+void PlayedPart::WatchForStalls(PlayerState state) {
+    if (stalls_) stalls_->OnStatus({state, screen_.player->Position()});
+}
+
+void PlayedPart::OnStalled() {
+    if (Token().stop_requested() || screen_.player->State() != PlayerState::Buffering) return;
+    emit stalled();
+    if (!Token().stop_requested() && !std::exchange(hasStalled_, true))
+        LogExceptionIfFaulted(ExplainStallAsync(Token()));
+}
+
+Async::Task<> PlayedPart::ExplainStallAsync(std::stop_token token) {
+    TavuTrace::Info("[{0}] - Buffer underflow detected!", videoTag);
+    const QString text = co_await DescribeStallAsync(screen_.data, *context_, token);
+    TavuTrace::Info("[{0}] - {1}", videoTag, text);
+    ShowMessage(MessageType::Error, text);
+    co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Medium, token);
+    HideMessage();
+    ShowBuffering();
+}
+
+void PlayedPart::ShowMessage(MessageType type, const QString& text) {
+    message_ = Async::Make<ModelessMessageDataSource>(type, text);
+    screen_.data->SetModelessMessage(message_);
+}
+
+void PlayedPart::HideMessage() {
+    if (screen_.data->ModelessMessage() == message_.get()) screen_.data->SetModelessMessage({});
+}
+
+// What servers are to know meanwhile.
+
+Async::Task<> PlayedPart::PingAsync(std::stop_token token) {
+    using namespace UniversalTranscode;
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(PingInterval, token);
+        if (!context_->sessionId.isEmpty())
+            co_await TrySendAsync(context_->client, GetVideoPingTranscodeAddress(context_->sessionId), "Ping", token);
+        if (const QString session = screen_.subtitles->StandaloneSession(); !session.isEmpty())
+            co_await TrySendAsync(screen_.subtitles->StandaloneServer(), GetSubtitlesPingTranscodeAddress(session),
+                                  "Ping", token);
+    }
+}
+
+Async::Task<> PlayedPart::TellWhileBufferingAsync(std::stop_token token) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(BufferingTimelineInterval, token);
+        co_await TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::No, token);
+    }
+}
+
+Async::Task<> StopConversionAsync(PartPlaybackContext part) {
+    if (part.sessionId.isEmpty()) co_return;
+    TavuTrace::Debug("[{0}] - Stopping transcode session {1}", videoTag, part.sessionId);
+    co_await TrySendAsync(part.client, UniversalTranscode::GetVideoStopTranscodeAddress(part.sessionId), "Stop", {});
+}
+
+}  // namespace Tavu

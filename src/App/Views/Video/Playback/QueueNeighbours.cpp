@@ -1,0 +1,77 @@
+#include "QueueNeighbours.h"
+
+#include "VideoPlayback.h"
+
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// The places before and behind what plays. It goes on when somebody takes it out of the queue, whose selection is then
+/// what comes next.
+std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> GetPlacesAround(const VideoPlayerPageDataSource& data,
+                                                                         const PlayQueue& queue) {
+    const auto& items = queue.GetContainer()->Children();
+    const auto find = [&](std::optional<int> id) {
+        return std::ranges::find(items, id, &TavuItem::PlayQueueItemId) - items.begin();
+    };
+    const auto playing = data.GetItem()->PlayQueueItemId();
+    const auto& known = data.GetPlayQueue();
+    if (playing && known && known->IsSameAs(queue) && find(playing) == std::ssize(items)) {
+        std::ptrdiff_t before = -1;
+        for (const auto& item : known->GetContainer()->Children()) {
+            if (item->PlayQueueItemId() == playing) return std::pair(before, before + 1);
+            if (const auto place = find(item->PlayQueueItemId()); place < std::ssize(items)) before = place;
+        }
+    }
+    const auto id = queue.SelectedItemId();
+    if (!id || find(id) == std::ssize(items)) return std::nullopt;  // nobody could tell the entries apart
+    return std::pair(find(id) - 1, find(id) + 1);
+}
+
+}  // namespace
+
+std::shared_ptr<PlayQueue> GetCurrentQueue(const VideoPlayerPageDataSource& data) {
+    auto* manager = ApplicationPlayQueueManager::Current();  // gone when the application ends while a film opens
+    return manager ? manager->GetPlayQueue(data.ContextualMediaType()) : nullptr;
+}
+
+PlayQueue::Item GetNeighbour(const VideoPlayerPageDataSource& data, const std::shared_ptr<PlayQueue>& queue,
+                             int distance) {
+    const auto around = queue ? GetPlacesAround(data, *queue) : std::nullopt;
+    if (!around) return nullptr;
+    const auto& items = queue->GetContainer()->Children();
+    if (distance < 0 ? around->first < 0 : around->second >= std::ssize(items)) return nullptr;
+    const auto place = distance < 0 ? around->first + distance + 1 : around->second + distance - 1;
+    return items[std::size_t(std::clamp<std::ptrdiff_t>(place, 0, std::ssize(items) - 1))];
+}
+
+bool CanSkip(const VideoPlayerPageDataSource& data, int direction) {
+    const auto& skip = direction > 0 ? data.Options().skipNext : data.Options().skipPrevious;
+    return skip ? skip->isPossible() : GetNeighbour(data, GetCurrentQueue(data), direction) != nullptr;
+}
+
+Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(PlayQueue::Item next, std::stop_token token) {
+    try {
+        const QString address = QStringLiteral("/hubs/metadata/%1/postplay").arg(next->Get("ratingKey"));
+        const auto container = co_await TavuClient::FromItem(*next)->GetContainerAsync(address, token);
+        TavuContainer::Items items;
+        for (const auto& hub : container->Children()) {
+            if (hub->Get<int>("more") != 1) continue;
+            for (const auto& entry : hub->HubItems())
+                if (entry.item) items.push_back(entry.item);
+            break;
+        }
+        co_return items;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} getting post-play suggestions: {2}", videoTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return {};
+    }
+}
+
+}  // namespace Tavu

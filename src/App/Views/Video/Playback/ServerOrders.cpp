@@ -1,0 +1,59 @@
+#include "ServerOrders.h"
+
+#include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// A server may think again, but people want to see something in between.
+constexpr std::chrono::minutes DecisionInterval{1};
+constexpr std::chrono::seconds ReadingTime{5};
+
+}  // namespace
+
+void ServerTermination::TellUnlessShown(const VideoPlayerPageDataSource& data) const {
+    const auto* message = data.ModelessMessage();
+    const bool isShown = message && message->Message() == reason;
+    if (isShown && Async::Clock::Current().Uptime() - receivedAt >= ReadingTime) return;
+    LogExceptionIfFaulted(
+        ShowSimpleDialogAsync(QObject::tr("Session terminated by server"), reason, UntilNextPlayWish()));
+}
+
+ServerOrders::Order ServerOrders::Read(const std::shared_ptr<TavuContainer>& answer, const VideoPlayback& film,
+                                       PlayerState state) {
+    // Before a part is there, this may still be about the one before.
+    const bool isBetween = state == PlayerState::Opening || state == PlayerState::Stopped;
+    const ServerMediaDecision decision(answer);
+    if (decision.HasDecisionPart()) {
+        if (isBetween || !IsNews(decision, film)) return {};
+        decision.Dump();
+        decidedAt_ = Async::Clock::Current().Uptime();
+        return *(decision_ = decision);
+    }
+    const auto [code, text] = decision.Termination();
+    const bool isOfBefore = isBetween && code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut;
+    if (!decision.IsTerminationRequested() || isOfBefore) return {};
+    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", videoTag, code.value_or(0),
+                     text);
+    return ServerTermination{text, Async::Clock::Current().Uptime()};
+}
+
+/// Some servers say the same with every answer, and one may be about what played before.
+bool ServerOrders::IsNews(const ServerMediaDecision& decision, const VideoPlayback& film) const {
+    const auto& media = decision.GetDecisionItem()->Media();
+    if (media.size() != 1 || !std::ranges::count(film.choice.item->Media(), media.front()->Id(), &TavuMedia::Id))
+        return false;
+    if (!decision_) return true;
+    const auto facts = [](const ServerMediaDecision& one) {
+        return std::tuple(one.GetDecisionMedia()->Id(), one.GeneralDecision().code, one.DirectPlayDecision().code,
+                          one.GetAvailableBandwidth());
+    };
+    return facts(decision) != facts(*decision_) && Async::Clock::Current().Uptime() - decidedAt_ > DecisionInterval;
+}
+
+}  // namespace Tavu
