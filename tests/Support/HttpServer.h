@@ -75,7 +75,7 @@ public:
     struct Place {
         QString address = "127.0.0.2";  // up to 127.0.0.9 when secure
         quint16 port = 0;               // 0: any free one
-        bool isSecure = false;          // with a certificate from `Authority()`
+        bool isSecure = false;  // with a certificate from `Authority()`, also for *.attic and *.bad.direct.example
     };
 
     HttpServer() : HttpServer(Place()) {}

@@ -4,7 +4,6 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Network/NetworkInformation.h>
 
-#include <QHostAddress>
 #include <QRegularExpression>
 
 #include <atomic>
@@ -55,6 +54,11 @@ bool IsSecureTavuDirectHost(const QUrl& uri) {
 QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri) {
     Invariant::Assert(IsSecureTavuDirectHost(uri), "a secure direct host");
     return uri.host().section('.', 0, 0).replace('-', '.');
+}
+
+QHostAddress NumberInName(const QUrl& uri) {
+    const QString number = IsSecureTavuDirectHost(uri) ? ConvertTavuDirectHostToFallbackHost(uri) : QString();
+    return number.count('.') == 3 ? QHostAddress(number) : QHostAddress();  // which also takes shorter forms
 }
 
 QString DomainOfTavuDirectHost(const QUrl& uri) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHostAddress>
 #include <QUrl>
 #include <QVersionNumber>
 
@@ -24,6 +25,9 @@ bool IsHttpsScheme(const QUrl& uri);
 bool IsSecureTavuDirectHost(const QUrl& uri);
 /// The address that the name of a secure direct host begins with: "192.168.1.20".
 QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri);
+/// The same as a number, which is null for any other address. Whoever connects to it needs no name server: that of the
+/// internet may be out of reach, and some routers hide what lies in their own network.
+QHostAddress NumberInName(const QUrl& uri);
 /// What follows it, which is one server's own.
 QString DomainOfTavuDirectHost(const QUrl& uri);
 

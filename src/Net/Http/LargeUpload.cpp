@@ -3,7 +3,6 @@
 #include <Net/Devices/Addresses.h>
 
 #include <QNetworkAccessManager>
-#include <QNetworkCookieJar>
 
 namespace TavuNet {
 
@@ -30,11 +29,8 @@ QByteArray Join(const QByteArray& pieces) {
 LargeUpload::LargeUpload(QNetworkAccessManager& manager, const QNetworkRequest& request,
                          std::shared_ptr<QIODevice> body)
     : QNetworkReply(&manager), body_(std::move(body)), size_(body_->size() - body_->pos()), unread_(size_) {
-    QNetworkRequest whole = request;
-    if (const auto cookies = manager.cookieJar()->cookiesForUrl(request.url()); !cookies.isEmpty())
-        whole.setHeader(QNetworkRequest::CookieHeader, QVariant::fromValue(cookies));
-    setRequest(whole);
-    setUrl(whole.url());
+    setRequest(request);
+    setUrl(request.url());
     setOperation(QNetworkAccessManager::PostOperation);
     open(ReadOnly | Unbuffered);
     Connect();
@@ -46,7 +42,7 @@ void LargeUpload::Connect() {
     socket_.setProxy(QNetworkProxy::NoProxy);
     if (IsHttpsScheme(url())) {
         connect(&socket_, &QSslSocket::encrypted, this, &LargeUpload::SendHead);
-        socket_.connectToHostEncrypted(url().host(), quint16(url().port(443)));
+        socket_.connectToHostEncrypted(url().host(), quint16(url().port(443)), request().peerVerifyName());
     } else {
         connect(&socket_, &QSslSocket::connected, this, &LargeUpload::SendHead);
         socket_.connectToHost(url().host(), quint16(url().port(80)));
@@ -57,8 +53,9 @@ void LargeUpload::SendHead() {
     const QUrl::FormattingOptions place = QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment;
     const QUrl::FormattingOptions host =
         QUrl::RemoveScheme | QUrl::RemoveUserInfo | QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment;
-    QByteArray head = "POST " + url().toEncoded(place) + " HTTP/1.1\r\nHost: " + url().toEncoded(host).mid(2) +
-                      "\r\nContent-Length: " + QByteArray::number(size_) + "\r\nConnection: close\r\n";
+    QByteArray head = "POST " + url().toEncoded(place) + " HTTP/1.1\r\n";
+    if (!request().hasRawHeader("Host")) head += "Host: " + url().toEncoded(host).mid(2) + "\r\n";
+    head += "Content-Length: " + QByteArray::number(size_) + "\r\nConnection: close\r\n";
     if (!request().hasRawHeader("User-Agent")) head += "User-Agent: Mozilla/5.0\r\n";  // as other requests have it
     for (const QByteArray& name : request().rawHeaderList()) head += name + ": " + request().rawHeader(name) + "\r\n";
     socket_.write(head + "\r\n");

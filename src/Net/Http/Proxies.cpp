@@ -10,9 +10,9 @@ namespace TavuNet {
 
 QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& query) {
     const QUrl url = query.url();
-    const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) ||
-                          QHostAddress(url.host()).isLoopback() || !url.host().contains('.') ||
-                          url.host().endsWith(".local");
+    const QHostAddress number = NumberInName(url).isNull() ? QHostAddress(url.host()) : NumberInName(url);
+    const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) || number.isLoopback() ||
+                          !url.host().contains('.') || url.host().endsWith(".local");
     return isAtHome ? QList{QNetworkProxy(home_)} : systemProxyForQuery(query);
 }
 
@@ -25,6 +25,7 @@ Platform::Way WayTo(const QUrl& url) {
     const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
     if (proxy.type() == QNetworkProxy::HttpProxy)
         return {.proxy = "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port())};
+    if (const QHostAddress number = NumberInName(url); !number.isNull()) return {.place = number};
     if (IsWellKnown(url)) return {};
     return {.mayLeadTo = [](const QHostAddress& place) { return !IsOfThisMachine(place); }};
 }

@@ -118,13 +118,25 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
     return headers;
 }
 
+/// Goes straight to the address that a secure direct name holds. The certificate has to be for the name all the same.
+QNetworkRequest MakeRequest(const QUrl& url) {
+    const QHostAddress number = NumberInName(url);
+    if (number.isNull() || !IsReachedDirectly(url)) return QNetworkRequest(url);
+    QUrl place = url;
+    place.setHost(number.toString());
+    QNetworkRequest request(place);
+    request.setPeerVerifyName(url.host());
+    request.setRawHeader("Host", url.authority(QUrl::FullyEncoded).section('@', -1).toLatin1());
+    return request;
+}
+
 NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request, const HeaderTable& headers) {
-    QNetworkRequest platform(request.url);
+    QNetworkRequest platform = MakeRequest(request.url);
     platform.setPriority(request.priority);
     platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
-    platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);  // see `KeepCookies`
-    if (client.asker != Asker::User)
-        platform.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
+    // Cookies belong to the name that was asked, which need not be where the request goes. See `KeepCookies`, too.
+    platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
+    platform.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
 
     // A large upload has a socket that could encrypt.
@@ -132,6 +144,9 @@ NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request,
         Platform::KeepOpenSslToTheEnd();
     QNetworkAccessManager& manager = AccessManager(client);
     if (!request.cookies.isEmpty()) manager.cookieJar()->setCookiesFromUrl(request.cookies, request.url);
+    if (const auto cookies = manager.cookieJar()->cookiesForUrl(request.url);
+        client.asker == Asker::User && !cookies.isEmpty())
+        platform.setHeader(QNetworkRequest::CookieHeader, QVariant::fromValue(cookies));
     QPointer<QNetworkReply> reply;
     switch (request.method) {
         case HttpVerb::Get: reply = manager.get(platform); break;
@@ -167,10 +182,10 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
 }
 
 /// Unless they are for a user who has gone meanwhile.
-void KeepCookies(const TavuHttpClient& client, const QNetworkReply& reply, const UserSession& user) {
+void KeepCookies(const TavuHttpClient& client, const QUrl& url, const QNetworkReply& reply, const UserSession& user) {
     if (user.IsOver()) return;
     const auto cookies = reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
-    AccessManager(client).cookieJar()->setCookiesFromUrl(cookies, reply.url());
+    AccessManager(client).cookieJar()->setCookiesFromUrl(cookies, url);
 }
 
 /// The account service has several hosts; to all others the same request means something else.
@@ -270,7 +285,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });
             co_await HeadersAsync(reply, timeout.get_token());
-            if (client.asker == Asker::User) KeepCookies(client, *reply, user);
+            if (client.asker == Asker::User) KeepCookies(client, request.url, *reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
         }

@@ -152,7 +152,7 @@ Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
         options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
         if (address.scheme() == "http") network += ",protocol_whitelist=[http,tcp]";
     }
-    if (address.scheme() == "http" && (IsList(address) || way.mayLeadTo)) {
+    if (!way.place.isNull() || (address.scheme() == "http" && (IsList(address) || way.mayLeadTo))) {
         if (!serverProxy_ || !serverProxy_->LeadsTo(address, way))
             serverProxy_ = std::make_unique<OneServerProxy>(address, way);
         proxy = serverProxy_->Address();

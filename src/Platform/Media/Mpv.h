@@ -89,7 +89,7 @@ private:
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
     const std::shared_ptr<MpvBell> bell_ = std::make_shared<MpvBell>(this, [this] { TakeEvents(); });
-    std::unique_ptr<OneServerProxy> serverProxy_;  ///< for lists and doubtful names over plain HTTP
+    std::unique_ptr<OneServerProxy> serverProxy_;  ///< takes care of the server's name and of lists, see `Confine`
     quint64 lastNumber_ = 0;
     bool isSilent_ = false;  ///< for want of a sound device
     bool isToldOfDevices_ = false;

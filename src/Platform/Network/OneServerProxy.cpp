@@ -10,13 +10,16 @@ namespace {
 constexpr int LongestHead = 64 * 1024;
 /// What waits for a player that has enough for now.
 constexpr qint64 MostWaiting = 1024 * 1024;
-constexpr int HttpPort = 80;
+constexpr int HttpPort = 80, HttpsPort = 443;
+
+int PortOf(const QUrl& url) { return url.port(url.scheme() == "https" ? HttpsPort : HttpPort); }
 
 bool IsSameServer(const QUrl& one, const QUrl& other) {
-    return one.scheme() == other.scheme() && one.host() == other.host() && one.port(HttpPort) == other.port(HttpPort);
+    return one.scheme() == other.scheme() && one.host() == other.host() && PortOf(one) == PortOf(other);
 }
 
-/// One request: the connection ends with its answer, so that no other request comes after it.
+/// One request: the connection ends with its answer, so that no other request comes after it. Over HTTPS it is a
+/// tunnel, whose ends speak to each other.
 class Passage : public QObject {
 public:
     Passage(QTcpSocket* player, QUrl server, Way way)
@@ -35,6 +38,7 @@ public:
 private:
     void TakeRequest() {
         const QByteArray news = player_.readAll();
+        if (isTunnel_) upstream_.write(news);  // it may speak once it has heard that the way is there
         if (isUnderWay_) return;
         head_ += news;
         const auto end = head_.indexOf("\r\n\r\n");
@@ -42,18 +46,24 @@ private:
         isUnderWay_ = true;
         auto lines = head_.left(end).split('\n');
         const auto request = lines.takeFirst().trimmed().split(' ');
-        const QUrl target = QUrl::fromEncoded(request.value(1));
+        const bool wantsTunnel = request[0] == "CONNECT";
+        const QUrl target = QUrl::fromEncoded(wantsTunnel ? "https://" + request.value(1) : request.value(1));
         if (end < 0 || request.size() != 3 || !IsSameServer(target, server_)) return Refuse();
+        isTunnel_ = wantsTunnel;
         const QUrl path = target.adjusted(QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment);
         head_ = request[0] + ' ' + (way_.proxy.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
         for (const QByteArray& line : lines)
             if (!line.toLower().startsWith("connection:")) head_ += line.trimmed() + "\r\n";
         const QUrl next = way_.proxy.isEmpty() ? server_ : QUrl::fromEncoded(way_.proxy);
-        upstream_.connectToHost(next.host(), quint16(next.port(HttpPort)));
+        upstream_.connectToHost(way_.place.isNull() ? next.host() : way_.place.toString(), quint16(PortOf(next)));
     }
 
     void SendRequest() {
         if (way_.mayLeadTo && !way_.mayLeadTo(upstream_.peerAddress())) return Refuse();
+        if (isTunnel_) {
+            player_.write("HTTP/1.1 200 Connection established\r\n\r\n");
+            return;
+        }
         upstream_.write(head_ + "Connection: close\r\n\r\n");
     }
 
@@ -75,6 +85,7 @@ private:
     QTcpSocket upstream_;
     QByteArray head_;
     bool isUnderWay_ = false;
+    bool isTunnel_ = false;
 };
 
 }  // namespace

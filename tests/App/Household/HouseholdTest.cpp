@@ -13,7 +13,6 @@
 #include <Net/Discovery/BcnPlayer.h>
 #include <Net/Discovery/BcnServer.h>
 #include <Net/Discovery/DeviceDiscovery.h>
-#include <Net/Http/NetworkReply.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHeaders.h>
@@ -31,18 +30,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto patience = 1min;  // with a busy machine
-
-/// Leads the names of secure direct hosts to the addresses in them, as the name servers of the account service do.
-struct NamesOfServers : QNetworkAccessManager {
-    QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
-        QNetworkRequest request = original;
-        if (QUrl url = original.url(); IsSecureTavuDirectHost(url)) {
-            url.setHost(ConvertTavuDirectHostToFallbackHost(url));
-            request.setUrl(url);
-        }
-        return QNetworkAccessManager::createRequest(operation, request, body);
-    }
-};
 
 /// Everything secret in what a peer was sent, wherever it stands and however often it is escaped.
 std::set<QByteArray> SecretsIn(const HttpServer& peer) {
@@ -65,7 +52,6 @@ std::set<QByteArray> SecretsIn(const HttpServer& peer) {
 class Household : public WindowTest {
 protected:
     Household() {
-        newAccessManager = [] { return new NamesOfServers; };
         QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
         trust.addCaCertificates(HttpServer::Authority());
         QSslConfiguration::setDefaultConfiguration(trust);

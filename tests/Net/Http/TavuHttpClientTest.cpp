@@ -1,4 +1,5 @@
 #include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/UserToken.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
@@ -411,6 +412,43 @@ TEST_F(TavuHttpClientTest, SendsALargeBodyLikeASmallOne) {
     const auto refused =
         client.SendAsync({.method = HttpVerb::Post, .url = address, .postData = ToDevice(QByteArray(64 << 20, 'v'))});
     EXPECT_EQ(Await(refused)->StatusReason(), "Forbidden");
+}
+
+/// No name server knows these names.
+TEST_F(TavuHttpClientTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForIt) {
+    SetSecureDirectHostSuffix(".direct.example");
+    HttpServer secure({.address = "127.0.0.4", .isSecure = true});
+    QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    secure.On("/**", {.headers = {{"Set-Cookie", "session=7"}}, .body = "ok"});
+    const auto named = [&](const char* host, const char* target) {
+        QUrl url = secure.Url(target);
+        url.setHost(host);
+        return url;
+    };
+    const QByteArray large(3 << 20, 'v');
+    for (const bool isLarge : {false, true}) {
+        const auto outcome = [&](const char* host) {
+            TavuHttpRequest request{.url = named(host, "/a%252F?b=%20c")};
+            if (isLarge) request.method = HttpVerb::Post, request.postData = ToDevice(large);
+            return Outcome(client, request);
+        };
+        EXPECT_EQ(outcome("127-0-0-4.attic.direct.example"), "ok");
+        ASSERT_EQ(secure.Log().size(), 1);
+        const HttpRequest request = secure.Log().back();
+        EXPECT_EQ(request.target, "/a%252F?b=%20c");
+        EXPECT_EQ(std::ranges::count(request.headers, "Host", [](const auto& header) { return header.first; }), 1);
+        EXPECT_EQ(request.Header("Host"), "127-0-0-4.attic.direct.example:" + QByteArray::number(secure.Url().port()));
+        EXPECT_EQ(request.Header("Cookie"), isLarge ? "session=7" : "") << "from the same name";
+
+        secure.ClearLog();
+        EXPECT_TRUE(outcome("127-0-0-4.cabin.direct.example").startsWith("SSL handshake failed"))
+            << "another server is there";
+        EXPECT_TRUE(secure.Log().empty());
+    }
+    EXPECT_EQ(Outcome(client, {.url = secure.Url("/")}), "ok");
+    EXPECT_FALSE(secure.Log().back().HasHeader("Cookie")) << "that of another name";
 }
 
 TEST_F(TavuHttpClientTest, SendsAllOfALargeBodyToAServerThatSaysYesAtOnce) {

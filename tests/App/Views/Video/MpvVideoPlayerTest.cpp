@@ -1,5 +1,6 @@
 #include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Views/Video/Playback/VideoPicture.h>
+#include <Net/Devices/Addresses.h>
 #include <StandIn/FilmClock.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Studio.h>
@@ -50,7 +51,8 @@ struct Cinema {
     }
 
     // Without a sound card, and with no more of a film than it plays: the server makes it only then.
-    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}});
+    std::shared_ptr<MpvVideoPlayer> player =
+        MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}, {"tls-ca-file", HttpServer::Authority().toUtf8()}});
     QQuickWindow window;
     VideoPicture picture{window.contentItem()};
     QStringList events;
@@ -210,6 +212,30 @@ TEST_F(MpvVideoPlayerTest, FollowsAListToItsOwnServerOnly) {
     cinema.player->Open({.address = server.Url("/film.m3u8")});
     EXPECT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
     EXPECT_TRUE(other.Log().empty());
+}
+
+TEST_F(MpvVideoPlayerTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForIt) {
+    TavuNet::SetSecureDirectHostSuffix(".direct.example");
+    StandIn::MediaServer secure({.address = "127.0.0.4", .isSecure = true});
+    const auto named = [&](const char* host, const QByteArray& target) {
+        QUrl address = secure.Url(target);
+        address.setHost(host);
+        return address;
+    };
+    for (const QByteArray& target : {film, QByteArray(conversion)}) {
+        Cinema cinema;
+        cinema.player->Open({.address = named("127-0-0-4.attic.direct.example", target)});
+        EXPECT_TRUE(cinema.Told("started")) << target.toStdString() << cinema.events.join(' ').toStdString();
+        EXPECT_TRUE(cinema.Shows(0s));
+        cinema.player->Stop();
+
+        secure.ClearLog();
+        cinema.events.clear();
+        cinema.player->Open({.address = named("127-0-0-4.cabin.direct.example", target)});
+        EXPECT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
+        EXPECT_EQ(cinema.player->State(), PlayerState::Closed) << "another server is there";
+        EXPECT_TRUE(secure.Log(QString::fromLatin1(target.left(target.indexOf('?')))).empty());
+    }
 }
 
 /// Whoever has a domain can let a name lead elsewhere after we have looked it up.
