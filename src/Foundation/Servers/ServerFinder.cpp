@@ -45,8 +45,7 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
 void ServerFinder::OnPlainHttpAllowedChanged() {
     for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
         for (const auto& connection : server->Connections())
-            if (connection->State() == ConnectionState::Available && !IsSecure(*connection) &&
-                !AllowDowngradeToInsecureConnection(*server, *connection))
+            if (connection->State() == ConnectionState::Available && IsForbidden(*server, *connection))
                 LogExceptionIfFaulted(connection->TestConnectionAsync(TestForce::Always, {}));
     const auto primary = manager_.PrimaryServer();
     if (!primary || !primary->IsAvailable()) LogExceptionIfFaulted(RefreshAsync());

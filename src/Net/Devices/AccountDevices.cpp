@@ -35,11 +35,12 @@ std::shared_ptr<TavuServer> CreateServer(const PropertyContainer& element) {
 
 std::shared_ptr<TavuPlayer> CreatePlayer(const PropertyContainer& element) { return CreateDevice<TavuPlayer>(element); }
 
-TavuConnectionType GetConnectionType(const PropertyContainer& element, const TavuNetworkConnection& connection) {
+TavuConnectionType GetConnectionType(const PropertyContainer& element, const TavuNetworkConnection& connection,
+                                     const TavuDevice& device) {
     if (connection.IsRelay()) return TavuConnectionType::Relay;
     if (element.GetBoolean("synced") && MyTavuHosts::IsMyTavuHost(connection.Uri().host()))
         return TavuConnectionType::MyTavu;
-    const bool isNear = connection.IsLocal() && element.GetBoolean("publicAddressMatches");
+    const bool isNear = connection.IsLocal() && IsInLocalNetwork(device);
     return isNear ? TavuConnectionType::Local : TavuConnectionType::Remote;
 }
 
@@ -50,10 +51,12 @@ ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element) {
 
 QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuNetworkConnection& connection) {
     QList<QUrl> addresses;
-    if (const QUrl secure = connection.Uri(); !secure.isEmpty()) addresses << secure;
+    if (const QUrl address = connection.Uri(); !address.isEmpty()) addresses << address;
     if (const QUrl plain = connection.FallbackInsecureUri();
         !plain.isEmpty() && AllowDowngradeToInsecureConnection(device))
         addresses << plain;
+    // It leads through the internet, and its plain address would take its place.
+    if (connection.IsRelay()) addresses.removeIf([](const QUrl& address) { return !IsSecure(address); });
     return addresses;
 }
 

@@ -12,7 +12,9 @@ namespace TavuNet {
 std::shared_ptr<TavuServer> CreateServer(const PropertyContainer& element);
 std::shared_ptr<TavuPlayer> CreatePlayer(const PropertyContainer& element);
 
-TavuConnectionType GetConnectionType(const PropertyContainer& element, const TavuNetworkConnection& connection);
+/// `device` says where it stands.
+TavuConnectionType GetConnectionType(const PropertyContainer& element, const TavuNetworkConnection& connection,
+                                     const TavuDevice& device);
 ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element);
 
 /// The addresses that are worth a test, the secure one first.

@@ -16,13 +16,6 @@ bool IsRelayOfAnother(const TavuConnection& connection) {
            TavuServerManager::Current()->PrimaryServer() != connection.Device();
 }
 
-/// Plain http that was allowed once, and is not any more: the address was typed in, and by now the account lists the
-/// server, too. Over such a connection no token is sent.
-bool IsForbidden(const TavuConnection& connection) {
-    const auto device = connection.Device();
-    return device && !IsSecure(connection) && !AllowDowngradeToInsecureConnection(*device, connection);
-}
-
 /// Whether `untested` may well be better than `available`, which works.
 bool IsWorthWaitingFor(const TavuConnection& untested, const TavuConnection& available) {
     if (!IsSecure(untested)) return false;
@@ -35,7 +28,8 @@ std::partial_ordering Compare(const TavuConnection& a, const TavuConnection& b, 
     using namespace ComparisonSortHelper;
     const auto isHopeful = [](const TavuConnection& c) { return IsAvailableOrUntested(c.State()); };
     if (const auto order = PreferTrue(a, b, isHopeful); order != 0) return order;
-    if (const auto order = PreferTrue(b, a, IsForbidden); order != 0) return order;
+    const auto isForbidden = [](const TavuConnection& c) { return c.Device() && IsForbidden(*c.Device(), c); };
+    if (const auto order = PreferTrue(b, a, isForbidden); order != 0) return order;
     if (const auto order = PreferTrue(b, a, IsRelayOfAnother); order != 0) return order;
 
     const auto isAvailable = [](const TavuConnection& c) { return c.State() == ConnectionState::Available; };
@@ -51,11 +45,7 @@ std::partial_ordering Compare(const TavuConnection& a, const TavuConnection& b, 
     const auto isSecure = [loopback](const TavuConnection& c) {
         return loopback == TavuDevice::Loopback::Last ? IsHttpsScheme(c.address) : IsSecure(c);
     };
-    const auto isSafer = [&](const TavuConnection& c, const TavuConnection& rival) {
-        return isSecure(c) && !isSecure(rival) && rival.Device() &&
-               AllowDowngradeToInsecureConnection(*rival.Device(), rival);
-    };
-    if (const auto order = PreferTrue(a, b, isSafer); order != 0) return order;
+    if (const auto order = PreferTrue(a, b, isSecure); order != 0) return order;
     const auto isRelay = [](const TavuConnection& c) { return c.type == TavuConnectionType::Relay; };
     if (const auto order = PreferTrue(b, a, isRelay); order != 0) return order;
     if (a.type != b.type) return PreferHigher(a, b, type);

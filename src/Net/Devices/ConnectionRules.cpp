@@ -128,13 +128,19 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConn
 
 ConnectionUse JudgeUse(const TavuDevice& device, const TavuConnection& connection,
                        AutoDowngradeToInsecureConnection setting) {
+    const auto use = IsSecure(connection) ? ConnectionUse::Allowed : JudgePlainHttp(device, connection, setting);
     const auto waiting = device.ConnectionQueuedForApproval();
-    if (waiting && waiting->address == connection.address) return ConnectionUse::NeedsConsent;
-    return IsSecure(connection) ? ConnectionUse::Allowed : JudgePlainHttp(device, connection, setting);
+    const bool isWaiting = waiting && waiting->address == connection.address;
+    return use == ConnectionUse::Allowed && isWaiting ? ConnectionUse::NeedsConsent : use;
 }
 
 bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection) {
     return JudgeUse(device, connection) == ConnectionUse::Allowed;
+}
+
+bool IsForbidden(const TavuDevice& device, const TavuConnection& connection) {
+    const auto use = JudgeUse(device, connection);
+    return use == ConnectionUse::InsecureNotAllowed || use == ConnectionUse::InsecureRefused;
 }
 
 ServerAccess JudgeAccess(const TavuServer& server) {
@@ -162,14 +168,18 @@ void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<Tavu
     if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has its answer
     const auto active = device->ActiveConnection();
     const bool isNeedless = active && active->State() == ConnectionState::Available && active->type == connection->type;
-    const bool isAllowed = active == connection || IsSecure(*connection) ||
-                           AllowDowngradeToInsecureConnection(*device, *connection) ||
-                           device->id != manager.PrimaryServerId();
+    const bool isAllowed =
+        active == connection || !IsForbidden(*device, *connection) || device->id != manager.PrimaryServerId();
     manager.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
 }
 
+bool IsInLocalNetwork(const TavuDevice& device) {
+    constexpr auto valid = std::chrono::minutes(15);  // for three searches
+    return device.isOnOurNetwork || (device.heardAt && Async::Clock::Current().Uptime() - *device.heardAt < valid);
+}
+
 bool PrefersLocalConnections(const TavuDevice& device) {
-    return device.isOnOurNetwork && GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
+    return IsInLocalNetwork(device) && GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
 }
 
 bool CanBePrimaryServer(const TavuServerManager& manager, const TavuServer& server, QString& reason) {

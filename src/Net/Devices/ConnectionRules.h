@@ -52,6 +52,8 @@ ConnectionUse JudgeUse(const TavuDevice& device, const TavuConnection& connectio
                        AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
 /// The same as yes or no.
 bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection);
+/// Plain http that is not allowed, so that nobody needs to wait for it, or to test it.
+bool IsForbidden(const TavuDevice& device, const TavuConnection& connection);
 
 /// What stands between the user and a server, by what is known of all its connections now.
 enum class ServerAccess {
@@ -76,6 +78,9 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConn
 /// as far as the user has allowed it.
 void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection);
 
+/// Whether the device stands in the local network. What was heard there outweighs what the account service says, which
+/// takes a VPN for another place. Only the service can allow plain http by that, though: anybody can announce a server.
+bool IsInLocalNetwork(const TavuDevice& device);
 /// Whether the device's local connections come before its remote ones.
 bool PrefersLocalConnections(const TavuDevice& device);
 

@@ -28,21 +28,14 @@ constexpr auto connectionTag = "TavuConnection";
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
     const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
     if (HasInside<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
-    // The name of a server that is there, but that the router does not tell.
+    // The name of a server that is there, but that the router does not tell. Without the internet there are no names.
     const auto isUnknownHost = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::HostNotFoundError;
     };
-    return device && device->isOnOurNetwork && device->isPresent &&
+    return device && IsInLocalNetwork(*device) && device->isPresent && HasInternetConnectivity() &&
                    HasInside<HttpRequestException>(failure, isUnknownHost)
                ? ConnectionState::Unauthorized
                : ConnectionState::Unavailable;
-}
-
-/// Plain http that the user does not allow, or the server.
-bool IsClosed(const TavuConnection& connection, const TavuDevice* device) {
-    const auto* server = dynamic_cast<const TavuServer*>(device);
-    return server && !IsSecure(connection) &&
-           (server->isHttpsRequired || !AllowDowngradeToInsecureConnection(*server, connection));
 }
 
 /// Whether the answer is that of the device, and not of another one that has its address now.
@@ -83,7 +76,7 @@ struct ConnectionTests {
             connection->SetConnectionState(ConnectionState::Untested);
             co_return nullptr;
         }
-        if (IsClosed(*connection, device.get())) {
+        if (device && IsForbidden(*device, *connection)) {
             connection->SetConnectionState(device->isPresent ? ConnectionState::Unauthorized
                                                              : ConnectionState::Unavailable);
             co_return nullptr;
@@ -216,28 +209,24 @@ struct ConnectionTests {
     }
 
     static Async::Task<bool> IsNameResolved(Connection connection) {
+        // Others are in another network, or reached by number.
         const QUrl address = connection->address;
-        if (connection->type != TavuConnectionType::Local || !IsSecureTavuDirectHost(address) ||
-            !HasLocalConnectivity())
+        const bool hasNumber = !NumberInName(address).isNull() || !QHostAddress(address.host()).isNull();
+        if (connection->type != TavuConnectionType::Local || connection->origin != ConnectionOrigin::MyTavu ||
+            !IsHttpsScheme(address) || hasNumber || !HasInternetConnectivity())
             co_return true;
         const Async::Completion<QHostInfo> lookup;
         QObject context;
         QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
         const QHostInfo info = co_await lookup.Awaited();
-        const QString expected = ConvertTavuDirectHostToFallbackHost(address);
-        QStringList found;
-        for (const QHostAddress& host : info.addresses()) found << host.toString();
-        if (found.isEmpty())
+        if (info.addresses().isEmpty())
             TavuTrace::Verbose("[{0}] - No endpoint was returned for the DNS query of {1}", connectionTag,
                                address.host());
-        else if (!found.contains(expected))
-            TavuTrace::Debug("[{0}] - Of the {1} endpoints returned for {2} ({3}), none of them matched {4}",
-                             connectionTag, found.size(), address.host(), found.join(", "), expected);
-        co_return found.contains(expected);
+        co_return !info.addresses().isEmpty();
     }
 
     static Async::Task<bool> IsAnyNameRefused(Device device) {
-        if (!device->isOnOurNetwork) co_return false;
+        if (!IsInLocalNetwork(*device)) co_return false;
         if (const Connection active = device->ActiveConnection())
             co_return !co_await active->IsDnsAddressResolvedCorrectlyAsync();
         for (const Connection& connection : device->Connections())
@@ -257,8 +246,7 @@ bool TavuConnection::IsRecentlySuccessful() const {
 bool TavuConnection::ShouldTestConnection(std::optional<bool> recentlySuccessful) const {
     if (IsTesting() || IsOnThisMachine(address)) return true;
     const auto device = Device();
-    if (device && !IsSecure(*this) && !WasTypedInByHand(*device) && !AllowDowngradeToInsecureConnection(*device))
-        return false;
+    if (device && IsForbidden(*device, *this)) return state_ == ConnectionState::Available;  // a test closes it
 
     const bool isRecent = recentlySuccessful.value_or(IsRecentlySuccessful());
     const auto isOlderThan = [age = StateAge()](std::chrono::milliseconds limit) { return !age || *age > limit; };

@@ -30,8 +30,7 @@ Ways DirectWays(const TavuServer& server) {
         std::ranges::any_of(ways, [](const auto& way) { return way->origin == ConnectionOrigin::MyTavu; });
     const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
     if (!server.isPresent || !server.hasRelay || !isSignedIn || !isOfAccount) return {};
-    const bool isPlainHttpAllowed = AllowDowngradeToInsecureConnection(server);
-    ways.removeIf([&](const auto& way) { return IsARelay(way) || !(isPlainHttpAllowed || IsSecure(*way)); });
+    ways.removeIf([&](const auto& way) { return IsARelay(way) || IsForbidden(server, *way); });
     return ways;
 }
 

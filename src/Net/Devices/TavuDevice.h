@@ -55,7 +55,9 @@ public:
     QString product;
     QVersionNumber version;
     ConnectionCapabilities capabilities = ConnectionCapability::Unknown;
-    bool isOnOurNetwork = false;
+    bool isOnOurNetwork = false;  ///< by the account service, where that knows the device; see `IsInLocalNetwork`
+    /// The uptime of this machine when the device last announced itself in the local network that we are in.
+    std::optional<std::chrono::milliseconds> heardAt;
     bool isPresent = false;  ///< the account service sees it
     bool hasRelay = false;
 

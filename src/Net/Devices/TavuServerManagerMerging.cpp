@@ -65,10 +65,12 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     const auto take = [&](bool& old, bool value) {
         if (std::exchange(old, value) != value) edit.HasChanged();
     };
-    take(known->isOnOurNetwork, device->isOnOurNetwork);
-    // Only the account service can tell whether it sees the device, and has a relay to it.
+    if (device->heardAt) known->heardAt = device->heardAt;
+    // Of a device that it knows, only the account service can tell whether it sees it, has a relay to it, and finds it
+    // behind our own public address.
     const auto isOfAccount = [](const Connection& other) { return other->origin == ConnectionOrigin::MyTavu; };
     if (isOfAccount(connection) || std::ranges::none_of(known->Connections(), isOfAccount)) {
+        take(known->isOnOurNetwork, device->isOnOurNetwork);
         take(known->isPresent, device->isPresent);
         take(known->hasRelay, device->hasRelay);
     }
@@ -83,8 +85,7 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     }
     AddConnection(connection, known);
     RemoveOtherPlayersAt(*connection);
-    if (wasActive && (IsSecure(*connection) || AllowDowngradeToInsecureConnection(*known, *connection)))
-        known->TrySetActiveConnection(connection);
+    if (wasActive && !IsForbidden(*known, *connection)) known->TrySetActiveConnection(connection);
     return connection;
 }
 
@@ -118,14 +119,14 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
     const auto take = [&](auto& old, const auto& value) { isChanged |= std::exchange(old, value) != value; };
     if (connection->ownership != ConnectionOwnership::Unknown) take(known->ownership, connection->ownership);
 
-    // The account service renews its tokens, and knows which addresses are near now. Whatever token a connection has
-    // that was found in the network came from there, too.
+    // The account service renews its tokens, and knows which addresses are near now, as does who heard them nearby.
+    // Whatever token a connection has that was found in the network came from the service, too.
     const bool isFromAccount = connection->origin == ConnectionOrigin::MyTavu;
     const bool hasNewToken =
         !connection->accessToken.IsEmpty() && connection->accessToken != known->accessToken &&
         (known->accessToken.IsEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));
-    const bool hasNewType =
-        isFromAccount && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
+    const bool isLocated = isFromAccount || connection->origin == ConnectionOrigin::Discovered;
+    const bool hasNewType = isLocated && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
     // A relay in use stays, but one that leads nowhere is not kept from the way that has taken its place.
     const bool hasMoved = connection->address != known->address && !IsAvailableOrUntested(known->State());
     if (hasNewToken) take(known->accessToken, connection->accessToken);

@@ -173,6 +173,7 @@ std::optional<ObservedDevice> BcnDevice::Observe(const QNetworkDatagram& datagra
     device->name = headers["Name"];
     device->version = VersionParser::TryParse(headers["Version"]).value_or(QVersionNumber());
     device->isOnOurNetwork = true;
+    device->heardAt = Async::Clock::Current().Uptime();
 
     const QUrl plain = TryCreateUri(UriSchemes::Http, datagram.senderAddress().toString(), port);
     const auto connection = std::make_shared<TavuConnection>(AddressOf(plain, headers));

@@ -8,6 +8,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
 
 #include <QHash>
 
@@ -168,6 +169,7 @@ MyTavuDiscovery::Listed MyTavuDiscovery::MergePlayers(const Elements& elements) 
 
 void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::shared_ptr<TavuDevice>& device,
                                        qint64 sequenceNumber, Listed& listed) {
+    if (const auto known = manager_.FindDevice(device->id)) device->heardAt = known->heardAt;
     const auto ownership = GetConnectionOwnership(element);
     QString accessToken = element.Get("accessToken");
     if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
@@ -180,7 +182,7 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
             connection->discoverySequenceNumber = sequenceNumber;
             connection->origin = ConnectionOrigin::MyTavu;
             connection->ownership = ownership;
-            connection->type = GetConnectionType(element, way);
+            connection->type = GetConnectionType(element, way, *device);
             const auto merged = manager_.MergeConnection(device, connection);
             if (merged) listed.emplace_back(merged, merged == connection);
         }

@@ -3,6 +3,7 @@
 #include "TavuClient.h"
 #include "TavuHeaders.h"
 
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tracing/Invariant.h>
@@ -27,7 +28,7 @@ void StreamingDecisionHelper::SetStreamingDecisionQueryParameters(QueryStringBui
 
 QString StreamingDecisionHelper::GetNetworkLocation(const TavuServer& server) {
     if (GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) return "cellular";
-    return server.isOnOurNetwork ? "lan" : "wan";
+    return IsInLocalNetwork(server) ? "lan" : "wan";
 }
 
 }  // namespace TavuNet

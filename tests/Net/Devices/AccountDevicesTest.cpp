@@ -29,6 +29,15 @@ TEST(AccountDevices, AreReadFromTheAccountsList) {
     EXPECT_EQ(GetNetworkConnectionUrisToTest(TavuServer("attic"), plain[0]),
               QList({QUrl("https://10.0.0.5:32400"), QUrl("http://10.0.0.5:32400")}));
 
+    const auto relays = ReadItem(
+                            "<Device><Connection protocol='https' address='relay.example' port='443' relay='1'/>"
+                            "<Connection protocol='http' address='relay.example' port='80' relay='1'/></Device>")
+                            ->NetworkConnections();
+    EXPECT_EQ(GetNetworkConnectionUrisToTest(TavuServer("attic"), relays[0]),
+              QList({QUrl("https://relay.example:443")}))
+        << "whatever is allowed, it leads through the internet";
+    EXPECT_TRUE(GetNetworkConnectionUrisToTest(TavuServer("attic"), relays[1]).isEmpty());
+
     using enum TavuConnectionType;
     static constexpr struct {
         const char* device;
@@ -43,9 +52,10 @@ TEST(AccountDevices, AreReadFromTheAccountsList) {
         {"synced='1'", "address='account.example' relay='1'", Relay},
     };
     for (const auto& [device, connection, type] : ways) {
-        const auto item = ReadItem(QByteArray("<Device ") + device + "><Connection protocol='https' port='443' " +
-                                   connection + "/></Device>");
+        const auto item = ReadItem(QByteArray("<Device clientIdentifier='attic' ") + device +
+                                   "><Connection protocol='https' port='443' " + connection + "/></Device>");
         ASSERT_EQ(item->NetworkConnections().size(), 1);
-        EXPECT_EQ(GetConnectionType(*item, item->NetworkConnections()[0]), type) << device << connection;
+        EXPECT_EQ(GetConnectionType(*item, item->NetworkConnections()[0], *CreateServer(*item)), type)
+            << device << connection;
     }
 }

@@ -252,13 +252,18 @@ TEST_F(ConnectionTestsTest, AsksPlayersWhoTheyAre) {
 
 TEST_F(ConnectionTestsTest, NoticesARouterThatKeepsNamesToItself) {
     SetSecureDirectHostSuffix(".direct.invalid");
-    const auto connection = Add(QUrl("https://10-0-0-5.abc.direct.invalid:32400"));
+    const auto connection = Add(QUrl("https://attic.invalid:32400"));
+    connection->origin = ConnectionOrigin::MyTavu;
     const auto isRefused = [&] { return Await(attic->IsDnsRebindingProtectionPreventingConnectionAsync()); };
     network.state.internetConnection =
-        Platform::ConnectionProfile{.connectivity = Platform::ConnectivityLevel::LocalAccess};
+        Platform::ConnectionProfile{.connectivity = Platform::ConnectivityLevel::InternetAccess};
     EXPECT_FALSE(isRefused()) << "it is not on our network";
     attic->isOnOurNetwork = true;
     EXPECT_TRUE(isRefused());
-    network.state.internetConnection.reset();
-    EXPECT_FALSE(isRefused()) << "there is no network";
+    network.state.internetConnection->connectivity = Platform::ConnectivityLevel::LocalAccess;
+    EXPECT_FALSE(isRefused()) << "nobody knows any name now";
+
+    network.state.internetConnection->connectivity = Platform::ConnectivityLevel::InternetAccess;
+    connection->address = QUrl("https://10-0-0-5.abc.direct.invalid:32400");
+    EXPECT_FALSE(isRefused()) << "the router is not asked where this leads";
 }

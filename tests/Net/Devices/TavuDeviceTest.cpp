@@ -290,6 +290,9 @@ TEST_F(TavuDeviceTest, TestsAConnectionWhenThatMayTellSomethingNew) {
     EXPECT_TRUE(isDue());
 
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
-    EXPECT_FALSE(Add("http://plain")->ShouldTestConnection());
+    const auto plain = Add("http://plain");
+    EXPECT_FALSE(plain->ShouldTestConnection());
+    plain->SetConnectionState(Available);
+    EXPECT_TRUE(plain->ShouldTestConnection()) << "which closes it";
     EXPECT_TRUE(Add("http://127.0.0.1:32400")->ShouldTestConnection());
 }

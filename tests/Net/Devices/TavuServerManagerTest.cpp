@@ -185,6 +185,34 @@ TEST_F(TavuServerManagerTest, BelievesTheAccountServiceWhatOnlyItKnows) {
     EXPECT_FALSE(attic->hasRelay);
 }
 
+/// Behind a VPN the account service sees another public address than that of the house.
+TEST_F(TavuServerManagerTest, KnowsThatAServerIsNearbyWhenItWasHeard) {
+    Async::TurnedClock clock;
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::OnSameNetwork;
+    const char* address = "https://10-0-0-5.attic.example";
+    const auto list = [&] {
+        const auto connection = Way(address, ConnectionOrigin::MyTavu, ConnectionState::Untested);
+        connection->type = TavuConnectionType::Remote;
+        return Merge("attic", connection);
+    };
+    const auto attic = list();
+    EXPECT_FALSE(IsInLocalNetwork(*attic));
+
+    const auto announced = std::make_shared<TavuServer>("attic");
+    announced->isOnOurNetwork = true;
+    announced->heardAt = clock.Uptime();
+    const auto plain = Way("http://10.0.0.66:32400", ConnectionOrigin::MyTavu);
+    attic->AddOrReplaceConnection(plain);
+    manager.MergeConnection(announced, Way(address));
+    EXPECT_EQ(attic->Connections().front()->type, TavuConnectionType::Local);
+    list();
+    EXPECT_TRUE(IsInLocalNetwork(*attic)) << "whatever the account service says";
+    EXPECT_FALSE(MayBeAsked(*attic, *plain)) << "anybody can announce it, and read along then";
+
+    clock.Turn(std::chrono::minutes(16));
+    EXPECT_FALSE(IsInLocalNetwork(*attic));
+}
+
 TEST_F(TavuServerManagerTest, MergesThePlayersThatAServerLists) {
     static constexpr std::pair<const char*, bool> elements[] = {
         {R"(<Server name="Den" machineIdentifier="den" address="10.0.0.7" port="32433" protocolVersion="1"/>)", true},

@@ -2,6 +2,7 @@
 
 #include <App/Model/Items/FriendlyTexts.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Descriptions.h>
 
 namespace Tavu {
@@ -44,7 +45,7 @@ QString ServerItemData::Subtitle() const {
     elements << (server_->version.isNull() ? tr("no version") : server_->version.toString());
     const auto count = server_->Connections().size();
     elements << (count == 1 ? tr("1 connection") : tr("%1 connections").arg(count));
-    elements << (server_->isOnOurNetwork ? "LAN" : "WAN");
+    elements << (IsInLocalNetwork(*server_) ? "LAN" : "WAN");
     if (server_->isHttpsRequired) elements << tr("HTTPS-only");
     return elements.join(", ");
 }

@@ -37,18 +37,7 @@ bool GoesBefore(const std::shared_ptr<TavuServer>& a, const std::shared_ptr<Tavu
 
 }  // namespace
 
-bool IsClosedByUser(const TavuServer& server) {
-    const bool isAllOpen = allowInsecureConnections == AutoDowngradeToInsecureConnection::Always;
-    if (server.IsAvailable() || server.isHttpsRequired || isAllOpen) return false;
-    const auto mayWorkSecurely = [](const auto& way) { return IsSecure(*way) && IsAvailableOrUntested(way->State()); };
-    const auto wasJustFound = [&](const auto& way) {
-        const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();
-        return way->origin == ConnectionOrigin::Discovered && searches - way->discoverySequenceNumber <= 1 &&
-               !AllowDowngradeToInsecureConnection(server, *way);
-    };
-    const auto ways = server.Connections();
-    return std::ranges::none_of(ways, mayWorkSecurely) && std::ranges::any_of(ways, wasJustFound);
-}
+bool IsClosedByUser(const TavuServer& server) { return JudgeAccess(server) == ServerAccess::InsecureNotAllowed; }
 
 void TavuServerViewModel::Update(Server server) {
     server_ = std::move(server);
