@@ -119,7 +119,8 @@ bool TavuConnection::IsRelayConnectionActive() const {
 }
 
 bool TavuConnection::HasConnectivity() const {
-    return type == TavuConnectionType::Local ? HasLocalConnectivity() : HasInternetConnectivity();
+    if (IsOnThisMachine(address)) return true;
+    return type == TavuConnectionType::Local || IsNearby(address) ? HasLocalConnectivity() : HasInternetConnectivity();
 }
 
 std::optional<std::chrono::milliseconds> TavuConnection::StateAge() const {

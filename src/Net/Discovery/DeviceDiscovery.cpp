@@ -76,6 +76,16 @@ bool IsFull(const auto& devices) {
            });
 }
 
+/// All at once, since no far one holds them up.
+Async::Task<> TestNearbyAsync(QList<ServerPointer> servers, std::stop_token token) {
+    std::vector<Async::Task<bool>> tests;
+    for (const ServerPointer& server : servers)
+        if (std::ranges::any_of(server->Connections(), [](const auto& c) { return c->HasConnectivity(); }))
+            tests.push_back(
+                server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token));
+    co_await Async::All(std::move(tests));
+}
+
 void Test(const ConnectionPointer& connection, std::stop_token token) {
     LogExceptionIfFaulted(
         AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, std::move(token))));
@@ -446,13 +456,15 @@ Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token
     const auto reach = GetNetworkConnectivityLevel();
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Network status changed: {1} ({2})", discoveryTag,
                                        EnumName(GetConnectionType(GetInternetConnectionProfile())), EnumName(reach));
-    for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
-        for (const auto& connection : server->Connections()) connection->ForgetLastSuccessfulCommunication();
-
     using enum Platform::ConnectivityLevel;
+    for (const auto& server : manager_.AllServers(ObsoleteServers::Included)) {
+        if (reach == None) server->heardAt.reset();  // the next network may be another one
+        for (const auto& connection : server->Connections()) connection->ForgetLastSuccessfulCommunication();
+    }
     if (reach == None || reach == LocalAccess) MarkNonLocalConnectionsUnavailable();
-    if (reach == LocalAccess) co_return;
-    std::vector<Async::Task<>> tests{TryTestServerConnectionsAsync(TestForce::Always, token)};
+    std::vector<Async::Task<>> tests{reach == LocalAccess
+                                         ? TestNearbyAsync(manager_.AllServers(ObsoleteServers::Included), token)
+                                         : TryTestServerConnectionsAsync(TestForce::Always, token)};
     if (places_.servers && reach == InternetAccess && manager_.MyTavuAccount().IsSignedIn() && SelfServerPort())
         tests.push_back(AwaitAndIgnoreCancellation(manager_.Session().TryPublishToMyTavuAsync()));
     if (places_.players) tests.push_back(TryTestPlayerConnectionsAsync(TestForce::Always, token));
@@ -466,7 +478,7 @@ void DeviceDiscovery::MarkNonLocalConnectionsUnavailable() {
         discoveryTag);
     for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
         for (const auto& connection : server->Connections())
-            if (IsAvailableOrUntested(connection->State()) && !IsOnThisMachine(connection->address))
+            if (IsAvailableOrUntested(connection->State()) && !connection->HasConnectivity())
                 connection->SetConnectionState(ConnectionState::Unavailable);
 }
 

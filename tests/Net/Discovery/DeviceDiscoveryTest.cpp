@@ -272,9 +272,10 @@ TEST_F(DeviceDiscoveryTest, LeavesThePrimaryServerToWhoeverIsOnAPageOfIt) {
     EXPECT_EQ(manager.PrimaryServerId(), "cabin");
 }
 
-TEST_F(DeviceDiscoveryTest, FollowsTheNetwork) {
+TEST_F(DeviceDiscoveryTest, StaysWithWhatIsNearbyWhenTheInternetGoes) {
     Start();
     const auto far = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    far->type = TavuConnectionType::Remote;
     manager.MergeConnection(std::make_shared<TavuServer>("far"), far);
     const auto near = std::make_shared<TavuConnection>(attic.Url());
     manager.MergeConnection(std::make_shared<TavuServer>("attic"), near);
@@ -282,12 +283,6 @@ TEST_F(DeviceDiscoveryTest, FollowsTheNetwork) {
     network.state.internetConnection->connectivity = ConnectivityLevel::LocalAccess;
     emit network.networkStatusChanged();
     EXPECT_TRUE(Eventually([&] { return far->State() == ConnectionState::Unavailable; }));
-    EXPECT_EQ(near->State(), ConnectionState::Untested) << "it is on this machine";
-    EXPECT_TRUE(attic.Log().empty());
-
-    manager.CleanServerConnections([&](const auto& connection) { return &connection == far.get(); });
-    network.state.internetConnection->connectivity = ConnectivityLevel::InternetAccess;
-    emit network.networkStatusChanged();
     EXPECT_TRUE(Eventually([&] { return near->State() == ConnectionState::Available; }));
 }
 
