@@ -7,6 +7,10 @@ Slider {
     id: range
 
     property color tint: Theme.text
+    property real keyStep: 0.1                 // how far one press of an arrow key leads
+
+    // A `Slider` would round to whole steps where the pointer is, too.
+    stepSize: pressed ? 0 : keyStep
 
     implicitWidth: 200
     implicitHeight: 28

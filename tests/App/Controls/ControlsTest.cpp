@@ -297,6 +297,14 @@ TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     EXPECT_EQ(TakeLog(), "") << "the way back leads out of the list";
 }
 
+TEST_F(Controls, AKeyTakesStepsWhereThePointerHasNone) {
+    Show("Range { width: 416; to: 100000; keyStep: 10000; focus: true; onMoved: note(Math.round(value)) }");
+    QTest::mouseClick(window.get(), Qt::LeftButton, {}, {8 + 133, 14});  // the handle is 16 wide
+    EXPECT_EQ(TakeLog(), "33250");
+    Press({Qt::Key_Right});
+    EXPECT_EQ(TakeLog(), "43250");
+}
+
 TEST_F(Controls, SearchesForWhatWasTyped) {
     Show("SearchBox { focus: true; onQuerySubmitted: query => note('search:' + query) }");
     Press({Qt::Key_Return});

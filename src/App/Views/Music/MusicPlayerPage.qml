@@ -134,7 +134,7 @@ FocusScope {
                     tint: Theme.accent
                     enabled: player.dataSource.canSeek
                     to: Math.max(1, player.dataSource.duration)
-                    stepSize: 10000                            // of a key
+                    keyStep: 10000
                     // Screen readers say a new name at once: every ten seconds, as far as a key leads, not each one.
                     Accessible.name: qsTr("Position") + ", " + player.dataSource.progressText.replace(/.$/, "0")
                     onMoved: if (!pressed) player.page.Seek(value)
@@ -203,7 +203,7 @@ FocusScope {
                         visible: keys.hasVolumeLine
                         enabled: player.dataSource.canSetVolume
                         to: 100
-                        stepSize: 5
+                        keyStep: 5
                         value: player.dataSource.volume
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))

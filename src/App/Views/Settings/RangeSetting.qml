@@ -14,9 +14,9 @@ Setting {
         width: Math.min(216, setting.width / 2)
         from: setting.line.from
         to: setting.line.to
-        stepSize: Math.max(1, Math.round((to - from) / 100))
+        keyStep: Math.max(1, Math.round((to - from) / 100))
         value: Math.max(from, Math.min(to, setting.line.value))    // it follows them, too
-        onMoved: setting.line.value = value
+        onMoved: setting.line.value = Math.round(value)
         Keys.onPressed: event => {
             const ends = { [Qt.Key_Home]: from, [Qt.Key_End]: to }
             event.accepted = event.key in ends

@@ -112,7 +112,7 @@ FocusScope {
                     tint: Theme.accent
                     to: Math.max(1, panel.controls.duration)
                     value: panel.controls.position
-                    stepSize: 10000                    // of a key
+                    keyStep: 10000
                     // Screen readers say a new name at once: every ten seconds, as far as a key leads, not each one.
                     Accessible.name: qsTr("Position") + ", " + panel.controls.elapsed.replace(/.$/, "0")
                     Keys.onDownPressed: play.forceActiveFocus(Qt.OtherFocusReason)
@@ -215,7 +215,7 @@ FocusScope {
                                 anchors.verticalCenter: parent.verticalCenter
                                 focus: true
                                 to: 100
-                                stepSize: 5
+                                keyStep: 5
                                 value: panel.controls.volumePercent
                                 Accessible.name: qsTr("Volume")
                                 onMoved: panel.controls.volumePercent = Math.round(value)
