@@ -75,6 +75,7 @@ Async::Task<NetworkUsageOptIn> PartPlaybackQualityDecisionEngine::GetPolicyFromU
         co_return preferences.UseBandwidthConservativelyOverMeteredNetworks() ? ProceedWithLimitedQuality
                                                                               : ProceedWithFullQuality;
 
+    if (!optIn_) co_return ProceedWithLimitedQuality;
     if (!optInOutcome_) {
         optInOutcome_ = co_await optIn_(behavior);
         TavuTrace::Debug("[{0}] - User chose {1} policy", policyTag, EnumName(*optInOutcome_));

@@ -13,11 +13,12 @@ enum class NetworkUsageOptIn { Stop = 0, ProceedWithLimitedQuality = 1, ProceedW
 /// playback, so the user is asked again next time; belongs to one thread.
 class PartPlaybackQualityDecisionEngine : public Async::Object {
 public:
-    /// Asks the user, who is told what is the matter with the network. The window has a dialog for it; a process
-    /// without one answers by itself.
+    /// Asks the user, who is told what is the matter with the network.
     using OptIn = std::function<Async::Task<NetworkUsageOptIn>(TavuNet::NetworkBehavior)>;
 
-    explicit PartPlaybackQualityDecisionEngine(OptIn optIn) : optIn_(std::move(optIn)) {}
+    /// Without `optIn`, as in a process that has no window, the quality is limited where the user would be asked. He is
+    /// asked the next time that a window needs to know.
+    explicit PartPlaybackQualityDecisionEngine(OptIn optIn = nullptr) : optIn_(std::move(optIn)) {}
 
     ForceMediaDecisions forceMediaDecision;
 

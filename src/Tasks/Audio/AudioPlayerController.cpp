@@ -40,10 +40,6 @@ constexpr int MostFailures = 2;
 constexpr qint64 LargestPicture = 10'000'000;
 constexpr int RequestsAtOnce = 4;
 
-Async::Task<NetworkUsageOptIn> SparePrudently(NetworkBehavior) {
-    co_return NetworkUsageOptIn::ProceedWithLimitedQuality;
-}
-
 /// Null when the server has it no more.
 Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> few, TavuClient::Pointer client,
                                                   QString address, std::stop_token token) {
@@ -174,7 +170,7 @@ AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& play
       desktop_(desktop),
       clock_(clock),
       reachability_(Async::Make<ServerReachability>(process, clock)),
-      qualities_(Async::Make<PartPlaybackQualityDecisionEngine>(SparePrudently)) {
+      qualities_(Async::Make<PartPlaybackQualityDecisionEngine>()) {
     connect(&player, &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
     connect(&player, &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
     connect(&player, &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });

@@ -83,6 +83,14 @@ TEST_F(PlaybackQualityTest, AsksOnceWhereDataCostMoney) {
     EXPECT_EQ(questions.size(), 1u);
 }
 
+TEST_F(PlaybackQualityTest, SparesTheNetworkWhereNobodyCanBeAskedAndLeavesTheQuestionOpen) {
+    Line().isMetered = true;
+    EXPECT_EQ(Await(Async::Make<Engine>()->ChooseQualityAsync(TrackPart()))->settings.musicBitrate, 64);
+    answer = ProceedWithFullQuality;
+    EXPECT_TRUE(Plan(FilmPart())->decision->directPlay);
+    EXPECT_EQ(questions.size(), 1u);
+}
+
 TEST_F(PlaybackQualityTest, AsksEachTimeAbroad) {
     Line().isRoaming = true;
     const auto engine = MakeEngine();
