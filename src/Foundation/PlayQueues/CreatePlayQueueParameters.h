@@ -61,7 +61,7 @@ struct VideoPlayerOptions {
 struct PlayQueuePageNavigationParams {
     std::shared_ptr<PlayQueue> queue;
     QString playbackOrigin;
-    std::optional<int> mediaIndex = {};
+    std::optional<int> mediaIndex = {};  ///< the version to play; none for what was chosen when the queue was made
     std::optional<std::chrono::milliseconds> viewOffset = {};
     VideoPlayerOptions video = {};
 };

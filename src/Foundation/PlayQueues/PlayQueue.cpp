@@ -57,6 +57,11 @@ int PlayQueue::GetIndexOfItem(const TavuItem& item) const {
     return -1;
 }
 
+std::optional<int> PlayQueue::GetChosenMediaIndex(const TavuItem& item) const {
+    const auto& version = origin_.version;
+    return version && version->item == KeyOf(item) ? std::optional(version->mediaIndex) : std::nullopt;
+}
+
 int PlayQueue::ItemCount() const {
     if (const auto count = container_->Get<std::optional<int>>("playQueueTotalCount")) return *count;
     return IsWhole() ? static_cast<int>(container_->Children().size()) : 0;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Foundation/Library/ItemKeys.h>
 #include <Net/Model/TavuContainer.h>
 
 #include <QCoreApplication>
@@ -19,6 +20,12 @@ public:
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
     using Item = std::shared_ptr<TavuNet::TavuItem>;
 
+    /// The version of an item that the user has chosen, as an index of its media.
+    struct Version {
+        ItemKey item;
+        int mediaIndex;
+    };
+
     /// What the container does not know.
     struct Origin {
         bool isLocal = false;                ///< no server knows the queue
@@ -28,6 +35,7 @@ public:
         /// What photos were asked for: they may be thousands, in an order that no server can be told. Null when the
         /// user has changed it, and for other media.
         std::shared_ptr<const CreatePlayQueueParameters> wish = {};
+        std::optional<Version> version = {};  ///< its item may not be the first: trailers come before a film
         /// To its server in the name of who edits it (see `EditTurn`); else of the present user.
         std::function<std::shared_ptr<const TavuNet::TavuClient>()> client = {};
     };
@@ -69,6 +77,9 @@ public:
     Item GetItem(const QString& address) const;
     /// The place of this very entry, else of the same item; -1 when it is not here.
     int GetIndexOfItem(const TavuNet::TavuItem& item) const;
+
+    /// None when the user has left the choice of a version to the player.
+    std::optional<int> GetChosenMediaIndex(const TavuNet::TavuItem& item) const;
 
     /// Of the whole queue; 0 when a server sent a part of it and does not tell.
     int ItemCount() const;

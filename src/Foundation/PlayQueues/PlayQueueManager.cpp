@@ -252,6 +252,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     const auto type = wish.QueueType();
     PlayQueue::Origin origin{.sourcePlaylist = wish.playlist,
                              .selectedAddresses = AddressesOf(wish.multiSelectedItems)};
+    if (wish.mediaIndex && wish.selectedItem) origin.version = {KeyOf(*wish.selectedItem), *wish.mediaIndex};
     Container queue;
     if (type && wish.playlist) {
         queue = co_await CreateFromPlaylist(wish, *type, token);
@@ -407,6 +408,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
     origin.client = nullptr;
+    origin.version = queue.GetOrigin().version;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw LostQueue();

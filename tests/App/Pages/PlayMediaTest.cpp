@@ -221,7 +221,7 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     const auto target = [] { return dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current()); };
     Await(target()->PlayVideoAsync(wish.container, wish.selectedItem, 1, 7min));
     ASSERT_TRUE(IsPlaying(1));
-    EXPECT_EQ(starts[0].mediaIndex, 1);
+    EXPECT_EQ(starts[0].queue->GetChosenMediaIndex(*starts[0].queue->SelectedItem()), 1);
     EXPECT_EQ(starts[0].viewOffset, 7min);
     EXPECT_EQ(starts[0].playbackOrigin, "companion");
 

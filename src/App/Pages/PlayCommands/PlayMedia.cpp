@@ -257,8 +257,7 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     };
     const Queue queue = co_await CreatePlayQueueAsync(page, wish, scope.Token());
     if (!queue) co_return false;
-    const PlayQueuePageNavigationParams start{
-        .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
+    const PlayQueuePageNavigationParams start{.queue = queue, .playbackOrigin = wish.origin, .viewOffset = wish.offset};
     const auto* latest = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (!latest || !flags.testFlag(PagePlayMediaFlag::FromOutside)) co_return co_await StartAsync(page, start, {});
     // What comes from outside is not about the page where it came. Somebody may be asked who he is just now.

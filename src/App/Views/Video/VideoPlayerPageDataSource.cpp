@@ -161,8 +161,10 @@ void VideoPlayerPageDataSource::Initialize(const PlayQueuePageNavigationParams& 
     options_ = parameter.video;
     playbackOrigin_ = parameter.playbackOrigin;
     forceMediaDecision = {};
-    const auto selected = playQueue_ ? playQueue_->SelectedItem() : nullptr;
-    Play(options_.item ? options_.item : selected, parameter.mediaIndex, parameter.viewOffset);
+    const Item selected = playQueue_ ? playQueue_->SelectedItem() : nullptr;
+    const Item item = options_.item ? options_.item : selected;
+    const auto chosen = playQueue_ && item ? playQueue_->GetChosenMediaIndex(*item) : std::nullopt;
+    Play(item, parameter.mediaIndex ? parameter.mediaIndex : chosen, parameter.viewOffset);
 }
 
 void VideoPlayerPageDataSource::Play(Item item, std::optional<int> mediaIndex, std::optional<Time> offset) {

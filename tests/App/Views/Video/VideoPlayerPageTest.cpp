@@ -305,6 +305,35 @@ TEST_F(VideoPlayerPageTest, LeadsBackToTheMusic) {
     EXPECT_EQ(PageNavigation::Current(), below) << "there is one page of music";
 }
 
+TEST_F(VideoPlayerPageTest, PlaysTheChosenVersionAfterTheTrailer) {
+    Page().GoBack();
+    program->process.preferences->NumberOfCinemaTrailers.Set(1);
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto films = Await(client->GetContainerAsync("/library/sections/1/all"))->Children();
+    const auto film = *std::ranges::find(films, QString("Eleven Lanterns"), &TavuNet::TavuItem::GetTitle);
+    for (const int version : {0, 1}) {
+        const auto container = Await(client->GetContainerAsync(film->Address()));
+        const auto item = container->Children().front();
+        ASSERT_EQ(item->Media().size(), 2u);
+        Await(PlayMediaAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
+                             {.container = container, .selectedItem = item, .mediaIndex = version, .offset = 0ms}));
+        const auto& data = Page().DataSource();
+        const auto opens = [&, count = player->sources.size()](std::size_t further) {
+            return Eventually([&] { return player->sources.size() == count + further; });
+        };
+        ASSERT_TRUE(opens(1));
+        ASSERT_EQ(data.GetItem()->GetTitle(), "Trailer");
+        EXPECT_EQ(data.Selection(), MediaSelection::Automatic);
+        player->Begin(20s);
+        player->End();
+        ASSERT_TRUE(opens(2));
+        ASSERT_EQ(data.GetItem()->GetTitle(), "Eleven Lanterns");
+        EXPECT_EQ(data.MediaIndex(), version);
+        EXPECT_EQ(data.Selection(), MediaSelection::ByUser);
+        Page().GoBack();
+    }
+}
+
 TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
     player->End();
     ASSERT_TRUE(Shows("Up next"));
