@@ -29,8 +29,7 @@ using Item = std::shared_ptr<TavuItem>;
 using ServerKnows = LocalViewStateManager::ServerKnows;
 
 /// Null when the server has nothing to say, or cannot be reached.
-Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointer client, TimelineData timeline,
-                                                              Item copy) {
+Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client, TimelineData timeline, Item copy) {
     std::shared_ptr<TavuContainer> answer;
     auto serverKnows = ServerKnows::No;
     try {
@@ -195,9 +194,10 @@ void TimelineSenderManager::TellControllers(Force force) {
 
 /// What he plays ends with him, and later nobody can say so in his name.
 void TimelineSenderManager::OnUserLeaving() {
+    for (const auto& [place, report] : std::exchange(waiting_, {}))
+        if (report->IsEnd()) LogExceptionIfFaulted(SendToServerAsync(*report));
     const Contexts contexts = GetContexts();
     contexts_.clear();
-    ++serverOperations_;  // what waits is older
     OnTargetsChanged();
     auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
     if (contexts.empty() || !generator) return;
@@ -207,50 +207,58 @@ void TimelineSenderManager::OnUserLeaving() {
     SendTimelineToControllers(subscriptions_->All(), last);
     const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
     for (const auto& context : contexts) {
-        auto timeline = GetNews(*context, timelines, Force::Yes);
-        if (!timeline) continue;
-        timeline->playState = TimelineState::Stopped;
-        LogExceptionIfFaulted(Tell(*context, *timeline));
+        auto report = TakeNews(*context, timelines, Force::Yes);
+        if (!report) continue;
+        report->timeline.playState = TimelineState::Stopped;
+        LogExceptionIfFaulted(SendToServerAsync(*report));
     }
 }
 
-Async::Task<TimelineSenderManager::Container> TimelineSenderManager::Tell(TimelineSendContext& context,
-                                                                          const TimelineData& timeline) {
+Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerAsync(Report report) {
     TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);
-    context.lastTimeline_ = timeline;
-    context.lastSendTimeline_ = clock_.Uptime();
-    const auto client = context.Client();
-    return client->IsSelf() ? KeepAsync(context.item_, timeline) : SendToServerAsync(client, timeline, context.copy_);
+    return report.client->IsSelf() ? KeepAsync(report.item, report.timeline)
+                                   : SendAsync(report.client, report.timeline, report.copy);
+}
+
+/// Sends nothing when there is something newer by then.
+Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerInTurnAsync(Report report,
+                                                                                             std::stop_token token) {
+    const QString server = report.client->DeviceId();
+    const std::pair place(server, report.IsEnd() ? report.timeline.key : QString());
+    if (report.IsEnd()) waiting_.erase({server, QString()});  // it was playing
+    const auto own = waiting_[place] = std::make_shared<const Report>(std::move(report));
+    const auto turn = co_await turns_[server].Obtain(token);
+    const auto latest = waiting_.find(place);
+    if (latest == waiting_.end() || latest->second != own) co_return nullptr;
+    waiting_.erase(latest);
+    co_return co_await SendToServerAsync(*own);
 }
 
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(Timelines timelines,
                                                                                         Force force,
                                                                                         std::stop_token token) {
-    const auto isNews = [&](const auto& context) { return GetNews(*context, timelines, force).has_value(); };
-    const Contexts contexts = GetContexts();  // whoever leaves meanwhile is forgotten only when his server knows
+    const Contexts contexts = GetContexts();
     if (contexts.empty()) TavuTrace::Debug("[{0}] - Timeline not sent to server: no servers to send to", senderTag);
-    if (std::ranges::none_of(contexts, isNews)) co_return nullptr;
-    const int number = ++serverOperations_;
-    const auto turn = co_await lock_.Obtain(token);
-    if (number != serverOperations_) co_return nullptr;  // a newer one waits
-
     const QString server = timelines.ToServerTimelineData()->machineIdentifier;
     std::optional<Async::Task<Container>> answer;
     for (const auto& context : contexts) {
-        const auto timeline = GetNews(*context, timelines, force);
-        if (!timeline) continue;
-        const auto sent = Tell(*context, *timeline);
-        if (timeline->machineIdentifier == server) answer = sent;
+        const auto report = TakeNews(*context, timelines, force);
+        if (!report) continue;
+        const auto sent = SendToServerInTurnAsync(*report, token);
+        if (report->timeline.machineIdentifier == server) answer = sent;
         LogExceptionIfFaulted(sent);
     }
     co_return answer ? co_await *answer : nullptr;
 }
 
-std::optional<TimelineData> TimelineSenderManager::GetNews(const TimelineSendContext& context,
-                                                           const Timelines& timelines, Force force) const {
+std::optional<TimelineSenderManager::Report> TimelineSenderManager::TakeNews(TimelineSendContext& context,
+                                                                             const Timelines& timelines, Force force) {
     if (!context.ShouldSendTimeline()) return std::nullopt;
-    auto timeline = GetTimelineOf(context, timelines);
-    return timeline && ShouldSendTimelineToServer(context, *timeline, force) ? timeline : std::nullopt;
+    const auto timeline = GetTimelineOf(context, timelines);
+    if (!timeline || !ShouldSendTimelineToServer(context, *timeline, force)) return std::nullopt;
+    context.lastTimeline_ = timeline;
+    context.lastSendTimeline_ = clock_.Uptime();
+    return Report{context.Client(), *timeline, context.item_, context.copy_};
 }
 
 bool TimelineSenderManager::ShouldSendTimelineToServer(const TimelineSendContext& context, const TimelineData& timeline,

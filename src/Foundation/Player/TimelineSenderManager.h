@@ -57,6 +57,16 @@ private:
     using Contexts = std::vector<std::shared_ptr<TimelineSendContext>>;
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
 
+    /// What a server is told about an item.
+    struct Report {
+        TavuNet::TavuClient::Pointer client;
+        TavuNet::TimelineData timeline;
+        std::shared_ptr<TavuNet::TavuItem> item;
+        std::shared_ptr<TavuNet::TavuItem> copy;  ///< that plays in its place; null for none
+
+        bool IsEnd() const { return timeline.playState == TavuNet::TimelineState::Stopped; }
+    };
+
     Contexts GetContexts() const;
     std::chrono::milliseconds GetSendTimelineInterval() const;
     TimelineDataTargets GetTimelineTargets() const;
@@ -64,11 +74,11 @@ private:
     Async::Task<> SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token);
 
     void OnUserLeaving();
-    Async::Task<Container> Tell(TimelineSendContext& context, const TavuNet::TimelineData& timeline);
+    static Async::Task<Container> SendToServerAsync(Report report);
+    Async::Task<Container> SendToServerInTurnAsync(Report report, std::stop_token token);
     Async::Task<Container> SendToServersAsync(Timelines timelines, Force force, std::stop_token token);
-    /// What its server does not know yet.
-    std::optional<TavuNet::TimelineData> GetNews(const TimelineSendContext& context, const Timelines& timelines,
-                                                 Force force) const;
+    /// What its server does not know yet. It is taken for known from then on.
+    std::optional<Report> TakeNews(TimelineSendContext& context, const Timelines& timelines, Force force);
     bool ShouldSendTimelineToServer(const TimelineSendContext& context, const TavuNet::TimelineData& timeline,
                                     Force force) const;
     bool ShouldSendTimelineToController(const Timelines& timelines, Force force) const;
@@ -79,9 +89,11 @@ private:
     std::vector<std::weak_ptr<TimelineSendContext>> contexts_;
     std::optional<Timelines> lastControllerTimeline_;
     std::optional<std::chrono::milliseconds> lastControllerSendTime_;  ///< by the clock's `Uptime`
-    Async::Lock lock_;                                                 ///< servers get one timeline after the other
-    int serverOperations_ = 0;                                         ///< so far
-    std::chrono::milliseconds interval_{};                             ///< zero while nothing is sent regularly
+    std::map<QString, Async::Lock> turns_;  ///< by server: each gets one report after the other
+    /// By server, and by the address of an item that has ended, else without one: where each film was left, and the
+    /// latest of what plays.
+    std::map<std::pair<QString, QString>, std::shared_ptr<const Report>> waiting_;
+    std::chrono::milliseconds interval_{};  ///< zero while nothing is sent regularly
     Async::Latest timer_{Token()};
 };
 

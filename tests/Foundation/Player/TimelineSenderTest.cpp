@@ -190,6 +190,40 @@ TEST_F(TimelineSenderTest, ASlowServerHoldsUpNoController) {
     EXPECT_TRUE(attic.Log().back().target.contains("state=paused")) << "it learns what happened meanwhile";
 }
 
+TEST_F(TimelineSenderTest, ASlowServerLearnsWhereAFilmWasLeftThoughAnotherPlays) {
+    using enum TimelineSenderManager::Force;
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    auto& timelines = player->Timelines();
+    auto& video = page->timelines.video;
+    auto context = Play();
+    Heard(attic, 1);
+    std::vector<Async::Task<>> told;
+    const auto tell = [&](TimelineState state, std::chrono::minutes position) {
+        video->playState = state;
+        video->position = position;
+        told.push_back(timelines.TrySendTimelineAsync(Yes, {}));
+    };
+    tell(TimelineState::Playing, 41min);
+    tell(TimelineState::Stopped, 42min);
+    context.reset();
+    const auto next =
+        ReadItem("<Video type='movie' key='/library/metadata/8' ratingKey='8'/>", {},
+                 Attic{.ownership = ConnectionOwnership::Owned, .address = attic.Url().toString()}.Client());
+    page->Play(next);
+    context = timelines.AddContext(next);
+    tell(TimelineState::Buffering, 0min);
+    tell(TimelineState::Playing, 1min);
+
+    attic.EndDisturbances();
+    attic.Release();
+    for (const auto& task : told) Await(task);
+    const auto heard = Heard(attic, 2);
+    EXPECT_TRUE(heard[0].target.contains("ratingKey=7&") && heard[0].target.contains("state=stopped&time=2520000"))
+        << heard[0].target.constData();
+    EXPECT_TRUE(heard[1].target.contains("ratingKey=8&") && heard[1].target.contains("state=playing&time=60000"))
+        << heard[1].target.constData();
+}
+
 TEST_F(TimelineSenderTest, AControllerThatHangsGetsTheLatestWhenItIsBack) {
     phone.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto context = Play();
