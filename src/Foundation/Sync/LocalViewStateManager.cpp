@@ -206,13 +206,14 @@ Async::Task<bool> LocalViewStateManager::SetStreamAsync(Item copy, TavuStreamTyp
 
 Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item copy, TimelineData timeline, ServerKnows serverKnows) {
     if (timeline.ratingKey != copy->Get("ratingKey")) co_return false;
+    if (!timeline.position) co_return true;  // it has failed, and the user goes on where he was before
     const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
         if (serverKnows == ServerKnows::No) {
             if (!state.isDirty) state.viewCountDelta.reset();  // its server has counted that, and would do so again
             state.isDirty = true;
         }
         state.duration = timeline.duration;
-        state.viewOffset = timeline.position.value_or(0ms);
+        state.viewOffset = timeline.position;
     });
     const bool isOver = timeline.playState == TimelineState::Stopped;
     if (isKept && isOver && serverKnows == ServerKnows::No) TellServerOf(*copy);

@@ -272,6 +272,16 @@ TEST_F(SyncedItemsTest, KeepWhatTheirServerDidNotAnswerTo) {
     EXPECT_EQ(Heard().size(), 1u);
 }
 
+TEST_F(SyncedItemsTest, KeepTheirPlaceWhenTheirFileFails) {
+    Reach(ConnectionState::Unavailable);
+    Play(10min);
+    TimelineData failure;
+    failure.ratingKey = film->Get("ratingKey");
+    failure.playState = TimelineState::Error;
+    Await(process->viewStates->SendTimelineAsync(Copy(), failure, LocalViewStateManager::ServerKnows::No));
+    EXPECT_EQ(Copy()->ViewOffset(), 10min);
+}
+
 TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {
     const auto server = process->serverManager->FindServer(attic.Identifier());
     const auto status = [&](auto change) {
