@@ -32,7 +32,7 @@ void StreamSelector::MarkSelected(int id) {
 
 QString StreamSelector::Description() const {
     if (!item_) return {};
-    if (!AreStreamsEquivalent(*item_, type_)) return tr("Unknown");
+    if (HasWarning()) return tr("Unknown");
     const auto selected = std::ranges::find_if(*streams_, [](const auto& stream) { return stream->IsSelected(); });
     if (selected != streams_->end()) return (*selected)->FormattedTitle();
     return IsAudio() ? tr("None") : QString();

@@ -1,3 +1,4 @@
+#include <App/Model/Items/Streams.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Details/Videos/EpisodePage.h>
@@ -69,6 +70,22 @@ TEST_F(DetailsTest, ChoosesTheLanguageOfAFilm) {
     data.Audio()->Select(0);
     EXPECT_TRUE(Shows("Error Selecting Audio Stream"));
     EXPECT_TRUE(data.Audio()->Description().startsWith("Norsk")) << english.toStdString();
+}
+
+TEST_F(DetailsTest, SaysWhatIsChosenForAFilmWhoseVersionsDiffer) {
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) {
+        const QByteArray language = "language=\"Norsk\"";
+        for (int i = 0; i < 2; ++i)  // a sound and the subtitles of the second version
+            if (const auto place = answer.body.lastIndexOf(language); place >= 0)
+                answer.body.replace(place, language.size(), "language=\"Suomi\"");
+    });
+    const auto& data = Open<MoviePage>(Find("/library/sections/1/all", "Eleven Lanterns")).DataSource();
+    for (const auto type : {TavuNet::TavuStreamType::Audio, TavuNet::TavuStreamType::Subtitle})
+        ASSERT_FALSE(AreStreamsEquivalent(*data.Item(), type));
+    EXPECT_TRUE(data.Audio()->CanSelect());
+    EXPECT_TRUE(data.Audio()->Description().startsWith("English"));
+    EXPECT_TRUE(data.Subtitles()->CanSelect());
+    EXPECT_EQ(data.Subtitles()->Description(), "None");
 }
 
 TEST_F(DetailsTest, ShowsExtrasOfAKindThatIsNewerThanTavu) {
