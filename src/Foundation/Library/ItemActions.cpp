@@ -38,7 +38,8 @@ Async::Task<std::shared_ptr<TavuItem>> GetSiblingAsync(std::shared_ptr<TavuItem>
     QString address = item->Get("parentKey");
     if (!address.endsWith("/children")) address = CombinePaths(address, "children");
     const auto container = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, token);
-    const auto& siblings = container->Children();
+    auto siblings = container->Children();
+    std::erase_if(siblings, [](const auto& sibling) { return sibling->IsAllLeavesItem(); });  // "All episodes"
     if (siblings.empty()) throw TavuException("There is nothing at " + address);
     const auto isIt = [&](const auto& sibling) { return sibling->Get("ratingKey") == item->Get("ratingKey"); };
     const auto found = std::ranges::find_if(siblings, isIt);

@@ -41,8 +41,8 @@ TEST_F(ItemActionsTest, TellWhatWasWatchedOnceItIsKept) {
 
 TEST_F(ItemActionsTest, FindTheNeighbours) {
     server.On("/library/metadata/12/children",
-              HttpAnswer::Xml("<MediaContainer><Video ratingKey='1'/><Video ratingKey='2'/><Video ratingKey='3'/>"
-                              "</MediaContainer>"));
+              HttpAnswer::Xml("<MediaContainer><Directory key='/library/metadata/12/allLeaves'/><Video ratingKey='1'/>"
+                              "<Video ratingKey='2'/><Video ratingKey='3'/></MediaContainer>"));
     const auto sibling = [&](const char* ratingKey, int offset) {
         const auto item = Episode(QByteArray("parentKey='/library/metadata/12' ratingKey='") + ratingKey + "'");
         return Await(GetSiblingAsync(item, offset))->MetadataId();
