@@ -66,7 +66,12 @@ FocusScope {
         opacity: panel.opacity
         visible: panel.visible
     }
-    SubtitleOverlay { anchors.fill: parent; subtitles: player.controls.subtitles; covered: panel.visible ? panel.bottomHeight : 0 }
+    SubtitleOverlay {
+        anchors.fill: parent
+        subtitles: player.controls.subtitles
+        covered: panel.visible ? panel.bottomHeight : 0
+        visible: !player.controls.isScrubbing      // the preview stands in their place
+    }
     PlayerPanel {
         id: panel
         anchors.fill: parent
