@@ -1,6 +1,7 @@
 #include <App/Model/Items/Streams.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Details/Music/AlbumPage.h>
+#include <App/Views/Details/Music/ArtistPage.h>
 #include <App/Views/Details/Videos/EpisodePage.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Details/Videos/SeasonPage.h>
@@ -158,6 +159,18 @@ TEST_F(DetailsTest, LeavesASeasonWithoutEpisodes) {
     ASSERT_TRUE(Shows("Delete Media"));
     Press("Delete");
     EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
+}
+
+TEST_F(DetailsTest, ComesBackToAnArtistWithoutAlbums) {
+    const Item artist = Find("/library/sections/3/all", "Halden");
+    server.Disturb(artist->Address().toUtf8(), [](HttpAnswer& answer) {
+        answer.body = answer.body.left(answer.body.indexOf("<Directory")) + "</MediaContainer>";
+    });
+    const auto& page = Open<ArtistPage>(artist);
+    ASSERT_EQ(page.DataSource().Items().Count(), 0);
+    Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir")).GoBack();
+    Async::Home::Settle();
+    EXPECT_EQ(PageNavigation::Current(), &page);
 }
 
 TEST_F(DetailsTest, LeadsNowhereBackToADeletedFilm) {
