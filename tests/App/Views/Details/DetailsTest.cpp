@@ -9,6 +9,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
@@ -99,6 +100,18 @@ TEST_F(DetailsTest, ShowsExtrasOfAKindThatIsNewerThanTavu) {
     EXPECT_TRUE(Shows("Interview"));
     EXPECT_FALSE(IsShown("Behind the scenes"));
     EXPECT_TRUE(Shows("100 %"));
+}
+
+TEST_F(DetailsTest, PlaysAnExtraThoughTheServerMakesNoQueues) {
+    const StandIn::MediaServer old({.address = "127.0.0.4"}, {.version = "0.9.8.1"});
+    Await(OpenServerAsync(old.Url().toString(), {}));
+    const auto& data = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.ExtraList()->Count() > 1; }));
+    const Item extra = dynamic_cast<ExtraDataSource&>(*data.ExtraList()->ObjectAt(1)).Item();
+    const auto queue = Await(ApplicationPlayQueueManager::Current()->CreatePlayQueueAsync(
+        {.container = data.ExtrasContainer(), .selectedItem = extra}));
+    EXPECT_TRUE(queue->IsLocal());
+    EXPECT_EQ(queue->SelectedItem()->Address(), extra->Address());
 }
 
 TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {

@@ -132,6 +132,12 @@ void MoviePageDataSource::ShowVideos(const TavuItem& film) {
     SmartRefresh(*extras_, videos, MergeItems([](const auto& video) { return Async::Make<ExtraDataSource>(video); }));
 }
 
+std::shared_ptr<TavuContainer> MoviePageDataSource::ExtrasContainer() const {
+    TavuContainer::Items videos;
+    for (const auto& extra : *extras_) videos.push_back(extra->Item());
+    return std::make_shared<TavuContainer>(*extrasContainer_, std::move(videos));
+}
+
 void MoviePageDataSource::ShowRelated(const TavuItem& film) {
     TavuContainer::Items hubs;
     for (const TavuRelated& related : film.Related())

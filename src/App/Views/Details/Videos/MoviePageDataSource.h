@@ -126,8 +126,8 @@ public:
     ListModel* ReviewList() const { return reviews_.get(); }
     ListModel* RelatedHubList() const { return relatedHubs_.get(); }
     std::vector<ListModel*> ItemLists() const override;
-    /// What the extras came in, to play them from.
-    const std::shared_ptr<TavuNet::TavuContainer>& ExtrasContainer() const { return extrasContainer_; }
+    /// The extras, to be played.
+    std::shared_ptr<TavuNet::TavuContainer> ExtrasContainer() const;
 
     bool HaveExtrasFailed() const { return haveExtrasFailed_; }
     /// Once more.
@@ -156,7 +156,7 @@ private:
     const std::shared_ptr<ObservableCollection<ReviewDataSource>> reviews_ =
         Async::Make<ObservableCollection<ReviewDataSource>>();
     const std::shared_ptr<TavuHubs> relatedHubs_ = Async::Make<TavuHubs>();
-    std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;
+    std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;  ///< the film, with all that is shown below it
     bool haveExtrasFailed_ = false;
     int selectedPivotIndex_ = 0;
     Async::Latest extrasLoad_{Token()};
