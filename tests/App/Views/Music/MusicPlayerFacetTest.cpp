@@ -195,10 +195,15 @@ TEST_F(MusicPlayerFacetTest, EndsTheThemeOfAShow) {
 }
 
 TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
-    Play(0);
     const auto popups = Async::Make<PopupHost>();
     const auto panel = Async::Make<PlayQueueUpNextPopup>(*page);
     const auto outcome = panel->ShowAsync({});
+    int changes = 0;
+    QObject::connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, [&] { ++changes; });
+    Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Exclude));
+    EXPECT_EQ(changes, 0) << "the panel looks again at each, and there is still no song";
+
+    Play(0);
     const auto names = [&](const QString& title) {
         return Eventually([&] {
             const auto* song = panel->property("music").value<MusicPlayerItemDataSource*>();
