@@ -25,6 +25,14 @@ qsizetype Count(QByteArrayView text, Predicate predicate) {
     return count;
 }
 
+/// Cuts it between two characters.
+std::string_view Limit(std::string_view text) {
+    if (text.size() <= Document::MaximumText) return text;
+    std::size_t size = Document::MaximumText;
+    while (size > 0 && (text[size] & 0xC0) == 0x80) --size;  // inside of a character
+    return text.substr(0, size);
+}
+
 /// Null characters stand between texts.
 void CheckCharacters(QByteArrayView text) {
     const auto isForbidden = [](char c) {
@@ -89,10 +97,9 @@ private:
         return element;
     }
 
-    void AddAttribute(std::uint16_t name, std::string_view value) {
-        const std::uint32_t at = Store(value);
-        document_.attributes_.push_back(
-            {at, static_cast<std::uint16_t>(std::min<std::size_t>(value.size(), LongValue)), name});
+    void AddAttribute(std::uint16_t name, std::string_view whole) {
+        const std::string_view value = Limit(whole);
+        document_.attributes_.push_back({Store(value), static_cast<std::uint16_t>(value.size()), name});
     }
 
     std::uint16_t NameId(std::string_view name) {
@@ -112,7 +119,7 @@ private:
         QByteArray& text = document_.text_;
         const qsizetype size = static_cast<qsizetype>(value.size()) + 1;  // with its null character
         const auto append = [&] {
-            text.append(value.data(), size);
+            text.append(value.data(), size - 1).append('\0');
             return static_cast<std::uint32_t>(text.size() - size);
         };
         if (size > 64) return append();
@@ -158,8 +165,7 @@ std::shared_ptr<const Document> Document::Read(QByteArray text, DocumentSender s
 }
 
 std::string_view Document::Value(const Attribute& attribute) const {
-    const char* value = text_.constData() + attribute.value;
-    return attribute.length == LongValue ? std::string_view(value) : std::string_view(value, attribute.length);
+    return {text_.constData() + attribute.value, attribute.length};
 }
 
 std::span<const Document::Attribute> Document::AttributesOf(Element element) const {

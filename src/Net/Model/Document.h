@@ -47,6 +47,8 @@ public:
     static constexpr qsizetype MaximumParts = 10'000'000;
     static constexpr qsizetype MaximumTags = 4'000'000;
     static constexpr std::size_t MaximumAttributes = 1000;  ///< of one element
+    /// Of one value or text, in bytes. What is longer is cut: nobody reads it, and laying it out would take minutes.
+    static constexpr std::size_t MaximumText = 0xFFFF;
     static constexpr std::size_t MaximumDepth = 100;
 
     /// Fails with an `XmlException`. Slow for large texts: a function for the thread pool.
@@ -72,11 +74,10 @@ private:
     class Reader;
 
     struct Attribute {
-        std::uint32_t value;   ///< where in `text_`
-        std::uint16_t length;  ///< `LongValue`: up to the next null character
+        std::uint32_t value;  ///< where in `text_`
+        std::uint16_t length;
         std::uint16_t name;
     };
-    static constexpr std::uint16_t LongValue = 0xFFFF;
 
     struct ElementEntry {
         std::uint32_t firstAttribute;  ///< the last one ends where those of the next element begin

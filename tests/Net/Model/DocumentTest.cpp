@@ -5,7 +5,7 @@
 using namespace TavuNet;
 
 TEST(Document, KeepsWhatWasSent) {
-    const std::string summary(200'000, 's');
+    const std::string summary(60'000, 's');
     const auto document = Document::Read(
         QByteArray::fromStdString("<?xml version='1.0'?><!-- a note --><errors year='2024' empty='' tab='a&#9;b\tc' "
                                   "text='&lt;&quot;Été&quot; &amp; co&gt;' "
@@ -23,6 +23,16 @@ TEST(Document, KeepsWhatWasSent) {
     std::vector<std::string_view> texts;
     for (const auto error : document->Children(Document::Root)) texts.push_back(document->Text(error));
     EXPECT_EQ(texts, (std::vector<std::string_view>{"No room", ""}));
+}
+
+TEST(Document, CutsTextsThatNobodyCouldRead) {
+    const QByteArray title = 'x' + QByteArray("é").repeated(100'000);
+    const auto document = Document::Read("<a title='" + title + "' year='2024'>" + title + "</a>");
+    for (const auto text : {*document->Find(Document::Root, "title"), document->Text(Document::Root)})
+        EXPECT_EQ(text, title.first(Document::MaximumText).toStdString()) << "a whole number of letters";
+    EXPECT_EQ(document->Find(Document::Root, "year"), "2024");
+    const auto odd = Document::Read("<a title='" + title.sliced(1) + "'/>");
+    EXPECT_EQ(odd->Find(Document::Root, "title")->size(), Document::MaximumText - 1);
 }
 
 TEST(Document, FromAStrangerEndsInAnErrorAndNotInAFullMemory) {
