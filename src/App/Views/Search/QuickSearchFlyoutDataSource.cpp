@@ -22,8 +22,8 @@ namespace {
 constexpr auto logTag = "QuickSearchFlyoutDataSource";
 constexpr auto channelHub = "channel";
 
-/// Of one kind, from one answer: more would take long to compare, and nobody would look at them here.
-constexpr std::size_t mostResults = 100;
+/// Kinds of results. A server may name as many as it likes, but nobody would look at them here.
+constexpr int mostHubs = 100;
 
 /// The page that opens gets the keyboard, rather than the search box.
 void LeaveSearchBox() {
@@ -143,11 +143,11 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchChannelsAsync(Client client, st
 void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const QString& title,
                                              const std::vector<Item>& items) {
     if (items.empty()) return;
-    const auto first = std::span(items).first(std::min(items.size(), mostResults));
     for (const auto& hub : *hubs_)
-        if (hub->HubIdentifier() == hubIdentifier) return hub->MergeItems(first);
+        if (hub->HubIdentifier() == hubIdentifier) return hub->MergeItems(items);
+    if (hubs_->Count() == mostHubs) return;
     const auto hub = Async::Make<QuickSearchHubDataSource>(hubIdentifier, title);
-    hub->MergeItems(first);
+    hub->MergeItems(items);
     hubs_->Append(hub);
 }
 

@@ -99,7 +99,9 @@ void QuickSearchHubItemDataSource::MergeItem(std::shared_ptr<TavuItem> item) {
 // Kinds of results.
 
 void QuickSearchHubDataSource::MergeItems(std::span<const std::shared_ptr<TavuItem>> items) {
-    for (const auto& item : items) {
+    const auto taken = items.first(std::min(items.size(), MaximumResults - count_));
+    count_ += taken.size();
+    for (const auto& item : taken) {
         const auto same = std::ranges::find_if(*items_, [&](const auto& tile) { return tile->IsMergeable(*item); });
         if (same != items_->end()) (*same)->MergeItem(item);
         else items_->Append(Async::Make<QuickSearchHubItemDataSource>(item, hubIdentifier_));

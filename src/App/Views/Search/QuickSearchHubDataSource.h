@@ -93,15 +93,19 @@ public:
 
     const QString& HubIdentifier() const { return hubIdentifier_; }
     const Items& QuickSearchHubItems() const { return *items_; }
+    /// Takes the first hundred of all that come: more would take long to compare, and nobody would look at them here.
     void MergeItems(std::span<const std::shared_ptr<TavuNet::TavuItem>> items);
 
 private:
+    static constexpr std::size_t MaximumResults = 100;
+
     ListModel* ItemList() const { return items_.get(); }
     Shape GetShape() const;
 
     const QString hubIdentifier_;
     const QString localizedTitle_;
     const std::shared_ptr<Items> items_ = Async::Make<Items>();
+    std::size_t count_ = 0;  ///< of the results in them
 };
 
 }  // namespace Tavu

@@ -192,6 +192,19 @@ TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     EXPECT_EQ(server.Log("/b").back().target, "/b?x=1&query=xyz");
 }
 
+TEST_F(QuickSearchTest, TakesNoMoreThanPeopleLookAt) {
+    QByteArray answer = "<MediaContainer>";
+    for (int i = 0; i < 300; ++i) {
+        const QByteArray film = "<Video type='movie' title='" + QByteArray::number(i) + "'/></Hub>";
+        answer += "<Hub hubIdentifier='movie'>" + film + "<Hub hubIdentifier='" + QByteArray::number(i) + "'>" + film;
+    }
+    server.On("/hubs/search/", HttpAnswer::Xml(answer + "</MediaContainer>"));
+    const auto search = Async::Make<QuickSearchFlyoutDataSource>();
+    Await(search->ResolveSearchResultsAsync("rain"));
+    ASSERT_EQ(search->QuickSearchHubDataSources().Count(), 100);
+    EXPECT_EQ(search->QuickSearchHubDataSources()[0]->QuickSearchHubItems().Count(), 100);
+}
+
 TEST_F(QuickSearchTest, OpensWhatWasFound) {
     for (const QByteArray& genre : {QByteArray("Drama"), QByteArray("Comedy")}) {
         LookFor(genre.toLower());
