@@ -25,6 +25,7 @@ class Application {
 public:
     /// `serverFinder` fills the process's server manager. Both live longer.
     Application(Process& process, IServerFinder& serverFinder, WindowFiles files = {});
+    ~Application() { userInterface_->Close(); }
 
     UserInterface& Interface() { return *userInterface_; }
     AppCore& Core() { return *core_; }

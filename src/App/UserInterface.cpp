@@ -104,10 +104,11 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
 }
 
-UserInterface::~UserInterface() {
+UserInterface::~UserInterface() { Close(); }
+
+void UserInterface::Close() {
     CrashClient::takeShellSnapshot = nullptr;
-    // What it still waits for may come when that with which it works has gone.
-    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnDropped();
+    rootFrame_->Close();
 }
 
 CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
@@ -127,7 +128,9 @@ SplashScreenPage* UserInterface::NavigateToSplashPage() {
 
 void UserInterface::ShowSplashPage() {
     auto* page = NavigateToSplashPage();
-    QObject::connect(page, &SplashScreenPage::closed, page, [this] { NavigateToShell(); }, Qt::SingleShotConnection);
+    // The page waits for the account service, maybe longer than this is here.
+    QObject::connect(
+        page, &SplashScreenPage::closed, window_.get(), [this] { NavigateToShell(); }, Qt::SingleShotConnection);
     TavuNet::LogExceptionIfFaulted(page->StartAsync());
 }
 
@@ -140,7 +143,7 @@ Async::Task<> UserInterface::ShowSharePageAsync(ShareOperation* share, std::stop
 }
 
 void UserInterface::NavigateToShell() {
-    rootFrame_->Navigate(*NavigationHelper::ToPageType<TavuShell>());
+    if (!rootFrame_->Navigate(*NavigationHelper::ToPageType<TavuShell>())) return;
     rootFrame_->ClearHistory();
     suspension_->RegisterFrame(rootFrame_, rootFrameKey);
 }

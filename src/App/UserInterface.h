@@ -44,6 +44,9 @@ public:
                            const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
     ~UserInterface();
 
+    /// What this works with is about to go. A late answer may keep it here for a while, but opens no page any more.
+    void Close();
+
     QQuickWindow& Window() const { return *window_; }
     PageFrame& RootFrame() const { return *rootFrame_; }
 

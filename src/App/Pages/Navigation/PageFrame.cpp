@@ -32,7 +32,7 @@ LayoutAwareState DetermineLayoutState(QSizeF window) {
 
 /// A page that fails to say so cannot keep the user.
 bool PageFrame::CanLeave(NavigationMode mode) const {
-    if (isNavigating_) return false;
+    if (isNavigating_ || isClosed_) return false;
     bool canLeave = true;
     if (current_ >= 0) LogExceptionIfThrown([&] { canLeave = Current()->OnNavigatingFrom(mode); });
     return canLeave;
@@ -143,6 +143,11 @@ void PageFrame::BeginAnew() {
     ClearHistory();
 }
 
+void PageFrame::Close() {
+    if (std::exchange(isClosed_, true)) return;
+    for (const auto& page : pages_) LogExceptionIfThrown([&] { page->OnDropped(); });
+}
+
 /// "Navigation" names the pages, the current one first by its number: "1 MainPage MoviePage". The rest is what each of
 /// them keeps.
 SavedDictionary PageFrame::SaveState() const {
@@ -160,7 +165,7 @@ SavedDictionary PageFrame::SaveState() const {
 
 void PageFrame::RestoreState(const SavedDictionary& state) {
     const auto* navigation = Find<QString>(state, NavigationKey);
-    if (!navigation) return;
+    if (!navigation || isClosed_) return;
     QStringList names = navigation->split(' ');
     const int savedCurrent = names.takeFirst().toInt();
     Pages pages;

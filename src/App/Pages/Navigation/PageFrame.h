@@ -56,6 +56,8 @@ public:
     void ClearHistory();
     /// Home, with nothing before and behind it: for another user.
     void BeginAnew();
+    /// The application ends: its pages wait for nothing any more, and no other opens.
+    void Close();
 
     TavuNet::SavedDictionary SaveState() const override;
     void RestoreState(const TavuNet::SavedDictionary& state) override;
@@ -84,6 +86,7 @@ private:
     Pages pages_;  ///< the way back, the current one, the way forward
     int current_ = -1;
     bool isNavigating_ = false;  ///< pages that hear of it cannot go elsewhere
+    bool isClosed_ = false;
     QSizeF windowSize_;
     LayoutAwareState layoutState_ = LayoutAwareState::None;
 };

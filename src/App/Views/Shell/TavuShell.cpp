@@ -65,6 +65,7 @@ void TavuShell::SetupInitialNavigation() {
 
 void TavuShell::OnDropped() {
     SuspendResumePage::OnDropped();
+    if (innerFrame_) innerFrame_->Close();
     SuspensionManager::Current()->UnregisterFrame(innerFrameKey);
 }
 

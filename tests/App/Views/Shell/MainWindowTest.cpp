@@ -201,3 +201,12 @@ TEST_F(MainWindow, EndsTheApplicationWhenClosed) {
     EXPECT_EQ(QGuiApplication::exec(), 0);
     EXPECT_FALSE(Window().isVisible());
 }
+
+TEST_F(MainWindow, OpensNoPageOnceItsApplicationHasGone) {
+    LaunchShell();
+    Start();
+    Interface().Close();
+    EXPECT_FALSE(Await(Interface().RestoreSessionAsync())) << "the pages of the last run";
+    Interface().NavigateToShell();
+    EXPECT_FALSE(Interface().RootFrame().CurrentPage());
+}
