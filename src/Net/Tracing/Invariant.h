@@ -6,7 +6,8 @@
 namespace TavuNet::Invariant {
 
 /// The soft assertion: a false condition becomes a warning in the log and a crash-report message, and the program goes
-/// on. Say in `message` what was expected.
+/// on. A place reports once in a run, since a server may send thousands of such things. Say in `message` what was
+/// expected.
 void Assert(bool condition, std::string_view message = {},
             std::source_location location = std::source_location::current());
 

@@ -28,6 +28,17 @@ TEST(CrashReportHelper, TakesReportsWhileTheCallerHasChangesOpen) {
     EXPECT_EQ(adapter->reports.size(), 1);
 }
 
+TEST(CrashReportHelper, HearsOfEachBrokenAssumptionOnce) {
+    const auto tryTwice = [](const char* name) {
+        for (int i = 0; i < 2; ++i) Invariant::Assert(false, name);
+    };
+    tryTwice("while nobody listens");
+    const auto adapter = RecordingAdapter::Install();
+    tryTwice("one");
+    Invariant::Assert(false, "another place");
+    EXPECT_EQ(adapter->reports.size(), 2);
+}
+
 TEST(CrashReportHelper, DoesNothingWithoutAnAdapter) {
     CrashReportHelper::LeaveBreadCrumb("{0}", "a crumb");
     CrashReportHelper::LogMessage("a message", CrashReportLogLevel::Error);
