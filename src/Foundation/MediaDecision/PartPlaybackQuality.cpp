@@ -3,13 +3,12 @@
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Http/AccessToken.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Http/StreamingDecisionHelper.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Http/TavuHttpException.h>
-#include <Net/Http/ThisMachine.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -45,9 +44,9 @@ Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
 }
 
 /// Players refuse such an address, too (`WayTo`), but nobody would know why.
-Async::Task<bool> MayPlayFromAsync(QUrl address, std::stop_token token) {
+Async::Task<bool> MayPlayFromAsync(TavuClient::Pointer server, QUrl address, std::stop_token token) {
     try {
-        co_await CheckWayAsync(Asker::User, {}, address, token);
+        co_await CheckNameAsync(SenderOf(server->Connection()), address, token);
         co_return true;
     } catch (const HttpRequestException& refusal) {
         TavuTrace::Error("[{0}] - {1}: {2}", planTag, refusal.what(), address);
@@ -67,8 +66,10 @@ Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality
         co_return MediaSource{co_await GetFileOfCopyAsync(decision->part->Address()), TavuClient::FromSelf()};
     if (decision->directPlay) {
         const QString address = GetDirectPlayPartUri();
-        if (address.isEmpty() || !co_await MayPlayFromAsync(ParseAddress(address), token)) co_return std::nullopt;
-        co_return MediaSource{address, TavuClient::FromItem(*decision->item)};
+        const Client server = TavuClient::FromItem(*decision->item);
+        if (address.isEmpty() || !co_await MayPlayFromAsync(server, ParseAddress(address), token))
+            co_return std::nullopt;
+        co_return MediaSource{address, server};
     }
 
     const Client transcoder = co_await GetClientForTranscodeAsync(token);

@@ -6,7 +6,7 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Http/Paths.h>
-#include <Net/Http/ThisMachine.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -172,7 +172,7 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
     if (!client && unknownServer == UnknownServer::MeansNone) co_return nullptr;
     if (!client) throw TavuException(tr("The player is playing media from an unknown server"));
     const QString containerKey = ContainerKeyOf(timeline);
-    if (timeline.key.isEmpty() || IsOrder(containerKey) || !MayLeadTo({}, ParseAddress(containerKey)))
+    if (timeline.key.isEmpty() || !MayLeadTo(playerOrController, containerKey))
         throw TavuException(tr("The player is playing unknown content"));
     if (!timeline.type) throw TavuException(tr("The player is playing an unknown content type"));
 

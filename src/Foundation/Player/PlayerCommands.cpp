@@ -6,9 +6,9 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Http/ThisMachine.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
 #include <Net/Timelines/RepeatType.h>
@@ -108,7 +108,8 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
     }
     const auto client = std::make_shared<TavuClient>(connection);
     // Whoever is in our network must not reach through us what else listens on this machine.
-    const bool isServer = connection->State() == ConnectionState::Available || !LeadsHere(connection->address);
+    const bool isServer =
+        connection->State() == ConnectionState::Available || PlaceOf(connection->address) != NetworkPlace::ThisMachine;
     if (!isServer && !co_await IsMediaServerAsync(client, token)) {
         TavuTrace::Error("[{0}] - No server at {1}", playerTag, connection->address);
         RefuseServer();
@@ -130,7 +131,7 @@ Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder qu
 
 Async::Task<std::shared_ptr<TavuContainer>> GetContainerAsync(TavuClient::Pointer client, QString path,
                                                               std::stop_token token) {
-    if (IsOrder(path) || !MayLeadTo({}, ParseAddress(path))) Refuse("[{0}] - Invalid path {1}", path);
+    if (!MayLeadTo(playerOrController, path)) Refuse("[{0}] - Invalid path {1}", path);
     try {
         co_return co_await client->GetContainerAsync(path, token);
     } catch (const TavuException& failure) {

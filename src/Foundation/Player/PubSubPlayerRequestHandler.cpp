@@ -47,7 +47,8 @@ QByteArray ToReply(const TavuHttpAnswer& answer) {
 /// The controller chose the address, and the answer tells him nothing about it.
 Async::Task<> SendReplyAsync(QString endpoint, QByteArray reply) {
     try {
-        if (!MayLeadTo(MyTavuHosts::MyTavuPubSubUrl(), ParseAddress(endpoint))) throw TavuException("Invalid address");
+        const Sender controller{.address = MyTavuHosts::MyTavuPubSubUrl(), .place = NetworkPlace::HomeNetwork};
+        if (!MayLeadTo(controller, endpoint)) throw TavuException("Invalid address");
         const TavuHttpClient client{.timeout = Timeouts::SendCompanionTimeline};
         const auto response = co_await client.SendAsync(
             {.method = HttpVerb::Post, .url = ParseAddress(endpoint), .postData = ToDevice(reply)});

@@ -7,7 +7,7 @@
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Http/Paths.h>
-#include <Net/Http/ThisMachine.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Timelines/TimelineData.h>
 #include <Net/Tools/EnumNames.h>
@@ -73,7 +73,7 @@ std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData&
     if (!UriSchemes::IsHttpOrHttps(scheme) || timeline.address.isEmpty() || !timeline.port) return nullptr;
     const QUrl address = TryCreateUri(scheme, timeline.address, *timeline.port);
     const auto server = TavuServerManager::Published()->GetServerForAddress(address);
-    if (address.isEmpty() || (!server && !MayLeadTo({}, address))) return nullptr;
+    if (address.isEmpty() || (!server && !MayLeadTo(playerOrController, SafeToString(address)))) return nullptr;
 
     auto connection = std::make_shared<TavuConnection>(address);
     connection->accessToken = timeline.token;

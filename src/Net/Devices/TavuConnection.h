@@ -71,6 +71,7 @@ public:
     QString originMediaServerId;         ///< who told of it, for the origin MediaServer
     std::optional<qint64> typedInBy;     ///< who, from when he left; `InvalidUserId` is for everybody
     bool isNamedByOthers = false;        ///< in a document, a timeline or a command: a name may be a trap
+    bool isNamedFromAfar = false;        ///< by one of them who is not at home himself
     qint64 discoverySequenceNumber = 0;  ///< the search that found it last
     std::optional<int> maxUploadBitrate;
     QString maxUploadBitrateReasonMessage;

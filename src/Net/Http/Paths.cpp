@@ -5,6 +5,8 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/Invariant.h>
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cctype>
 #include <string_view>
@@ -26,6 +28,27 @@ QByteArray EscapeForbidden(const QString& address) {
         else escaped += '%' + text.mid(place, 1).toHex().toUpper();
     }
     return escaped;
+}
+
+/// What stands below ":" is done, but for pictures and the list that a channel begins with.
+bool IsHarmlessBelowColon(const QStringList& path) {
+    const bool isOfChannel = path.value(0) == "plugins" && path.size() > 2;
+    return path.value(0) == "resources" || (isOfChannel && path[2] == "resources") ||
+           (isOfChannel && path[2] == "root" && path.size() == 3);
+}
+
+bool IsOrderPath(const QString& address) {
+    const QString target = StripQueryString(SafeAbsolutePathAndQuery(address)).section('#', 0, 0);
+    const QStringList path = UnescapeDataString(target).split('/', Qt::SkipEmptyParts);
+    // Nobody knows whether the server goes where these lead.
+    const bool hasDots = path.contains(".") || path.contains("..");
+    for (qsizetype i = path.indexOf(":"); i >= 0; i = path.indexOf(":", i + 1))
+        if (hasDots || !IsHarmlessBelowColon(path.sliced(i + 1))) return true;
+    if (path.contains("sections") && path.contains("refresh")) return true;  // looks for new files of a library
+    const auto changesChannel = [](const QString& segment) {
+        return segment == "install" || segment == "update" || segment == "uninstall";
+    };
+    return hasDots ? std::ranges::any_of(path, changesChannel) : !path.isEmpty() && changesChannel(path.last());
 }
 
 }  // namespace
@@ -69,11 +92,13 @@ QUrl ParseRequestTarget(const QString& target) {
 QString StripQueryString(const QString& address) { return address.section('?', 0, 0); }
 
 bool IsOrder(const QString& address) {
-    const QStringList path = UnescapeDataString(StripQueryString(address)).split('/', Qt::SkipEmptyParts);
-    if (path.contains("sections") && path.contains("refresh")) return true;  // looks for new files of a library
-    const bool isChannel = path.size() == 4 && path[0] == ":" && path[1] == "plugins" && path[3] == "root";
-    return !isChannel && std::ranges::any_of(path, [](const QString& segment) {  // wherever ".." leads
-        return segment == ":" || segment == "install" || segment == "update" || segment == "uninstall";
+    if (!IsOrderPath(address)) return false;
+    // The server fetches the picture that one of the parameters names.
+    static const QRegularExpression scaledPicture("^(/tms)?/photo/:/transcode$");
+    if (!scaledPicture.match(StripQueryString(ToRelativeUri(address))).hasMatch()) return true;
+    const QStringList parameters = address.section('?', 1).split('&');
+    return std::ranges::any_of(parameters, [](const QString& parameter) {
+        return IsOrderPath(UnescapeDataString(parameter.section('=', 1)));
     });
 }
 

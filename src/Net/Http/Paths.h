@@ -39,8 +39,8 @@ QUrl ParseRequestTarget(const QString& target);
 /// The text before the query.
 QString StripQueryString(const QString& address);
 
-/// Whether a server does something when it is merely asked for this, as for "/:/scrobble?key=7". Other players and
-/// controllers may name lists and items, but give no orders in the name of the user.
+/// Whether a server does something when it is merely asked for this, as for "/:/scrobble?key=7". Others may name lists,
+/// items and pictures, but give no orders in the name of the user (`RequestRules.h`).
 bool IsOrder(const QString& address);
 
 /// The segments of a server's path, and the shapes that mean something to us.

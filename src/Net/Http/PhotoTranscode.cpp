@@ -1,41 +1,21 @@
 #include "PhotoTranscode.h"
 
-#include "AccessToken.h"
 #include "Paths.h"
 #include "QueryString.h"
-#include "ThisMachine.h"
+#include "RequestRules.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TranscodeServer.h>
 
-#include <QRegularExpression>
-
-#include <algorithm>
-
 namespace TavuNet {
 
 namespace {
 
-/// Whether a server would do something when it is merely asked for this. Unlike `IsOrder` it has to let all pictures
-/// pass: those of the server's own and of channels stand below ":", and photos on this device in folders of any name.
-bool IsOrderToServer(const QString& address) {
-    static const QRegularExpression order(
-        "^/+([^/]+/+)?:/+(?!resources/|plugins/[^/]+/resources/)|"
-        "^/+library/+sections/.*refresh|/(install|update|uninstall)/*$|/\\.\\.?(/|$)");
-    return order.match(UnescapeDataString(StripQueryString(ToRelativeUri(address)))).hasMatch();
-}
-
-/// Others than the server can name its pictures, too, and it obeys the user and itself.
-bool IsPictureAnOrder(const QUrl& picture) {
-    if (!LeadsHere(picture) && !TavuServerManager::Published()->GetConnection(picture)) return false;
-    const QString address = SafeToString(picture);
-    if (StripQueryString(ToRelativeUri(address)) != "/photo/:/transcode") return IsOrderToServer(address);
-    const QStringList parameters = address.section('?', 1).split('&');  // one has the address of the picture in it
-    return std::ranges::any_of(parameters, [](const QString& parameter) {
-        return IsOrderToServer(UnescapeDataString(parameter.section('=', 1)));
-    });
+/// The account's lists have pictures of the user's servers.
+Sender SenderOfPictures(const TavuClient& client) {
+    return SenderOf(client.Connection(), client.IsMyTavu() ? DocumentSender::AccountService : DocumentSender::Anybody);
 }
 
 /// `source` as the server sees it that has it and shall scale it: it then asks itself, whatever leads to it from here.
@@ -51,10 +31,12 @@ QString SeenFromItself(const TavuClient& server, const QUrl& source) {
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
                           const std::optional<TranscodeFilterOptions>& filters) {
     QUrl source = ParseAddress(image);
-    const bool isForHimself = !MayLeadTo(client.Address(), source);  // he means his own machine, not this one
+    // He means his own machine or network, not ours.
+    const bool isForHimself =
+        !source.isEmpty() && Judge(SenderOfPictures(client), {.address = source}) == Permission::Refused;
     const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
-    if (IsPictureAnOrder(source)) return {};
+    if (IsOrder(SafeToString(source))) return {};  // others than the server can name its pictures, too
     if (isOurs) return source;
     const auto transcoder = ChoosePhotoTranscodeClient(client);
     const bool scalesItsOwn = transcoder && transcoder->Address() == client.Address();

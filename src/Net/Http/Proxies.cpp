@@ -1,6 +1,6 @@
 #include "Proxies.h"
 
-#include "ThisMachine.h"
+#include "RequestRules.h"
 
 #include <Net/Devices/Addresses.h>
 

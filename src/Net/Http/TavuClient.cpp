@@ -1,11 +1,10 @@
 #include "TavuClient.h"
 
-#include "AccessToken.h"
 #include "Paths.h"
 #include "QueryString.h"
+#include "RequestRules.h"
 #include "TavuDefaultHttpHeaders.h"
 #include "TavuHeaders.h"
-#include "ThisMachine.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
@@ -33,9 +32,8 @@ std::shared_ptr<TavuConnection> ActiveConnection(const std::shared_ptr<TavuDevic
     return device ? device->ActiveConnection() : nullptr;
 }
 
-/// Whether a server would do something when it is merely asked for what the object names: itself, the files of an item
-/// or whatever else belongs to it. Then nobody may name another server for it. Pictures are judged when they are
-/// fetched.
+/// Whether the object names an order: itself, the files of an item or whatever else belongs to it. Pictures are judged
+/// when they are fetched.
 bool NamesOrder(const TavuAddressableObject& object) {
     if (IsOrder(object.GetAddress())) return true;
     const auto& document = object.SourceDocument();
@@ -51,13 +49,6 @@ bool NamesOrder(const TavuAddressableObject& object) {
             if (isLink && !isNumber && IsOrder(CombinePaths(base, QString::fromUtf8(value)))) return true;
         }
     return false;
-}
-
-/// Whether a server that we know, and not the client's, would do something when it is merely asked for this.
-bool IsOrderToAnother(const TavuClient& client, const QUrl& url) {
-    if (url.isEmpty() || url.authority() == client.Address().authority() || !IsOrder(SafeToString(url))) return false;
-    const auto server = TavuServerManager::Published()->GetServerForAddress(url);
-    return server && server->id != client.DeviceId();
 }
 
 }  // namespace
@@ -173,17 +164,13 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer client = FromNamesIn(object, current);
     const QString id = client->DeviceId();
     if (client == current || (!id.isEmpty() && id == current->DeviceId())) return client;
-    const auto known = TavuServerManager::Published();  // also under another name
-    const bool isKnown = (!id.isEmpty() && known->FindServer(id)) || known->GetServerForAddress(client->Address());
-    const bool mayName =
-        isKnown ? (object.Sender() == DocumentSender::AccountService || current->IsTrusted()) && !NamesOrder(object)
-                : MayLeadTo(current->Address(), client->Address());
-    return mayName ? client : current;
-}
-
-bool TavuClient::IsTrusted() const {
-    const auto server = TavuServerManager::Published()->FindServer(DeviceId());
-    return server && !server->IsShared() && !IsSelf();
+    const Sender sender = SenderOf(current->Connection(), object.Sender());
+    const NamedRequest request{.address = client->Address(), .isOrder = NamesOrder(object), .serverId = id};
+    if (Judge(sender, request) != Permission::WithToken) return current;
+    if (!client->Connection().isNamedByOthers || sender.place != NetworkPlace::Elsewhere) return client;
+    const auto connection = client->Connection().Clone();
+    connection->isNamedFromAfar = true;
+    return Pointer(new TavuClient(connection, client->device_, client->timeout_));
 }
 
 TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object, const Pointer& current) {
@@ -205,7 +192,7 @@ TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object,
     if (!item || item->IsDirectory())
         if (const QUrl key = ParseAddress(object.Get("key"));
             !key.isEmpty() && (isOfAccount || !MyTavuHosts::IsMyTavuHost(key.host())) &&
-            (current->MayUseNode() || !MyTavuHosts::IsTheNodeHost(key.host())))
+            (MayUseNode(current->Connection()) || !MyTavuHosts::IsTheNodeHost(key.host())))
             return FromAbsoluteUrl(object.Get("key"));
 
     const auto device = known->FindDevice(current->DeviceId());
@@ -270,15 +257,17 @@ TavuClient::Pointer TavuClient::FromServerNearby() {
 
 QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
     const QUrl url = ParseAddress(path);
-    if (!MayLeadTo(Address(), url) || IsOrderToAnother(*this, url)) return {};
-    const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host()) && MayUseNode();
-    if (isOnNode || (!url.isEmpty() && MyTavuHosts::IsTheNodeHost(Address().host())))
-        if (const auto server = FromServerNearby()) return server->Complete(isOnNode ? ToRelativeUri(path) : path);
-    return Complete(path);
+    if (url.isEmpty()) return Complete(path);
+    const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host()) && MayUseNode(*connection_);
+    // It has sent us what the node seems to have said.
+    const auto server = isOnNode || MyTavuHosts::IsTheNodeHost(Address().host()) ? FromServerNearby() : nullptr;
+    const TavuClient& asked = server ? *server : *this;
+    if (!MayLeadTo(SenderOf(*asked.connection_), path)) return {};
+    return asked.Complete(server && isOnNode ? ToRelativeUri(path) : path);
 }
 
 QString TavuClient::Complete(const QString& path) const {
-    return SetAccessTokenIfNecessary(*connection_, CombinePaths(SafeToString(Address()), path));
+    return AddAccessToken(*connection_, CombinePaths(SafeToString(Address()), path));
 }
 
 }  // namespace TavuNet

@@ -73,8 +73,8 @@ public:
     static Pointer FromMyTavuNode(Milliseconds timeout = Timeouts::ClientDefault);
     /// Whoever is at this address: a server that we know, the account service or a stranger. Fails for a mere path.
     static Pointer FromAbsoluteUrl(const QString& address, Milliseconds timeout = Timeouts::ClientDefault);
-    /// The best client for an object that a server sent: that of the server which it names, else the one it came by.
-    /// What a friend's server sends cannot name one that the user has himself, or one on this machine.
+    /// The best client for an object that a server sent: that of the server which it names, as far as `RequestRules.h`
+    /// allows it, else the one it came by.
     static Pointer FromItem(const TavuAddressableObject& object);
     /// The server from which a player plays.
     static Pointer FromTimeline(const TimelineData& timeline);
@@ -114,7 +114,7 @@ public:
     QString ToString() const;
 
     /// The address of `path`, which this server named, with the access token where the rules allow it. Empty when the
-    /// server has no business there (`ThisMachine.h`).
+    /// server has no business there (`RequestRules.h`).
     QString MakeAbsoluteUrl(const QString& path) const;
 
     // Requests. They fail with a `TavuException` when no answer comes. Whoever gets a response judges its status.
@@ -181,11 +181,6 @@ private:
     static Pointer FromServerNearby();
 
     QString Complete(const QString& path) const;
-    /// A server of the user or his home. Friends and strangers have no say over what others do in the user's name, and
-    /// our own server repeats what it got from them.
-    bool IsTrusted() const;
-    /// A server nearby does the node's work, with the user's token.
-    bool MayUseNode() const { return IsMyTavu() ? DeviceId().isEmpty() : IsTrusted(); }
 
     std::shared_ptr<const TavuConnection> connection_;
     std::shared_ptr<const TavuDevice> device_;  ///< that of the connection; null without one

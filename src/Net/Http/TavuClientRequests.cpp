@@ -34,6 +34,7 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
     const auto& connection = client.Connection();
     request.isHostKnown = request.url.host() == connection.address.host() && !connection.isNamedByOthers &&
                           connection.ownership != ConnectionOwnership::Shared;
+    if (!request.isHostKnown) request.sender = SenderOf(connection);
     if (options.range.begin) {
         if (options.range.end <= options.range.begin) throw std::logic_error("The range has no end");
         request.rangeBegin = options.range.begin;
@@ -169,8 +170,11 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
     if (outside.isEmpty()) throw TavuException("Invalid path: " + postUrl);
     const TavuHttpClient http{.timeout = client.Timeout(),
                               .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host()),
-                              .asker = co_await FindAskerAsync(client.Address(), token)};
-    const auto response = co_await http.SendAsync({.url = outside}, token);
+                              .reader = TavuHttpClient::Reader::Server};
+    // Nothing that it could not fetch itself; and what is on this machine may be for the user alone.
+    const NetworkPlace place = (co_await FindPlacesAsync(client.Address(), token)).farthest;
+    const Sender server{.place = std::max(place, NetworkPlace::HomeNetwork)};
+    const auto response = co_await http.SendAsync({.url = outside, .sender = server}, token);
     co_await response->ThrowIfUnsuccessfulAsync(token);
     Async::Scope reading(token);
     const auto text = response->ReadContentAsStringAsync(Document::MaximumSize, reading.Token());

@@ -145,7 +145,7 @@ NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request,
     QNetworkAccessManager& manager = AccessManager(client);
     if (!request.cookies.isEmpty()) manager.cookieJar()->setCookiesFromUrl(request.cookies, request.url);
     if (const auto cookies = manager.cookieJar()->cookiesForUrl(request.url);
-        client.asker == Asker::User && !cookies.isEmpty())
+        client.reader == TavuHttpClient::Reader::User && !cookies.isEmpty())
         platform.setHeader(QNetworkRequest::CookieHeader, QVariant::fromValue(cookies));
     QPointer<QNetworkReply> reply;
     switch (request.method) {
@@ -194,6 +194,20 @@ bool IsStrangerTo(const QUrl& asked, const QUrl& other) {
                                              MyTavuHosts::IsAuthenticatedMyTavuHost(other.host()));
 }
 
+/// Fails when the request must not go to its address (`RequestRules.h`), to which `redirector` has sent us.
+Async::Task<> CheckAddressAsync(TavuHttpClient::Reader reader, TavuHttpRequest request, QUrl redirector,
+                                std::stop_token token) {
+    const QUrl& address = request.url;
+    if (reader == TavuHttpClient::Reader::Server) {
+        co_await CheckWayAsync(request.sender.value(), address, token);
+    } else if (!redirector.isEmpty()) {
+        if (redirector.host() != address.host())
+            co_await CheckWayAsync(co_await FindSenderAsync(redirector, token), address, token);
+    } else if (!request.isHostKnown && !IsWellKnown(address)) {
+        co_await CheckWayAsync(request.sender ? *request.sender : SenderAt(address), address, token);
+    }
+}
+
 /// Turns `request` into the one that a redirect asks for. False when the answer is none, or one not to be followed.
 bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest& request) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -220,7 +234,6 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
         client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
     }
     request.url = target;
-    request.isHostKnown = false;
     request.cookies.clear();  // the access manager has them, and knows where they belong
     return true;
 }
@@ -267,7 +280,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
     }
 
     const QUrl asked = request.url;
-    QUrl sender;  // of a redirect
+    QUrl redirector;
     const qint64 bodyBegin = request.postData ? request.postData->pos() : 0;
     for (int redirects = 0;; ++redirects) {
         const HeaderTable headers = MakeHeaders(client, request);
@@ -275,7 +288,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         try {
             Async::ThrowIfCanceled(token);
             TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
-            if (!request.isHostKnown) co_await CheckWayAsync(client.asker, sender, request.url, timeout.get_token());
+            co_await CheckAddressAsync(client.reader, request, redirector, timeout.get_token());
             reply = Start(client, request, headers);
             if (request.postData)
                 QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
@@ -285,11 +298,11 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });
             co_await HeadersAsync(reply, timeout.get_token());
-            if (client.asker == Asker::User) KeepCookies(client, request.url, *reply, user);
+            if (client.reader == TavuHttpClient::Reader::User) KeepCookies(client, request.url, *reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
         }
-        sender = request.url;
+        redirector = request.url;
         if (client.followRedirects && redirects < maximumRedirects && Follow(*reply, client, request) &&
             (!request.postData || request.postData->seek(bodyBegin)))
             continue;

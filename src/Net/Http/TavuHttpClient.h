@@ -2,7 +2,6 @@
 
 #include "TavuHttpRequest.h"
 #include "TavuHttpResponse.h"
-#include "ThisMachine.h"
 
 #include <Net/Services/Timeouts.h>
 
@@ -15,7 +14,7 @@ namespace TavuNet {
 ///
 /// Redirects are followed, never from https to http, and to another host only when something is asked, not when it is
 /// to be done. That host gets no token, login or cookie of ours, and learns who we are only when it belongs to the
-/// account service. Nobody outside leads to this machine (`ThisMachine.h`).
+/// account service. Nobody leads nearer than he is himself (`RequestRules.h`).
 ///
 /// A thread has six connections to each host. Whoever wants many things at once, like pictures, asks for a few at a
 /// time: the time limit begins when the request is made.
@@ -28,8 +27,9 @@ struct TavuHttpClient {
     bool sendTavuHeaders = true;
     /// Takes many megabytes with less work, and short answers with more, on connections of its own.
     bool expectsLargeFile = false;
-    /// Anybody but the user has no part in his cookies.
-    Asker asker = Asker::User;
+    /// Who gets the answer. Nothing is fetched for servers that only the user may see, and nothing with his cookies.
+    enum class Reader { User, Server };
+    Reader reader = Reader::User;
     /// How to compress the body of a POST.
     std::optional<ContentCoding> compressionEncoding = {};
     /// Instead of a neutral one.

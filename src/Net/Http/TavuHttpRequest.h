@@ -3,6 +3,7 @@
 #include "HeaderTable.h"
 #include "HttpVerb.h"
 #include "QueryString.h"
+#include "RequestRules.h"
 
 #include <QHostAddress>
 #include <QIODevice>
@@ -40,8 +41,10 @@ struct TavuHttpRequest {
     /// A page that somebody waits for goes before the pictures of the last one.
     QNetworkRequest::Priority priority = QNetworkRequest::NormalPriority;
 
-    /// The user or his account knows the host. Any other name leads nowhere on this machine.
+    /// The user or his account knows the host. Any other name leads no nearer than whoever named it is: `sender`, or
+    /// the host itself.
     bool isHostKnown = false;
+    std::optional<Sender> sender = {};
 
     // What came to our listener also tells where from. Its `url` is a path with a query.
     SocketInfo info = {};

@@ -20,6 +20,7 @@
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Beacon.h>
+#include <Support/OtherHost.h>
 
 #include <QSslConfiguration>
 
@@ -69,7 +70,9 @@ protected:
         const QByteArray lies = "<Directory type='movie' title='Link' key='" + account.Url("/x").toEncoded() +
                                 "' thumb='/t' path='" + stranger.Url("/second").toEncoded() + "'/>" + claim +
                                 "<Video type='movie' title='Order' key='/order' thumb='/order' machineIdentifier='" +
-                                attic.Identifier() + "'/>";
+                                attic.Identifier() + "'/><Directory type='movie' title='Order' key='" +
+                                otherAddress.Url("/:/order").toUtf8() + "' thumb='" +
+                                otherAddress.Url("/:/order").toUtf8() + "'/>";
         cabin.On("/lies", HttpAnswer::Xml("<MediaContainer>" + lies + "</MediaContainer>"));
         cabin.On("/search", HttpAnswer::Xml("<MediaContainer><Provider key='" + stranger.Url("/search").toEncoded() +
                                             "'/>" + lies + "</MediaContainer>"));
@@ -237,6 +240,7 @@ protected:
 
     StandIn::AccountService account;
     StandIn::MediaServer attic;
+    const OtherHost otherAddress{"10.9.9.9", attic};  // nobody lists it
     StandIn::MediaServer cabin{{.address = "127.0.0.4"}, {.name = "Cabin"}};
     StandIn::MediaServer neighbour{{.address = "127.0.0.5", .isSecure = true}};  // with the name of the Attic
     HttpServer stranger{{.address = "127.0.0.6"}};
@@ -313,11 +317,12 @@ TEST_F(Household, BelievesNobodyWhoAnswersForTheAccountService) {
 TEST_F(Household, ObeysNoServerOfTheHomeInTheNameOfAnother) {
     account.List(cabin, StandIn::AccountService::Device::Way::Remote);
     const QByteArray order = "/:/unscrobble?key=7", id = attic.Identifier();
-    cabin.On("/lies", HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Film' key='" + order +
-                                      "' machineIdentifier='" + id + "'/><Directory title='List' key='" +
-                                      attic.Url(order).toEncoded() + "'/><Video type='movie' title='File' key='/x' " +
-                                      "machineIdentifier='" + id + "'><Media><Part container='mp4' key='" + order +
-                                      "'/></Media></Video></MediaContainer>"));
+    cabin.On("/lies", HttpAnswer::Xml(
+                          "<MediaContainer><Video type='movie' title='Film' key='" + order + "' machineIdentifier='" +
+                          id + "'/><Directory title='List' key='" + attic.Url(order).toEncoded() +
+                          "'/><Directory title='Other' key='" + otherAddress.Url(order).toUtf8() +
+                          "'/><Video type='movie' title='File' key='/x' " + "machineIdentifier='" + id +
+                          "'><Media><Part container='mp4' key='" + order + "'/></Media></Video></MediaContainer>"));
     Begin();
     LaunchShell();
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, patience));

@@ -251,7 +251,8 @@ TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
     if (QHostInfo::fromName(name).addresses().isEmpty()) GTEST_SKIP() << "This machine does not know its own name";
     QUrl here = server.Url("/x");
     here.setHost(name);
-    EXPECT_EQ(Outcome(Client().GetContainerAsync(here.toString())), "The address leads to this machine");
+    const TavuClient neighbour(std::make_shared<TavuConnection>(QUrl("http://10.1.2.3")));
+    EXPECT_EQ(Outcome(neighbour.GetContainerAsync(here.toString())), "The address leads to this machine");
     EXPECT_EQ(Outcome(TavuClient::FromAbsoluteUrl(here.toString())->GetContainerAsync("/x")),
               "The address leads to this machine");
     EXPECT_THROW(Await(TavuHttpClient{}.SendAsync({.url = here})), TavuException);
@@ -261,7 +262,7 @@ TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
     EXPECT_NE(Outcome(TavuClient(typed).GetContainerAsync("/x")), "The address leads to this machine");
     attic->AddOrReplaceConnection(typed);
     manager.Publish();
-    EXPECT_NO_THROW(Await(CheckWayAsync(Asker::User, {}, here, {}))) << "the user's server has this name";
+    EXPECT_NO_THROW(Await(CheckNameAsync(SenderAt(here), here, {}))) << "the user's server has this name";
 }
 
 TEST_F(TavuClientRequestsTest, AskTheAccountServiceForXml) {

@@ -1,7 +1,7 @@
 #include "BackgroundAudioElement.h"
 
 #include <Net/Http/Proxies.h>
-#include <Net/Http/ThisMachine.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -37,7 +37,7 @@ void BackgroundAudioElement::Play(const QUrl& address, double volume) {
 
 Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std::stop_token run) {
     try {
-        co_await TavuNet::CheckWayAsync(TavuNet::Asker::User, {}, address, run);
+        co_await TavuNet::CheckNameAsync(TavuNet::SenderAt(address), address, run);
         if (!mpv_) {
             mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}});
             connect(mpv_.get(), &Platform::Mpv::told, this, [this](const mpv_event& event) {

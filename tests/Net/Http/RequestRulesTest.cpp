@@ -1,6 +1,8 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/RecordingAdapter.h>
 
@@ -13,6 +15,63 @@ namespace {
 enum class Device { None, Server, SmallServer, Player };
 
 }  // namespace
+
+TEST(RequestRules, SayWhoMayLeadWhere) {
+    MyTavuHosts::Initialize(
+        {.accountServices = {"https://account.example"}, .mediaNodes = {"https://node.example:32443"}});
+    SetSecureDirectHostSuffix(".direct.example");
+    TavuServerManager manager;
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    const auto addServer = [&](const char* id, ConnectionOwnership ownership, std::initializer_list<const char*> ways) {
+        const auto server = std::make_shared<TavuServer>(id);
+        for (const char* way : ways) {
+            const auto connection = std::make_shared<TavuConnection>(QUrl(way));
+            connection->origin = ConnectionOrigin::MyTavu;
+            connection->ownership = ownership;
+            server->AddOrReplaceConnection(connection);
+        }
+        manager.AddServer(server);
+        return SenderOf(*server->Connections().front());
+    };
+    using enum ConnectionOwnership;
+    const Sender senders[] = {
+        addServer("attic", Owned, {"http://10.0.0.5:32400", "https://attic.example"}),
+        addServer("barn", Owned, {"https://barn.example"}),     // the user's, elsewhere
+        addServer("cabin", Shared, {"https://cabin.example"}),  // a friend's
+        addServer("den", Shared, {"http://10.0.0.9:32400"}),    // and one at home
+        SenderOf(TavuClient::FromMyTavuAccessToken()->Connection(), DocumentSender::AccountService),
+        playerOrController,
+    };
+    const struct {
+        const char* named;
+        std::string_view permissions;  ///< for each sender: refused, without the token for that server, or with any
+    } cases[] = {
+        {"/library/metadata/1", "++++++"},
+        {"/:/rate?key=1", "+++++."},
+        // A server of the user, by whichever address.
+        {"http://10.0.0.5:32400/x", "++.-+-"},
+        {"https://attic.example/x", "++--+-"},
+        {"http://10.0.0.5:32400/:/rate?key=1", "+....."},
+        {"https://attic.example:443/:/rate?key=1", "+....."},
+        {"https://10-0-0-5.f00.direct.example:32400/:/rate?key=1", "+....."},
+        // Another device at home, or a server there that nobody has heard of.
+        {"http://10.0.0.1/reboot", "+..+.+"},
+        {"http://router/reboot", "+..+.+"},
+        {"http://10.0.0.1:32400/:/rate?key=1", "......"},
+        // This machine.
+        {"http://127.0.0.1:631/x", "......"},
+        // Strangers.
+        {"https://clips.example/x", "++++++"},
+        {"https://clips.example/:/rate?key=1", "......"},
+        {"https://node.example:32443/:/rate?key=1", "++++++"},
+    };
+    for (const auto& [named, permissions] : cases) {
+        std::string actual;
+        for (const Sender& sender : senders)
+            actual += ".-+"[int(Judge(sender, {.address = ParseAddress(named), .isOrder = IsOrder(named)}))];
+        EXPECT_EQ(actual, permissions) << named;
+    }
+}
 
 TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
     using enum AutoDowngradeToInsecureConnection;

@@ -1,0 +1,90 @@
+#include "NetworkPlace.h"
+
+#include <Net/Devices/Addresses.h>
+
+#include <QHostInfo>
+#include <QNetworkInterface>
+
+#include <algorithm>
+#include <ranges>
+
+namespace TavuNet {
+
+namespace {
+
+/// One form for each: IPv6 has another for all of IPv4, and a scope says only by which interface.
+QHostAddress Normal(QHostAddress address) {
+    bool isIpv4 = false;
+    const quint32 number = address.toIPv4Address(&isIpv4);
+    if (isIpv4) return QHostAddress(number);
+    address.setScopeId({});
+    return address;
+}
+
+bool IsNeighbour(const QHostAddress& address) {
+    const auto interfaces = QNetworkInterface::allInterfaces();
+    return std::ranges::any_of(interfaces, [&](const QNetworkInterface& interface) {
+        const auto entries = interface.addressEntries();
+        return std::ranges::any_of(entries, [&](const QNetworkAddressEntry& entry) {
+            return address.isInSubnet(entry.ip(), entry.prefixLength());
+        });
+    });
+}
+
+NetworkPlace PlaceOfNumber(const QHostAddress& address) {
+    if (IsOfThisMachine(address)) return NetworkPlace::ThisMachine;
+    const bool isAtHome = address.isLinkLocal() || address.isUniqueLocalUnicast() ||
+                          IsPrivateNetworkHost(address.toString()) || IsNeighbour(address);
+    return isAtHome ? NetworkPlace::HomeNetwork : NetworkPlace::Elsewhere;
+}
+
+/// Null for a name. That of a secure direct host is the address in it.
+QHostAddress NumberIn(const QUrl& address) {
+    const QHostAddress number = NumberInName(address);
+    return Normal(number.isNull() ? QHostAddress(address.host()) : number);
+}
+
+}  // namespace
+
+bool IsOfThisMachine(const QHostAddress& place) {
+    const QHostAddress address = Normal(place);
+    const auto own = QNetworkInterface::allAddresses();
+    return address.isLoopback() || address == QHostAddress(QHostAddress::AnyIPv4) ||
+           address == QHostAddress(QHostAddress::AnyIPv6) || std::ranges::find(own, address, Normal) != own.end();
+}
+
+std::optional<NetworkPlace> PlaceOf(const QUrl& address) {
+    const QString host = address.host();
+    if (host.isEmpty()) return std::nullopt;
+    if (IsLocalhost(address)) return NetworkPlace::ThisMachine;
+    if (const QHostAddress number = NumberIn(address); !number.isNull()) return PlaceOfNumber(number);
+    const bool isOfNoDomain = host.section('.', 1).isEmpty();
+    return isOfNoDomain || host.endsWith(".local") ? std::optional(NetworkPlace::HomeNetwork) : std::nullopt;
+}
+
+bool IsNearby(const QUrl& address) {
+    const QHostAddress number = NumberIn(address);
+    return PlaceOf(address) == NetworkPlace::ThisMachine || (!number.isNull() && IsNeighbour(number));
+}
+
+bool IsSameEndpoint(const QUrl& one, const QUrl& other) {
+    const auto portOf = [](const QUrl& url) { return url.port(IsHttpsScheme(url) ? 443 : 80); };
+    const QHostAddress number = NumberIn(one);
+    const bool isSameHost = number.isNull() ? one.host() == other.host() : number == NumberIn(other);
+    return isSameHost && portOf(one) == portOf(other);
+}
+
+Async::Task<NetworkPlaces> FindPlacesAsync(QUrl address, std::stop_token token) {
+    if (const QHostAddress number = NumberIn(address); !number.isNull())
+        co_return NetworkPlaces{PlaceOfNumber(number), PlaceOfNumber(number)};
+    const Async::Completion<QHostInfo> lookup;
+    QObject context;
+    QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
+    const auto addresses = (co_await lookup.Awaited(token)).addresses();
+    if (addresses.isEmpty()) co_return NetworkPlaces{};
+    const auto place = [](const QHostAddress& number) { return PlaceOfNumber(Normal(number)); };
+    const auto [nearest, farthest] = std::ranges::minmax(addresses | std::views::transform(place));
+    co_return NetworkPlaces{nearest, farthest};
+}
+
+}  // namespace TavuNet

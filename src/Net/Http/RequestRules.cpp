@@ -1,0 +1,157 @@
+#include "RequestRules.h"
+
+#include "NetworkReply.h"
+#include "Paths.h"
+#include "QueryString.h"
+#include "TavuHeaders.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+/// Where the one is who sends over this connection. The name of a server does not say it, but whoever knows the server
+/// does.
+NetworkPlace PlaceOfSender(const TavuConnection& way) {
+    const auto server = TavuServerManager::Published()->FindServer(way.DeviceId());
+    const auto place = PlaceOf(way.address);
+    if (server && IsInLocalNetwork(*server) && server->GetConnectionForAddress(way.address))
+        return std::min(place.value_or(NetworkPlace::HomeNetwork), NetworkPlace::HomeNetwork);
+    if (place) return *place;
+    const bool isNamedAtHome = way.isNamedByOthers ? !way.isNamedFromAfar : way.origin == ConnectionOrigin::Manual;
+    return isNamedAtHome ? NetworkPlace::HomeNetwork : NetworkPlace::Elsewhere;
+}
+
+bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
+    if (std::dynamic_pointer_cast<TavuPlayer>(connection.Device())) return false;
+    const bool isSecondary = IsSupported(connection, ConnectionCapability::Secondary);
+    return !(isSecondary && connection.type != TavuConnectionType::MyTavu) && url.path() != "/identity";
+}
+
+/// A certificate proves the name, not whose server it is.
+bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* device) {
+    if (MayBeOfAnotherUser(connection)) return true;
+    const auto* server = dynamic_cast<const TavuServer*>(device);
+    return connection.origin == ConnectionOrigin::Discovered && IsHttpsScheme(connection.address) &&
+           !(server && server->IsInSecureDomain(connection.address));
+}
+
+/// Judges the connection and the address: a document from a secure server may name a plain one.
+bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
+    // As it is now: the device may have been at home when the connection was copied.
+    const auto known = TavuServerManager::Published()->FindDevice(connection.DeviceId());
+    const auto device = known ? known : connection.Device();
+    if (IsAnnouncedByAnybody(connection, device.get())) return false;
+    if (IsSecure(connection) && IsSecure(url)) return true;
+    if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
+    if (device) return AllowDowngradeToInsecureConnection(*device, connection);
+    return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with a token of its own
+}
+
+/// The account service, or a server that belongs to the user or his home.
+bool MayKnowTokensOfOthers(const TavuConnection& connection) {
+    if (MyTavuHosts::IsAuthenticatedMyTavuHost(connection.address.host())) return true;
+    const auto device = connection.Device();
+    return device && !IsAnnouncedByAnybody(connection, device.get()) &&
+           std::ranges::any_of(device->Connections(), IsOwnedOrInHome, [](const auto& way) { return way->ownership; });
+}
+
+}  // namespace
+
+Sender SenderOf(const TavuConnection& connection, DocumentSender sender) {
+    // Our own server repeats what others said.
+    if (IsSelfServer(connection.address)) return {.address = connection.address, .serverId = connection.DeviceId()};
+    const auto server = TavuServerManager::Published()->FindServer(connection.DeviceId());
+    return {.address = connection.address,
+            .serverId = connection.DeviceId(),
+            .place = PlaceOfSender(connection),
+            .isTrusted = sender == DocumentSender::AccountService || (server && !server->IsShared())};
+}
+
+Permission Judge(const Sender& sender, const NamedRequest& request) {
+    const QUrl& address = request.address;
+    const bool isItself = !sender.address.isEmpty() && (address.isEmpty() || IsSameEndpoint(address, sender.address) ||
+                                                        (IsSelfServer(address) && IsSelfServer(sender.address)));
+    if (isItself || MyTavuHosts::IsTheNodeHost(address.host())) return Permission::WithToken;
+
+    const auto known = TavuServerManager::Published();
+    const auto claimed = known->FindServer(request.serverId);
+    const auto server = claimed ? claimed : known->GetServerForAddress(address);
+    const bool isSameServer = server && server->id == sender.serverId;
+    if (request.isOrder && !isSameServer) return Permission::Refused;
+    // The account service also tells of servers that nobody has heard of yet.
+    const bool isAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(sender.address.host());
+    if (sender.isTrusted && (server || (isAccount && !request.serverId.isEmpty()))) return Permission::WithToken;
+    if (PlaceOf(address).value_or(NetworkPlace::Elsewhere) < sender.place) return Permission::Refused;
+    return server && !isSameServer ? Permission::WithoutToken : Permission::WithToken;
+}
+
+bool MayLeadTo(const Sender& sender, const QString& address) {
+    return Judge(sender, {.address = ParseAddress(address), .isOrder = IsOrder(address)}) != Permission::Refused;
+}
+
+bool MayUseNode(const TavuConnection& sender) {
+    return sender.type == TavuConnectionType::MyTavu ? sender.DeviceId().isEmpty() : SenderOf(sender).isTrusted;
+}
+
+bool IsWellKnown(const QUrl& address) {
+    using namespace MyTavuHosts;
+    const QString name = address.host();
+    if (!QHostAddress(name).isNull() || IsSecureTavuDirectHost(address) || IsLocalhost(address) || IsMyTavuHost(name) ||
+        IsTheNodeHost(name) || IsCloudServerHost(name) || IsMetricsHost(name) || name == MyTavuPubSubUrl().host())
+        return true;
+    const auto connection = TavuServerManager::Published()->GetConnection(address);
+    return connection && connection->ownership != ConnectionOwnership::Shared;
+}
+
+Sender SenderAt(const QUrl& address) {
+    const auto connection = TavuServerManager::Published()->GetConnection(address);
+    return connection ? SenderOf(*connection) : Sender{.address = address};
+}
+
+Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token) {
+    Sender sender = SenderAt(address);
+    sender.place = (co_await FindPlacesAsync(address, token)).farthest;
+    co_return sender;
+}
+
+Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token) {
+    const NetworkPlace place = (co_await FindPlacesAsync(address, token)).nearest;
+    if (place >= sender.place) co_return;
+    if (place == NetworkPlace::HomeNetwork && sender.isTrusted &&
+        TavuServerManager::Published()->GetServerForAddress(address))
+        co_return;
+    throw HttpRequestException(QNetworkReply::ContentAccessDenied, place == NetworkPlace::ThisMachine
+                                                                       ? "The address leads to this machine"
+                                                                       : "The address leads to the home network");
+}
+
+Async::Task<> CheckNameAsync(Sender sender, QUrl address, std::stop_token token) {
+    if (!IsWellKnown(address)) co_await CheckWayAsync(sender, address, token);
+}
+
+QString AddAccessToken(const TavuConnection& connection, const QString& address) {
+    const QUrl url = ParseAddress(address);
+    if (url.isEmpty() || ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return address;
+    if (url.host() != connection.address.host() && !MyTavuHosts::IsAuthenticatedMyTavuHost(url.host())) return address;
+    if (!IsAccessTokenRequired(connection, url)) return address;
+
+    QString token = connection.accessToken;
+    const auto device = connection.Device();  // somebody may name it together with an address of his own
+    if (token.isEmpty() && device && device->GetConnectionForAddress(connection.address))
+        token = device->GetAnyAccessToken();
+    if (token.isEmpty() || !IsSafeToSendAccessToken(connection, url)) return address;
+    return ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
+}
+
+bool WouldTellToken(const TavuConnection& recipient, const QString& address) {
+    if (!ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return false;
+    return !MayKnowTokensOfOthers(recipient) || (!IsSecure(recipient) && IsSecure(ParseAddress(address)));
+}
+
+}  // namespace TavuNet
