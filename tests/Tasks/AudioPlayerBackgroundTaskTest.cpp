@@ -3,7 +3,6 @@
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Storage/FileStorage.h>
-#include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/DisplayTexts.h>
@@ -30,8 +29,13 @@ using namespace TavuNet;
 
 namespace {
 
+using namespace AudioRequest;
 using State = AudioPlayerStatus::State;
+using Failure = AudioNews::Failure::Kind;
 using Related = PlayQueueClient::Related;
+
+/// As players of every version understand it: it must never change.
+constexpr std::string_view orderToEnd("\0\0\0\x0a\2\5\0\0\0\0\0\0\0\0", 14);
 
 /// The audio process and the window, talking over their socket.
 struct AudioPlayerBackgroundTaskTest : testing::Test {
@@ -46,9 +50,7 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
         Await(connection->TestConnectionAsync(TestForce::Always, {}));
         process.serverManager->Publish();
         QObject::connect(window.get(), &AudioPlayerBackgroundTaskCommunicator::messageReceived, &context,
-                         [this](const QString& key, const std::optional<QString>& value) {
-                             news.emplace_back(key, value.value_or(QString()));
-                         });
+                         [this](const AudioNews::Any& each) { news.push_back(each); });
         EXPECT_TRUE(Eventually([&] { return Await(window->EnsureBackgroundMediaPlayerIsSetupAsync()); }));
     }
     ~AudioPlayerBackgroundTaskTest() override {
@@ -80,21 +82,28 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
                 .playQueueId = queue.Get<int>("playQueueID"),
                 .knownEntries = ToEntries(queue.Children())};
     }
-    bool Send(const char* key, const TavuAudioPlayerAgentPlaylistDefinition& definition) {
-        return Await(window->TrySendMessageAsync(key, QString::fromUtf8(XmlSerialization::ToXml(definition))));
+    template <class Request>
+    bool Send(const TavuAudioPlayerAgentPlaylistDefinition& definition) {
+        return Await(window->TrySendMessageAsync(Request{definition}));
+    }
+    template <class News>
+    std::vector<News> Told() const {
+        std::vector<News> found;
+        for (const auto& each : news)
+            if (const auto* match = std::get_if<News>(&each)) found.push_back(*match);
+        return found;
     }
     /// The process told this track last, and plays it.
     bool Plays(const TavuItem& track, State state = State::Playing) {
         return Eventually([&] {
-            const auto told = std::ranges::find(news.rbegin(), news.rend(), "CurrentTrack", &News::first);
-            return told != news.rend() && told->second.contains(GetAudioTag(track)) &&
-                   window->Player().State() == state;
+            const auto told = Told<AudioNews::CurrentTrack>();
+            return !told.empty() && told.back().tag == GetAudioTag(track) && window->Player().State() == state;
         });
     }
 
-    bool WasTold(const char* key) const { return std::ranges::count(news, key, &News::first) == 1; }
-
-    using News = std::pair<QString, QString>;
+    bool WasTold(Failure failure) const {
+        return std::ranges::count(Told<AudioNews::Failure>(), failure, &AudioNews::Failure::kind) == 1;
+    }
 
     Process process{ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer};
     StandIn::MediaServer server;
@@ -105,7 +114,7 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
     std::shared_ptr<AudioPlayerBackgroundTaskCommunicator> window =
         Async::Make<AudioPlayerBackgroundTaskCommunicator>(Async::Make<BackgroundMediaPlayer>(""));
     QObject context;
-    std::vector<News> news;
+    std::vector<AudioNews::Any> news;
 };
 
 TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
@@ -114,17 +123,17 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
     auto definition = Define(*queue, 1);
     definition.playProgress = 20s;
     EXPECT_FALSE(window->IsPlaylistWrittenToBackgroundTask());
-    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
     EXPECT_TRUE(window->IsPlaylistWrittenToBackgroundTask());
     ASSERT_TRUE(Plays(*tracks[1]));
     EXPECT_GE(window->Player().Position(), 20s);
     EXPECT_EQ(process.preferences->MusicPlayQueueSelectedItemId(), tracks[1]->Get<int>("playQueueItemID"));
 
-    const auto skip = [&](const char* key) { static_cast<void>(window->TrySendMessageAsync(key, "")); };
-    skip("SkipNext");
-    skip("SkipNext");
+    const auto skip = [&](const AudioRequest::Any& way) { static_cast<void>(window->TrySendMessageAsync(way)); };
+    skip(SkipNext{});
+    skip(SkipNext{});
     EXPECT_TRUE(Plays(*tracks[3])) << "both count";
-    skip("SkipPrevious");
+    skip(SkipPrevious{});
     EXPECT_TRUE(Plays(*tracks[2]));
 
     window->Player().Pause();
@@ -135,7 +144,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
     EXPECT_TRUE(Plays(*tracks[3])) << "the next one follows by itself";
 
     const auto other = MakeQueue("Low Tide Letters");
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*other, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*other, 0)));
     EXPECT_TRUE(Plays(*other->Children()[0])) << "another list takes the place of the first";
 }
 
@@ -165,7 +174,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted
     process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
     process.preferences->MusicPlayQueueKnownEntries.Reset();
     server.ClearLog();
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*tracks[0]));
     ASSERT_TRUE(Eventually([&] { return !process.preferences->MusicPlayQueueKnownEntries().isEmpty(); }))
         << "it has looked for the copies around that song, too";
@@ -176,7 +185,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted
 
     QDir(process.syncStorage->BaseFolder()).removeRecursively();
     for (std::size_t track : {1, 2}) Await(client->DeleteAsync(tracks[track]->Address()));
-    static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
+    static_cast<void>(window->TrySendMessageAsync(SkipNext{}));
     EXPECT_TRUE(Plays(*tracks[3])) << "the server has it, but not those before";
     EXPECT_FALSE(server.Log(file(3).toUtf8()).empty());
     EXPECT_TRUE(Eventually([&] {
@@ -194,20 +203,20 @@ TEST_F(AudioPlayerBackgroundTaskTest, OpensTheNextTrackEarlyAndStillChangesItsMi
     };
     auto definition = Define(*queue, 0);
     definition.playProgress = tracks[0]->Duration() - 8s;
-    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
     ASSERT_TRUE(Plays(*tracks[0]));
     EXPECT_TRUE(Eventually([&] { return !server.Log(address(1)).empty(); }));
     EXPECT_TRUE(Plays(*tracks[0])) << "and goes on with the present one until then";
 
     definition.flags = PlaylistFlag::RepeatOne;
-    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
     server.ClearLog();
     window->Player().SetPosition(tracks[0]->Duration() - 1s);
     EXPECT_TRUE(Eventually([&] { return window->Player().Position() < 5s; }));
     EXPECT_TRUE(Plays(*tracks[0])) << "the track repeats";
 
     definition.flags = {};
-    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
     window->Player().SetPosition(tracks[0]->Duration() - 1s);
     EXPECT_TRUE(Plays(*tracks[1]));
 }
@@ -221,9 +230,9 @@ TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
                                                       PlayQueueClient::Place::AtTheEnd));
     const auto& tracks = queue->Children();
     ASSERT_EQ(GetAudioTag(*tracks[1]), GetAudioTag(song));
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 1)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 1)));
     ASSERT_TRUE(Plays(song));
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Plays(*tracks[2]));
 }
 
@@ -238,24 +247,24 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysNothingOfAnotherQueueThatHasTheNumber
         MakeQueue("Low Tide Letters");
         const auto queue = MakeQueue("Night Bus");
         const auto& tracks = queue->Children();
-        EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+        EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
         ASSERT_TRUE(Plays(*tracks[0]));
         loseQueues();
         MakeQueue(queueBefore);
         ASSERT_EQ(MakeQueue("Low Tide Letters")->Get("playQueueID"), queue->Get("playQueueID"));
 
         server.ClearLog();
-        EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+        EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
         ASSERT_TRUE(Plays(*tracks[1]));
         EXPECT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
-        EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 3)));
+        EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 3)));
         ASSERT_TRUE(Plays(*tracks[3])) << "which the user has chosen in his list";
-        EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 3)));
+        EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 3)));
         window->Player().SetPosition(tracks[3]->Duration() - 1s);
         ASSERT_TRUE(Plays(*tracks[4]));
         auto repeating = Define(*queue, 4);
         repeating.flags = PlaylistFlag::RepeatOne;
-        Send("PlaylistChange", repeating);
+        Send<PlaylistChange>(repeating);
         window->Player().SetPosition(tracks[4]->Duration() - 1s);
         EXPECT_TRUE(Eventually([&] { return window->Player().Position() < 5s; }));
         EXPECT_TRUE(Plays(*tracks[4]));
@@ -268,7 +277,7 @@ struct ServerOnThisMachineTest : AudioPlayerBackgroundTaskTest {
 
 TEST_F(ServerOnThisMachineTest, IsNotTakenForOurOwn) {
     const auto queue = MakeQueue("Night Bus");
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*queue->Children()[0]));
     EXPECT_FALSE(TavuClient::FromServer(server.Identifier())->IsSelf()) << "nobody would ask it how a song is played";
 }
@@ -291,58 +300,58 @@ struct LongPlaylistTest : AudioPlayerBackgroundTaskTest {
             Await(PlayQueueClient(client).GetPlayQueueAsync(last.playQueueId, last.currentTrackId, Related::Exclude))
                 ->Children());
     }
-    bool Skip(const char* key) { return Await(window->TrySendMessageAsync(key, "")); }
+    bool Skip(const AudioRequest::Any& way) { return Await(window->TrySendMessageAsync(way)); }
 
     TavuContainer::Items songs;
     TavuAudioPlayerAgentPlaylistDefinition first, last;
 };
 
 TEST_F(LongPlaylistTest, GoesRoundTheWholeQueue) {
-    EXPECT_TRUE(Send("PlaylistPlay", last));
+    EXPECT_TRUE(Send<PlaylistPlay>(last));
     ASSERT_TRUE(Plays(*songs[6]));
     window->Player().SetPosition(songs[6]->Duration() - 1s);
     EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; })) << "nobody wants it to repeat";
 
     last.flags = PlaylistFlag::Repeat;
-    EXPECT_TRUE(Send("PlaylistPlay", last));
+    EXPECT_TRUE(Send<PlaylistPlay>(last));
     ASSERT_TRUE(Plays(*songs[6]));
     window->Player().SetPosition(songs[6]->Duration() - 1s);
     EXPECT_TRUE(Plays(*songs[0]));
-    Skip("SkipPrevious");
+    Skip(SkipPrevious{});
     EXPECT_TRUE(Plays(*songs[6]));
-    Skip("SkipPrevious");
+    Skip(SkipPrevious{});
     EXPECT_TRUE(Plays(*songs[5]));
 }
 
 TEST_F(LongPlaylistTest, GoesOnWhenTheServerCanGiveTheNextPartAgain) {
-    EXPECT_TRUE(Send("PlaylistPlay", first));
+    EXPECT_TRUE(Send<PlaylistPlay>(first));
     ASSERT_TRUE(Plays(*songs[0]));
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
-    Skip("SkipNext");
-    Skip("SkipNext");
+    Skip(SkipNext{});
+    Skip(SkipNext{});
     ASSERT_TRUE(Plays(*songs[2]));
-    Skip("SkipNext");
-    EXPECT_TRUE(Eventually([&] { return WasTold("ErrorFailedGettingPlayQueue"); }));
+    Skip(SkipNext{});
+    EXPECT_TRUE(Eventually([&] { return WasTold(Failure::ErrorFailedGettingPlayQueue); }));
     EXPECT_TRUE(Plays(*songs[2])) << "meanwhile";
     server.EndDisturbances();
-    Skip("SkipNext");
+    Skip(SkipNext{});
     EXPECT_TRUE(Plays(*songs[3]));
 }
 
 TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
-    EXPECT_TRUE(Send("PlaylistPlay", last));
+    EXPECT_TRUE(Send<PlaylistPlay>(last));
     ASSERT_TRUE(Plays(*songs[6]));
     const auto begin = [&] {
         server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         const auto other = MakeQueue("Low Tide Letters");
-        const QString xml = QString::fromUtf8(XmlSerialization::ToXml(Define(*other, 0)));
+        const auto definition = Define(*other, 0);
         server.ClearLog();
-        static_cast<void>(window->TrySendMessageAsync("PlaylistPlay", xml));
+        static_cast<void>(window->TrySendMessageAsync(PlaylistPlay{definition}));
         EXPECT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
         const BackgroundMediaPlayer& player = window->Player();
         EXPECT_TRUE(Eventually([&] { return player.State() == State::Opening && player.Position() == 0s; }))
             << "the song before has ended";
-        return std::pair(other, xml);
+        return std::pair(other, definition);
     };
     const auto end = [&] {
         server.EndDisturbances();
@@ -350,21 +359,21 @@ TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
     };
     const auto [skipped, ignored] = begin();
     EXPECT_TRUE(Platform::MediaControls::Current()->Properties()["CanGoNext"].toBool()) << "so that media keys count";
-    static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
+    static_cast<void>(window->TrySendMessageAsync(SkipNext{}));
     end();
     EXPECT_TRUE(Plays(*skipped->Children()[1]));
 
     const auto [quiet, unused] = begin();
-    static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
+    static_cast<void>(window->TrySendMessageAsync(SkipNext{}));
     window->Player().Pause();
     end();
     EXPECT_TRUE(Plays(*quiet->Children()[1], State::Paused));
     window->Player().Play();
     EXPECT_TRUE(Plays(*quiet->Children()[1]));
 
-    const auto [changed, xml] = begin();
+    const auto [changed, definition] = begin();
     window->Player().Pause();
-    static_cast<void>(window->TrySendMessageAsync("PlaylistChange", xml));  // it is to repeat, for example
+    static_cast<void>(window->TrySendMessageAsync(PlaylistChange{definition}));  // it is to repeat, for example
     end();
     EXPECT_TRUE(Eventually([&] { return window->Player().Duration() > 0s; }));
     EXPECT_EQ(window->Player().State(), State::Paused);
@@ -378,14 +387,14 @@ TEST_F(AudioPlayerBackgroundTaskTest, OnlyPausesWhileSomebodyIsAskedWhoHeIs) {
     const auto press = [](Platform::MediaControls::Button button) {
         emit Platform::MediaControls::Current() -> pressed(button);
     };
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*queue->Children()[0]));
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("AccountLocked", "True")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(AccountLocked{true})));
     press(Next);
     press(PlayPause);
     ASSERT_TRUE(Plays(*queue->Children()[0], State::Paused));
     for (const auto button : {Play, PlayPause, Next, Previous}) press(button);
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("AccountLocked", "False")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(AccountLocked{false})));
     EXPECT_TRUE(Plays(*queue->Children()[0], State::Paused));
     press(Next);
     EXPECT_TRUE(Plays(*queue->Children()[1]));
@@ -396,47 +405,46 @@ TEST_F(AudioPlayerBackgroundTaskTest, KeepsNothingOfTheQueueBeforeOneThatDidNotC
         return Platform::MediaControls::Current()->Properties()["Metadata"].toMap()["xesam:title"].toString();
     };
     const auto before = MakeQueue("Night Bus"), queue = MakeQueue("Night Bus");
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*before, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*before, 0)));
     ASSERT_TRUE(Plays(*before->Children()[0]));
     EXPECT_EQ(desktopTitle(), "Night Bus");
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
-    Send("PlaylistPlay", Define(*queue, 0));
-    EXPECT_TRUE(Eventually([&] { return WasTold("ErrorFailedGettingPlayQueue"); }));
+    Send<PlaylistPlay>(Define(*queue, 0));
+    EXPECT_TRUE(Eventually([&] { return WasTold(Failure::ErrorFailedGettingPlayQueue); }));
     EXPECT_EQ(desktopTitle(), "");
     server.EndDisturbances();
-    EXPECT_TRUE(Send("PlaylistChange", Define(*queue, 0)));  // it is to repeat, for example
+    EXPECT_TRUE(Send<PlaylistChange>(Define(*queue, 0)));  // it is to repeat, for example
     EXPECT_EQ(desktopTitle(), "Night Bus");
     news.clear();
     window->Player().Play();
     ASSERT_TRUE(Plays(*queue->Children()[0]));
-    const auto told = std::ranges::find(news, "CurrentTrack", &News::first);
-    EXPECT_TRUE(told->second.contains('>' + queue->Children()[0]->Get("playQueueItemID") + '<')) << "the entry, too";
+    EXPECT_EQ(Told<AudioNews::CurrentTrack>().front().playQueueItemId, queue->Children()[0]->Get("playQueueItemID"));
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, SkipsFromTheSongWhoseQueueDidNotCome) {
-    const std::pair<const char*, std::size_t> skips[] = {{"SkipNext", 3}, {"SkipPrevious", 1}};
+    const std::pair<AudioRequest::Any, std::size_t> skips[] = {{SkipNext{}, 3}, {SkipPrevious{}, 1}};
     for (const auto& [skip, place] : skips) {
         const auto queue = MakeQueue("Night Bus");
         server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
-        Send("PlaylistPlay", Define(*queue, 2));
-        ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; })) << skip;
+        Send<PlaylistPlay>(Define(*queue, 2));
+        ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; })) << place;
         server.EndDisturbances();
-        EXPECT_TRUE(Await(window->TrySendMessageAsync(skip, "")));
-        EXPECT_TRUE(Plays(*queue->Children()[place])) << skip;
+        EXPECT_TRUE(Await(window->TrySendMessageAsync(skip)));
+        EXPECT_TRUE(Plays(*queue->Children()[place])) << place;
     }
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowShowsSinceThePauseThoughTheServerIsSlow) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*tracks[0]));
     window->Player().Pause();
     ASSERT_TRUE(Plays(*tracks[0], State::Paused));
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     server.ClearLog();
-    const QString xml = QString::fromUtf8(XmlSerialization::ToXml(Define(*queue, 1)));
-    static_cast<void>(window->TrySendMessageAsync("PlaylistChange", xml));  // the first one was deleted
+    const auto definition = Define(*queue, 1);
+    static_cast<void>(window->TrySendMessageAsync(PlaylistChange{definition}));  // the first one was deleted
     ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
     window->Player().Play();
     EXPECT_TRUE(Eventually([&] { return window->Player().IsPlaying(); }));
@@ -447,14 +455,14 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowShowsSinceThePauseThough
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesBackToTheSongThatPlayedBeforeAnotherQueueHasCome) {
     const auto queue = MakeQueue("Night Bus");
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*queue->Children()[0]));
     const auto other = MakeQueue("Low Tide Letters");
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const QString xml = QString::fromUtf8(XmlSerialization::ToXml(Define(*other, 0)));
-    static_cast<void>(window->TrySendMessageAsync("PlaylistPlay", xml));
+    const auto definition = Define(*other, 0);
+    static_cast<void>(window->TrySendMessageAsync(PlaylistPlay{definition}));
     EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Opening; }));
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     EXPECT_TRUE(Plays(*queue->Children()[0]));
     server.EndDisturbances();
     server.Release();
@@ -473,14 +481,14 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
     for (const int track : {3, 1, 0}) rest.multiSelectedItems << tracks[std::size_t(track)]->Address();
     rest.multiSelectedItems.insert(1, "/library/metadata/99999");  // somebody has deleted it since
     server.ClearLog();
-    EXPECT_TRUE(Send("PlaylistPlay", rest));
+    EXPECT_TRUE(Send<PlaylistPlay>(rest));
     EXPECT_TRUE(Plays(*tracks[3]));
     EXPECT_EQ(server.Log("/library/metadata/**").size(), 2u) << "not one request for each";
     server.ClearLog();
     rest.multiSelectedItems = {tracks[3]->Address(), tracks[1]->Address()};
-    EXPECT_TRUE(Send("PlaylistChange", rest));
+    EXPECT_TRUE(Send<PlaylistChange>(rest));
     EXPECT_TRUE(server.Log("/library/metadata/**").empty()) << "all of them are here";
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Plays(*tracks[1]));
 }
 
@@ -492,33 +500,35 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
         server.On(part->Get("key").toUtf8(), HttpAnswer{.status = 404});
     };
     breakTrack(0);
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     EXPECT_TRUE(Plays(*tracks[1]));
     breakTrack(2);
     breakTrack(3);
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     const auto isExplained = [&] {
-        const News explanation("MediaFailed", "The song failed to play\n\nIts file isn’t there any more");
-        return std::ranges::count(news, explanation) == 1 && window->Player().State() == State::Closed;
+        const auto failures = Told<AudioNews::Failure>();
+        return failures.size() == 1 && failures.front().kind == Failure::MediaFailed &&
+               failures.front().text == "The song failed to play\n\nIts file isn’t there any more" &&
+               window->Player().State() == State::Closed;
     };
     EXPECT_TRUE(Eventually(isExplained));
 
     const auto last = tracks.size() - 1;
     breakTrack(last);
     news.clear();
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, last)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, last)));
     EXPECT_TRUE(Eventually(isExplained)) << "else nobody would know why there is no music";
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindSongsThatWereDeleted) {
     const auto queue = MakeQueue("Low Tide Letters");
     const auto& tracks = queue->Children();
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 2)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 2)));
     ASSERT_TRUE(Plays(*tracks[2]));
     ASSERT_GT(tracks.size(), 6);
     for (std::size_t i = 3; i + 1 < tracks.size(); ++i)
         Await(TavuClient::FromServer(server.Identifier())->DeleteAsync(tracks[i]->Address()));
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Plays(*tracks.back()));
 }
 
@@ -529,11 +539,11 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayFo
                    [](HttpAnswer& answer) { answer.cutAfter = 60'000; });
     auto definition = Define(*queue, 0);
     definition.playProgress = 20s;
-    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
     ASSERT_TRUE(Plays(song));
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; }));
-    EXPECT_TRUE(WasTold("ErrorCheckNetworkConnectionFailed"));
+    EXPECT_TRUE(WasTold(Failure::ErrorCheckNetworkConnectionFailed));
     server.EndDisturbances();
     window->Player().Play();
     EXPECT_TRUE(Plays(song));
@@ -543,7 +553,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayFo
 TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*tracks[0]));
     server.ClearLog();
     std::atomic isAway = true;
@@ -551,7 +561,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
         answer.hangsUp = isAway;
         if (server.Log("/").size() > 2) isAway = false;  // one look for it may take two requests
     });
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Plays(*tracks[1]));
 }
 
@@ -567,7 +577,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, TriesASongAgainWhoseTransferBrokeOff) {
     });
     auto definition = Define(*queue, 0);
     definition.playProgress = 20s;
-    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
     ASSERT_TRUE(Eventually([&] { return !server.Log("/").empty(); }));
     EXPECT_TRUE(Plays(song));
 }
@@ -575,7 +585,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, TriesASongAgainWhoseTransferBrokeOff) {
 TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSince) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     ASSERT_TRUE(Plays(*tracks[0]));
 
     const StandIn::MediaServer moved, cellar({}, {.name = "Cellar"});
@@ -586,14 +596,14 @@ TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSinc
     known.servers.back().connections.front().address = cellar.Url().toString();
     Await(FileStorage<TavuServerManagerState>("ServerManagerState.xml").WriteAsync(known));
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Plays(*tracks[1]));
 
-    EXPECT_TRUE(Send("PlaylistPlay", {.mostRecentActiveConnectionUri = cellar.Url(),
-                                      .serverId = cellar.Identifier(),
-                                      .currentTrackTag = GetAudioTag(*tracks[2]),
-                                      .isLocalPlayQueue = true,
-                                      .originatingContainerAddress = tracks[2]->Get("parentKey") + "/children"}));
+    EXPECT_TRUE(Send<PlaylistPlay>({.mostRecentActiveConnectionUri = cellar.Url(),
+                                    .serverId = cellar.Identifier(),
+                                    .currentTrackTag = GetAudioTag(*tracks[2]),
+                                    .isLocalPlayQueue = true,
+                                    .originatingContainerAddress = tracks[2]->Get("parentKey") + "/children"}));
     EXPECT_TRUE(Plays(*tracks[2]));
     EXPECT_FALSE(cellar.Log("/library/parts/**").empty());
 }
@@ -603,7 +613,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {
     const TavuItem& song = *queue->Children()[0];
     const auto file = song.Media().front()->Parts().front()->Get("key").toUtf8();
     server.Disturb(file, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     EXPECT_TRUE(Eventually([&] { return !server.Log(file).empty(); }));
     BackgroundMediaPlayer& player = window->Player();
     player.Pause();
@@ -618,8 +628,8 @@ TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
-    EXPECT_TRUE(Await(window->TrySendMessageAsync("PlaylistPlay", "<nonsense")));
-    EXPECT_EQ(news.back().first, "ErrorProcessPlaylistFailed");
+    EXPECT_TRUE(Send<PlaylistPlay>({}));
+    EXPECT_EQ(Told<AudioNews::ErrorProcessPlaylistFailed>().size(), 1u);
     for (const QByteArray& nonsense : {QByteArray("GET / HTTP/1.1\r\n\r\n"), QByteArray(100, '\xff'),
                                        QByteArray("\0\0\0\x05\0\xff\xff\xff\xff", 9)}) {
         QLocalSocket stranger;
@@ -722,17 +732,45 @@ TEST(AudioLink, HearsTheLastWordsOfAWindowThatCloses) {
         auto* socket = new QLocalSocket;
         ASSERT_TRUE(socket->setSocketDescriptor(ends[0]));
         AudioLink player(socket);
-        QObject::connect(&player, &AudioLink::commanded,
-                         [&](const auto& command) { heard += command.kind == AudioPlayerCommand::Kind::Pause; });
+        QObject::connect(&player, &AudioLink::endRequested, [&] { ++heard; });
         const std::jthread window([end = ends[1]] {
-            static constexpr char pause[] = "\0\0\0\x0a\2\1\0\0\0\0\0\0\0";  // the last zero comes by itself
-            EXPECT_EQ(write(end, pause, sizeof pause), 14);
+            EXPECT_EQ(write(end, orderToEnd.data(), orderToEnd.size()), 14);
             close(end);
         });
         for (int news = 0; news < 100; ++news) player.Send(AudioPlayerStatus{.state = State::Playing});
         EXPECT_TRUE(Eventually([&] { return !player.IsOpen(); }));
         ASSERT_EQ(heard, round);
     }
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, EndsForAWindowOfAnotherVersion) {
+    const auto queue = MakeQueue("Night Bus");
+    auto definition = Define(*queue, 1);
+    definition.playProgress = 20s;
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
+    ASSERT_TRUE(Plays(*queue->Children()[1]));
+    QLocalSocket other;
+    other.connectToServer(AudioLink::Address());
+    other.write(orderToEnd.data(), qint64(orderToEnd.size()));
+    Await(run);
+    EXPECT_TRUE(Eventually([&] { return other.state() == QLocalSocket::UnconnectedState; }));
+    EXPECT_GE(process.preferences->MusicPlayQueueSelectedItemProgress(), 20s) << "where the next player goes on";
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, TakesThePlaceOfAPlayerOfAnotherVersion) {
+    QLocalServer before;
+    ASSERT_TRUE(before.listen(AudioLink::Address(0)));
+    QByteArray heard;
+    QObject::connect(&before, &QLocalServer::newConnection, [&] {
+        QLocalSocket* window = before.nextPendingConnection();
+        QObject::connect(window, &QLocalSocket::readyRead, [&heard, window] {
+            heard += window->readAll();
+            window->disconnectFromServer();
+        });
+    });
+    Await(AudioLink::EndOtherVersionsAsync({}));
+    EXPECT_EQ(heard.toStdString(), orderToEnd);
+    EXPECT_TRUE(Await(window->EnsureBackgroundMediaPlayerIsSetupAsync())) << "the present one stays";
 }
 
 }  // namespace

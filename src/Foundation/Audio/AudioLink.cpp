@@ -1,5 +1,8 @@
 #include "AudioLink.h"
 
+#include <Async/Cancellation.h>
+#include <Async/Scope.h>
+#include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
@@ -8,14 +11,15 @@
 #include <unistd.h>
 #include <QCryptographicHash>
 #include <QDataStream>
+#include <QDir>
 #include <QPointer>
 
-#include <cmath>
 #include <csignal>
 
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -24,28 +28,83 @@ constexpr auto linkTag = "AudioLink";
 constexpr quint32 LongestFrame = 64 * 1024 * 1024;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
 constexpr qsizetype LongestTrace = 2000;
+constexpr auto LongestEnd = 2s;
+/// Never changes: players of all versions end when they get it.
+const QByteArray endFrame("\0\0\0\x0a\2\5\0\0\0\0\0\0\0\0", 14);
 
-template <class Enum>
-std::optional<Enum> ToEnum(quint8 number, Enum last) {
-    return number <= quint8(last) ? std::optional(static_cast<Enum>(number)) : std::nullopt;
+template <class Messages, std::size_t index = 0>
+Messages MakeMessage(std::size_t wanted) {
+    if constexpr (index + 1 < std::variant_size_v<Messages>)
+        if (wanted != index) return MakeMessage<Messages, index + 1>(wanted);
+    return Messages(std::in_place_index<index>);
 }
 
-void Put(QDataStream& content, const auto& value) { content << value; }
-void Put(QDataStream& content, const ValueSet& message) {
-    for (const auto& [key, value] : message) content << key << value.value_or(QString());
+/// None for what is no such message.
+template <class Messages>
+std::optional<Messages> ReadMessage(quint8 index, QByteArray content) {
+    if (index >= std::variant_size_v<Messages>) return std::nullopt;
+    auto message = MakeMessage<Messages>(index);
+    QBuffer xml(&content);
+    xml.open(QIODevice::ReadOnly);
+    try {
+        std::visit([&](auto& each) { Saved::Read(xml, each); }, message);
+    } catch (const XmlException&) {
+        return std::nullopt;
+    }
+    return message;
+}
+
+template <class Messages>
+QByteArray ToXml(const Messages& message) {
+    return std::visit([](const auto& each) { return XmlSerialization::ToXml(each); }, message);
+}
+
+template <class Messages>
+std::string_view GetName(const Messages& message) {
+    return std::visit([](const auto& each) { return GetSavedTag<std::remove_cvref_t<decltype(each)>>().name; },
+                      message);
+}
+
+template <class Messages>
+QString ToTrace(const Messages& message, qint64 id) {
+    const QByteArray xml = ToXml(message);
+    const auto begin = xml.indexOf('>') + 1;
+    const QByteArrayView content = QByteArrayView(xml).sliced(begin, std::max(xml.lastIndexOf('<') - begin, 0LL));
+    const std::string_view name = GetName(message);
+    QList<std::pair<QString, QString>> texts{
+        {QString::fromUtf8(name), QString::fromUtf8(content.first(std::min(content.size(), LongestTrace)))}};
+    if (id) texts.emplaceBack("MessageId", QString::number(id, 16).toUpper());
+    return ToTraceString(texts);
 }
 
 }  // namespace
 
-QString ToTraceString(const ValueSet& values) {
-    QList<std::pair<QString, QString>> texts;
-    for (const auto& [key, value] : values) texts.emplaceBack(key, value.value_or(QString()).left(LongestTrace));
-    return ToTraceString(texts);
+std::string_view NameOf(const AudioRequest::Any& request) { return GetName(request); }
+QString ToTraceString(const AudioRequest::Any& request, qint64 id) { return ToTrace(request, id); }
+QString ToTraceString(const AudioNews::Any& news, qint64 id) { return ToTrace(news, id); }
+
+QString AudioLink::Address(int version) {
+    const QByteArray files = QCryptographicHash::hash(Platform::DataFolder().toUtf8(), QCryptographicHash::Sha1);
+    const QString address = Platform::RuntimeFolder() + "/audio-" + files.toHex().left(8);
+    return version ? address + '-' + QString::number(version) : address;  // the first one had no number
 }
 
-QString AudioLink::Address() {
-    const QByteArray files = QCryptographicHash::hash(Platform::DataFolder().toUtf8(), QCryptographicHash::Sha1);
-    return Platform::RuntimeFolder() + "/audio-" + files.toHex().left(8);
+Async::Task<> AudioLink::EndOtherVersionsAsync(std::stop_token token) {
+    const QFileInfo first(Address(0));
+    for (const QString& name : first.dir().entryList({first.fileName() + '*'}, QDir::System)) {
+        const QString address = first.dir().filePath(name);
+        if (address == Address()) continue;
+        QLocalSocket socket;
+        socket.connectToServer(address);
+        if (socket.state() != QLocalSocket::ConnectedState) continue;
+        TavuTrace::Info("[{0}] - Ending the music player of another version at {1}", linkTag, name);
+        Async::Scope wait(token);
+        wait.EndAfter(LongestEnd);
+        const auto end = Async::Emitted(&socket, &QLocalSocket::disconnected, wait.Token());
+        socket.write(endFrame);
+        socket.flush();
+        co_await end.Ended();
+    }
 }
 
 AudioLink::AudioLink(QLocalSocket* socket) : socket_(*socket) {
@@ -73,28 +132,27 @@ qsizetype AudioLink::WriteNow(const QByteArray& frame) {
     return errno == EAGAIN ? 0 : frame.size();  // nobody is there to hear it
 }
 
-template <class... Values>
-void AudioLink::Write(Kind kind, const Values&... values) {
+void AudioLink::Write(const QByteArray& frame) {
     if (!IsOpen()) return;
-    QByteArray frame;
-    QDataStream content(&frame, QIODevice::WriteOnly);
-    content.setVersion(streamVersion);
-    content << quint32(0) << quint8(kind);
-    (Put(content, values), ...);
-    content.device()->seek(0);
-    content << quint32(frame.size() - qsizetype(sizeof(quint32)));
     socket_.write(frame.sliced(WriteNow(frame)));
     socket_.flush();  // it may be the last thing that this process does
 }
 
-void AudioLink::Send(const ValueSet& message) { Write(Kind::Message, message); }
-
-void AudioLink::Send(const AudioPlayerStatus& status) {
-    Write(Kind::Status, quint8(status.state), qint64(status.position.count()), qint64(status.duration.count()),
-          status.isMuted);
+template <class Messages>
+void AudioLink::Write(Kind kind, const Messages& message, qint64 id) {
+    const QByteArray xml = ToXml(message);
+    QByteArray frame;
+    QDataStream content(&frame, QIODevice::WriteOnly);
+    content.setVersion(streamVersion);
+    content << quint32(0) << quint8(kind) << quint8(message.index()) << id << xml;
+    content.device()->seek(0);
+    content << quint32(frame.size() - qsizetype(sizeof(quint32)));
+    Write(frame);
 }
 
-void AudioLink::Send(const AudioPlayerCommand& command) { Write(Kind::Command, quint8(command.kind), command.value); }
+void AudioLink::Send(const AudioRequest::Any& request, qint64 id) { Write(Kind::Request, request, id); }
+void AudioLink::Send(const AudioNews::Any& news, qint64 id) { Write(Kind::News, news, id); }
+void AudioLink::SendEnd() { Write(endFrame); }
 
 void AudioLink::Read() {
     // All that is there, at first: when the other side has gone, an answer to one frame would lose those behind it.
@@ -119,45 +177,25 @@ void AudioLink::Read() {
 }
 
 bool AudioLink::TakeFrame(const QByteArray& frame) {
+    if (frame == endFrame.sliced(sizeof(quint32))) {
+        emit endRequested();
+        return true;
+    }
     QDataStream content(frame);
     content.setVersion(streamVersion);
-    quint8 kind = 0;
-    content >> kind;
-    const auto isWhole = [&] { return content.status() == QDataStream::Ok && content.atEnd(); };
-    switch (ToEnum(kind, Kind::Command).value_or(Kind::Command)) {
-        case Kind::Message: {
-            ValueSet message;
-            while (!content.atEnd() && content.status() == QDataStream::Ok) {
-                QString key, value;
-                content >> key >> value;
-                message.emplace_back(key, value.isNull() ? std::nullopt : std::optional(value));
-            }
-            if (!isWhole()) return false;
-            emit received(message);
-            return true;
-        }
-        case Kind::Status: {
-            quint8 state = 0;
-            qint64 position = 0, duration = 0;
-            bool isMuted = false;
-            content >> state >> position >> duration >> isMuted;
-            const auto known = ToEnum(state, AudioPlayerStatus::State::Stopped);
-            if (!isWhole() || !known) return false;
-            emit statusChanged(
-                {*known, std::chrono::milliseconds(position), std::chrono::milliseconds(duration), isMuted});
-            return true;
-        }
-        case Kind::Command: {
-            quint8 command = 0;
-            double value = 0;
-            content >> command >> value;
-            const auto known = ToEnum(command, AudioPlayerCommand::Kind::Shutdown);
-            if (kind != quint8(Kind::Command) || !isWhole() || !known || !std::isfinite(value)) return false;
-            emit commanded({*known, value});
-            return true;
-        }
+    quint8 kind = 0, index = 0;
+    qint64 id = 0;
+    QByteArray xml;
+    content >> kind >> index >> id >> xml;
+    if (content.status() != QDataStream::Ok || !content.atEnd()) return false;
+    if (kind == quint8(Kind::Request)) {
+        const auto request = ReadMessage<AudioRequest::Any>(index, xml);
+        if (request) emit requested(*request, id);
+        return request.has_value();
     }
-    return false;
+    const auto news = kind == quint8(Kind::News) ? ReadMessage<AudioNews::Any>(index, xml) : std::nullopt;
+    if (news) emit told(*news, id);
+    return news.has_value();
 }
 
 }  // namespace Tavu

@@ -1,50 +1,29 @@
 #pragma once
 
-#include <QLocalSocket>
+#include "AudioMessages.h"
 
-#include <chrono>
-#include <optional>
-#include <vector>
+#include <Async/Task.h>
+
+#include <QLocalSocket>
 
 namespace Tavu {
 
-/// What the window and the process that plays music tell each other: keys with texts, in their order. One of them is
-/// the message; "MessageId" beside it asks for an answer, or is one.
-using ValueSet = std::vector<std::pair<QString, std::optional<QString>>>;
-
-/// "(PlaylistPlay = <…>, MessageId = 1A)"
-QString ToTraceString(const ValueSet& values);
-
-/// What that process does just now.
-struct AudioPlayerStatus {
-    enum class State { Closed, Opening, Buffering, Playing, Paused, Stopped };
-
-    State state = State::Closed;
-    std::chrono::milliseconds position{};  ///< when this was sent
-    std::chrono::milliseconds duration{};  ///< zero as long as nobody knows
-    bool isMuted = false;
-
-    /// On its way to the next sound, or there.
-    bool IsPlaying() const { return state == State::Opening || state == State::Buffering || state == State::Playing; }
-    bool IsOpen() const { return IsPlaying() || state == State::Paused; }
-    bool operator==(const AudioPlayerStatus&) const = default;
-};
-
-/// What the window wants of it at once.
-struct AudioPlayerCommand {
-    enum class Kind { Play, Pause, SetPosition, SetVolume, SetMuted, Shutdown };
-
-    Kind kind;
-    double value = 0;  ///< milliseconds; from 0 to 1; 1 for muted
-};
-
-/// One end of the connection between the two. Only processes of the same user are heard, and who sends what makes no
-/// sense is cut off.
+/// One end of the connection between the window and the process that plays music. Only processes of the same user are
+/// heard, and who sends what makes no sense is cut off.
+///
+/// That process goes on when Tavu is updated, and then has other messages than the next window. So each version has an
+/// address of its own, and all of them understand one message: the order to end.
 class AudioLink : public QObject {
     Q_OBJECT
 public:
+    static constexpr int Version = 1;
+
     /// Of this user and for these files, so that one who tries another library has a player of his own.
-    static QString Address();
+    static QString Address(int version = Version);
+    /// Whoever has it locked is the one that plays, of whichever version.
+    static QString LockFile() { return Address(0) + ".lock"; }
+    /// Returns when they have stored where they were, or do not answer.
+    static Async::Task<> EndOtherVersionsAsync(std::stop_token token);
 
     /// Owns `socket`, which is connected.
     explicit AudioLink(QLocalSocket* socket);
@@ -52,25 +31,28 @@ public:
     bool IsOpen() const { return socket_.state() == QLocalSocket::ConnectedState; }
     void Close() { socket_.abort(); }
 
-    void Send(const ValueSet& message);
-    void Send(const AudioPlayerStatus& status);
-    void Send(const AudioPlayerCommand& command);
+    /// `id` is the number of a question, also in its answer; 0 for what needs none.
+    void Send(const AudioRequest::Any& request, qint64 id = 0);
+    void Send(const AudioNews::Any& news, qint64 id = 0);
+    /// The process is to end, with all that it knows.
+    void SendEnd();
 
 signals:
-    void received(const Tavu::ValueSet& message);
-    void statusChanged(const Tavu::AudioPlayerStatus& status);
-    void commanded(const Tavu::AudioPlayerCommand& command);
+    void requested(const Tavu::AudioRequest::Any& request, qint64 id);
+    void told(const Tavu::AudioNews::Any& news, qint64 id);
+    void endRequested();
     void closed();
 
 private:
-    enum class Kind : quint8 { Message, Status, Command };
+    enum class Kind : quint8 { Request, News };
 
     bool IsOfThisUser() const;
     /// Returns how much of it is settled. When the other side has just gone, `QLocalSocket` would fail, and throw away
     /// what it said last.
     qsizetype WriteNow(const QByteArray& frame);
-    template <class... Values>
-    void Write(Kind kind, const Values&... values);
+    void Write(const QByteArray& frame);
+    template <class Messages>
+    void Write(Kind kind, const Messages& message, qint64 id);
     void Read();
     /// False for what is none of these.
     bool TakeFrame(const QByteArray& frame);

@@ -14,10 +14,6 @@ constexpr auto communicatorTag = "AudioPlayerBackgroundTaskCommunicator";
 constexpr auto LongestWait = 9900ms;
 constexpr int MostPings = 3;
 
-bool IsTrue(const std::optional<QString>& value) {
-    return value && value->compare(QLatin1StringView("True"), Qt::CaseInsensitive) == 0;
-}
-
 Async::Task<> GiveUpAsync(Async::Task<> limit, Async::Completion<bool> answer) {
     co_await limit;
     answer.Set(false);
@@ -29,27 +25,24 @@ AudioPlayerBackgroundTaskCommunicator::AudioPlayerBackgroundTaskCommunicator(
     std::shared_ptr<BackgroundMediaPlayer> player, Async::Clock& clock)
     : player_(std::move(player)), clock_(clock) {
     using Player = BackgroundMediaPlayer;
-    connect(player_.get(), &Player::messageReceivedFromBackground, this,
-            &AudioPlayerBackgroundTaskCommunicator::OnMessageReceived);
+    connect(player_.get(), &Player::told, this, &AudioPlayerBackgroundTaskCommunicator::OnMessageReceived);
     connect(player_.get(), &Player::disconnected, this, &AudioPlayerBackgroundTaskCommunicator::OnDisconnected);
 }
 
-Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::TrySendMessageAsync(QString key, Text value, Start start) {
-    ValueSet message{{key, std::move(value)}};
+Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::TrySendMessageAsync(AudioRequest::Any request, Start start) {
     if (!player_->IsConnected()) {
         if (AppLifetimeStatus::Current()->IsSuspending()) {
             TavuTrace::Verbose("[{0}] - Discarding keys {1} to send to background media player since app is suspending",
-                               communicatorTag, key);
+                               communicatorTag, NameOf(request));
             co_return false;
         }
         if (!co_await player_->ConnectAsync(start)) co_return false;
     }
     const qint64 id = ++currentMessageId_;
-    message.emplace_back("MessageId", QString::number(id, 16).toUpper());
     const Async::Completion<bool> answer;
     pending_.emplace(id, answer);
-    TavuTrace::Debug("[{0}] - Sending keys {1} to background media player...", communicatorTag, key);
-    bool isHeard = player_->SendMessageToBackground(message);
+    TavuTrace::Debug("[{0}] - Sending keys {1} to background media player...", communicatorTag, NameOf(request));
+    bool isHeard = player_->Send(request, id);
     if (isHeard) {
         Async::Scope wait(Token());
         LogExceptionIfFaulted(GiveUpAsync(clock_.DelayAsync(LongestWait, wait.Token()), answer));
@@ -57,15 +50,16 @@ Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::TrySendMessageAsync(QSt
     }
     pending_.erase(id);
     if (isHeard)
-        TavuTrace::Debug("[{0}] - Sent keys {1} to background media player successfully", communicatorTag, key);
-    else TavuTrace::Error("[{0}] - The background media player did not answer {1}", communicatorTag, key);
+        TavuTrace::Debug("[{0}] - Sent keys {1} to background media player successfully", communicatorTag,
+                         NameOf(request));
+    else TavuTrace::Error("[{0}] - The background media player did not answer {1}", communicatorTag, NameOf(request));
     co_return isHeard;
 }
 
 Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::EnsureBackgroundMediaPlayerIsSetupAsync(Start start) {
     for (int attempt = 1; attempt <= MostPings; ++attempt) {
         if (!co_await player_->ConnectAsync(start)) co_return false;
-        if (co_await TrySendMessageAsync("TestConnectionToBackground", "")) {
+        if (co_await TrySendMessageAsync(AudioRequest::TestConnectionToBackground{})) {
             TavuTrace::Debug("[{0}] - Ping received from background task.", communicatorTag);
             co_return true;
         }
@@ -75,23 +69,17 @@ Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::EnsureBackgroundMediaPl
     co_return false;
 }
 
-void AudioPlayerBackgroundTaskCommunicator::OnMessageReceived(const ValueSet& message) {
-    TavuTrace::Verbose("[{0}] - Received message from background: {1}", communicatorTag, ToTraceString(message));
-    std::optional<Async::Completion<bool>> answered;
-    for (const auto& [key, value] : message) {
-        if (key != "MessageId") continue;
-        const auto pending = pending_.find(value.value_or(QString()).toLongLong(nullptr, 16));
-        if (pending == pending_.end()) return;  // who asked has given up, and knows better by now
-        answered = pending->second;
+void AudioPlayerBackgroundTaskCommunicator::OnMessageReceived(const AudioNews::Any& news, qint64 id) {
+    TavuTrace::Verbose("[{0}] - Received message from background: {1}", communicatorTag, ToTraceString(news, id));
+    const auto pending = pending_.find(id);
+    if (id && pending == pending_.end()) return;  // who asked has given up, and knows better by now
+    const auto answered = id ? std::optional(pending->second) : std::nullopt;
+    const auto* response = std::get_if<AudioNews::PingResponse>(&news);
+    if (response || std::holds_alternative<AudioNews::ReceivedPlaylist>(news)) {
+        isPlaylistWritten_ = !response || response->hasPlaylist;
+        TavuTrace::Info("[{0}] - Audio background task has playlist {1}", communicatorTag, isPlaylistWritten_);
     }
-    for (const auto& [key, value] : message) {
-        if (key == "MessageId" || key == "MessageAcknowledged") continue;
-        if (key == "PingResponse" || key == "ReceivedPlaylist") {
-            isPlaylistWritten_ = IsTrue(value);
-            TavuTrace::Info("[{0}] - Audio background task has playlist {1}", communicatorTag, isPlaylistWritten_);
-        }
-        if (key != "ReceivedPlaylist") emit messageReceived(key, value);
-    }
+    emit messageReceived(news);
     if (answered) answered->Set(true);
 }
 
@@ -102,7 +90,7 @@ void AudioPlayerBackgroundTaskCommunicator::OnDisconnected() {
 }
 
 void AudioPlayerBackgroundTaskCommunicator::OnSuspending() {
-    player_->SendMessageToBackground({{"AppStateChanged", "False"}});
+    player_->Send(AudioRequest::AppStateChanged{false});
     player_->Disconnect();
     OnDisconnected();
 }

@@ -9,27 +9,14 @@
 
 namespace Tavu {
 
-/// The window's end of the talk with the process that plays music. Each message has a number while there is a
-/// connection, and that process answers every number once:
-///
-/// - TestConnectionToBackground: PingResponse, "True" when the process has a playlist
-/// - PlaylistPlay, PlaylistChange, InitialPlaylistSetup, with a playlist definition: ReceivedPlaylist, "True", or
-///   ErrorProcessPlaylistFailed
-/// - GetPlayQueue: PlayQueue, a `TavuContainerState` of what the process knows of the server's queue, or nothing
-/// - SkipNext, SkipPrevious: MessageAcknowledged
-/// - SessionTerminated, when the server wants a new session: CurrentTrack
-/// - AppStateChanged, "True" or "False": CurrentTrack when there is one, else MessageAcknowledged
-/// - AccountLocked, "True" or "False", while somebody is asked who he is: MessageAcknowledged
-///
-/// What the process tells by itself has no number: CurrentTrack (a `TrackIdentifier`), CurrentStateChanged, MediaFailed
-/// and others that begin with "Error", which have a text for people. Main thread only.
+/// Asks the process that plays music, and knows what became of each question: they have numbers, and the process
+/// answers every number once. Main thread only.
 class AudioPlayerBackgroundTaskCommunicator : public QObject,
                                               public Async::Object,
                                               public Platform::ProcessWide<AudioPlayerBackgroundTaskCommunicator> {
     Q_OBJECT
 public:
     using Start = BackgroundMediaPlayer::Start;
-    using Text = std::optional<QString>;
 
     explicit AudioPlayerBackgroundTaskCommunicator(
         std::shared_ptr<BackgroundMediaPlayer> player = Async::Make<BackgroundMediaPlayer>(),
@@ -38,7 +25,7 @@ public:
     BackgroundMediaPlayer& Player() const { return *player_; }
 
     /// Whether the process has heard it. Logs what goes wrong.
-    Async::Task<bool> TrySendMessageAsync(QString key, Text value, Start start = Start::Never);
+    Async::Task<bool> TrySendMessageAsync(AudioRequest::Any request, Start start = Start::Never);
     /// Whether it is there, and answers.
     Async::Task<bool> EnsureBackgroundMediaPlayerIsSetupAsync(Start start = Start::Never);
     /// What it said last.
@@ -48,11 +35,11 @@ public:
     void OnSuspending();
 
 signals:
-    /// An answer or news, but for those that only say that a message has come.
-    void messageReceived(const QString& key, const std::optional<QString>& value);
+    /// An answer, or news.
+    void messageReceived(const Tavu::AudioNews::Any& news);
 
 private:
-    void OnMessageReceived(const ValueSet& message);
+    void OnMessageReceived(const AudioNews::Any& news, qint64 id);
     void OnDisconnected();
 
     const std::shared_ptr<BackgroundMediaPlayer> player_;

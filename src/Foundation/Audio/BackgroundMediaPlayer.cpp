@@ -1,5 +1,6 @@
 #include "BackgroundMediaPlayer.h"
 
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Process/Process.h>
 
@@ -40,8 +41,7 @@ bool BackgroundMediaPlayer::TryConnect() {
     socket->connectToServer(AudioLink::Address());
     if (socket->state() != QLocalSocket::ConnectedState) return false;
     link_ = std::make_unique<AudioLink>(socket.release());
-    connect(link_.get(), &AudioLink::received, this, &BackgroundMediaPlayer::messageReceivedFromBackground);
-    connect(link_.get(), &AudioLink::statusChanged, this, &BackgroundMediaPlayer::SetStatus);
+    connect(link_.get(), &AudioLink::told, this, &BackgroundMediaPlayer::OnTold);
     connect(link_.get(), &AudioLink::closed, this, [this] {
         Disconnect();
         emit disconnected();
@@ -69,6 +69,11 @@ void BackgroundMediaPlayer::Disconnect() {
     SetStatus({.isMuted = IsMuted()});
 }
 
+void BackgroundMediaPlayer::OnTold(const AudioNews::Any& news, qint64 id) {
+    if (const auto* status = std::get_if<AudioPlayerStatus>(&news)) SetStatus(*status);
+    emit told(news, id);
+}
+
 void BackgroundMediaPlayer::SetStatus(const AudioPlayerStatus& status) {
     status_ = status;
     toldAt_ = clock_.Uptime();
@@ -86,25 +91,22 @@ void BackgroundMediaPlayer::SetPosition(Time position) {
     if (status_.duration > 0ms) position = std::min(position, status_.duration);
     status_.position = position;
     toldAt_ = clock_.Uptime();
-    Send({AudioPlayerCommand::Kind::SetPosition, double(position.count())});
+    Send(AudioRequest::SetPosition{position});
 }
 
 void BackgroundMediaPlayer::SetMuted(bool isMuted) {
     status_.isMuted = isMuted;
-    Send({AudioPlayerCommand::Kind::SetMuted, isMuted ? 1.0 : 0.0});
+    Send(AudioRequest::SetMuted{isMuted});
 }
 
 void BackgroundMediaPlayer::Shutdown() {
-    if (IsConnected() || TryConnect()) Send({AudioPlayerCommand::Kind::Shutdown});
+    if (IsConnected() || TryConnect()) link_->SendEnd();
+    LogExceptionIfFaulted(AudioLink::EndOtherVersionsAsync({}));
 }
 
-void BackgroundMediaPlayer::Send(const AudioPlayerCommand& command) {
-    if (link_) link_->Send(command);
-}
-
-bool BackgroundMediaPlayer::SendMessageToBackground(const ValueSet& message) {
+bool BackgroundMediaPlayer::Send(const AudioRequest::Any& request, qint64 id) {
     if (!IsConnected()) return false;
-    link_->Send(message);
+    link_->Send(request, id);
     return true;
 }
 

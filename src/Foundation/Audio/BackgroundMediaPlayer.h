@@ -38,10 +38,10 @@ public:
 
     // Lost without a connection.
 
-    void Play() { Send({AudioPlayerCommand::Kind::Play}); }
-    void Pause() { Send({AudioPlayerCommand::Kind::Pause}); }
+    void Play() { Send(AudioRequest::Play{}); }
+    void Pause() { Send(AudioRequest::Pause{}); }
     void SetPosition(Time position);
-    void SetVolume(double volume) { Send({AudioPlayerCommand::Kind::SetVolume, volume}); }
+    void SetVolume(double volume) { Send(AudioRequest::SetVolume{volume}); }
     /// A process that is started later hears of it, too.
     void SetMuted(bool isMuted);
 
@@ -49,11 +49,12 @@ public:
     /// when there has been no connection yet.
     void Shutdown();
 
-    /// False when nobody is there to get it.
-    bool SendMessageToBackground(const ValueSet& message);
+    /// `id` is that of a question; 0 for what needs no answer. False when nobody is there to get it.
+    bool Send(const AudioRequest::Any& request, qint64 id = 0);
 
 signals:
-    void messageReceivedFromBackground(const Tavu::ValueSet& message);
+    /// The answer to the question `id`, or news, which have 0.
+    void told(const Tavu::AudioNews::Any& news, qint64 id);
     void statusChanged();
     /// The process has ended, or does not want to talk.
     void disconnected();
@@ -61,7 +62,7 @@ signals:
 private:
     bool TryConnect();
     bool StartProgram() const;
-    void Send(const AudioPlayerCommand& command);
+    void OnTold(const AudioNews::Any& news, qint64 id);
     void SetStatus(const AudioPlayerStatus& status);
 
     const QString program_;

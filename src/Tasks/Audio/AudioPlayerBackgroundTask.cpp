@@ -3,8 +3,6 @@
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/FileLock.h>
 
@@ -19,19 +17,25 @@ namespace {
 
 constexpr auto taskTag = "AudioPlayerBackgroundTask";
 constexpr auto LongestSilence = 5min;
-
-QString ToText(bool value) { return value ? QStringLiteral("True") : QStringLiteral("False"); }
+/// A player that was told to end, for another user or as one of another version, still closes its sound device.
+constexpr auto LongestEnd = 3s;
 
 }  // namespace
 
-void AudioPlayerBackgroundTask::Question::Answer(const QString& key, const std::optional<QString>& value) {
-    const auto id = std::exchange(id_, {});
-    if (id && from_) from_->Send(ValueSet{{key, value}, {"MessageId", id}});
+void AudioPlayerBackgroundTask::Question::Answer(const AudioNews::Any& answer) {
+    const qint64 id = std::exchange(id_, 0);
+    if (id && from_) from_->Send(answer, id);
+}
+
+Async::Task<> AudioPlayerBackgroundTask::AnswerAsync(Asked question, Async::Task<bool> loading) {
+    const bool isLoaded = co_await loading;
+    question->Answer(isLoaded ? AudioNews::Any(AudioNews::ReceivedPlaylist{})
+                              : AudioNews::ErrorProcessPlaylistFailed{});
 }
 
 Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_token token) {
     // Two that play at once would please nobody.
-    const Platform::FileLock alone(AudioLink::Address() + ".lock", 0ms);
+    const Platform::FileLock alone(AudioLink::LockFile(), LongestEnd);
     if (alone.IsTaken()) co_return;
 
     desktop_.emplace("tavu.music");
@@ -67,11 +71,12 @@ bool AudioPlayerBackgroundTask::Listen() {
 void AudioPlayerBackgroundTask::OnConnected() {
     while (QLocalSocket* socket = server_.nextPendingConnection()) {
         AudioLink* link = links_.emplace_back(std::make_unique<AudioLink>(socket)).get();
-        connect(link, &AudioLink::commanded, this, &AudioPlayerBackgroundTask::OnCommand);
-        connect(link, &AudioLink::received, this, [this, link](const ValueSet& message) {
-            const auto id = std::ranges::find(message, "MessageId", &ValueSet::value_type::first);
-            const auto question = std::make_shared<Question>(*link, id == message.end() ? std::nullopt : id->second);
-            LogExceptionIfFaulted(OnMessageAsync(message, question));
+        connect(link, &AudioLink::endRequested, this, [this] { over_.Set(); });
+        connect(link, &AudioLink::requested, this, [this, link](const AudioRequest::Any& request, qint64 id) {
+            if (!controller_) return;  // the end has come meanwhile
+            TavuTrace::Info("[{0}] - Message received from foreground: {1}", taskTag, ToTraceString(request, id));
+            const auto question = std::make_shared<Question>(*link, id);
+            std::visit([&](const auto& each) { Do(each, question); }, request);
         });
         connect(link, &AudioLink::closed, this, [this, link] {
             const auto found = std::ranges::find(links_, link, &std::unique_ptr<AudioLink>::get);
@@ -85,60 +90,44 @@ void AudioPlayerBackgroundTask::OnConnected() {
     EndWhenIdle();
 }
 
-void AudioPlayerBackgroundTask::OnCommand(const AudioPlayerCommand& command) {
-    using enum AudioPlayerCommand::Kind;
-    switch (command.kind) {
-        case Play: return controller_->Play();
-        case Pause: return controller_->Pause();
-        case SetPosition: return player_->SetPosition(std::chrono::milliseconds(qint64(command.value)));
-        case SetVolume: return player_->SetVolume(command.value);
-        case SetMuted: return player_->SetMuted(command.value != 0);
-        case Shutdown: over_.Set();
-    }
+void AudioPlayerBackgroundTask::Do(const AudioRequest::TestConnectionToBackground&, const Asked& question) {
+    question->Answer(AudioNews::PingResponse{controller_->HasPlaylist()});
 }
 
-Async::Task<> AudioPlayerBackgroundTask::OnMessageAsync(ValueSet message, std::shared_ptr<Question> question) {
-    TavuTrace::Info("[{0}] - Message received from foreground: {1}", taskTag, ToTraceString(message));
-    for (const auto& [key, text] : message) {
-        const QString value = text.value_or(QString());
-        const auto answerPlaylist = [&](bool isLoaded) {
-            if (isLoaded) question->Answer("ReceivedPlaylist", ToText(true));
-            else
-                question->Answer("ErrorProcessPlaylistFailed",
-                                 tr("Unable to read playlist from foreground application"));
-        };
-        if (key == "MessageId") continue;
-        if (!controller_) co_return;  // the end has come meanwhile
-        if (key == "TestConnectionToBackground") {
-            question->Answer("PingResponse", ToText(controller_->HasPlaylist()));
-        } else if (key == "GetPlayQueue") {
-            question->Answer("PlayQueue", controller_->PlayQueueXml());
-        } else if (key == "PlaylistPlay") {
-            ReportClick({.action = "play", .page = "system", .type = "music"});
-            answerPlaylist(co_await controller_->PlayPlaylistAsync(value));
-        } else if (key == "PlaylistChange" || key == "InitialPlaylistSetup") {
-            answerPlaylist(co_await controller_->ProcessNewPlaylistDefinitionAsync(value));
-        } else if (key == "SkipNext") {
-            ReportClick({.action = "skipnext", .page = "system", .type = "music"});
-            LogExceptionIfFaulted(controller_->PlayNextTrackAsync(AudioPlayerController::Force::Yes));
-        } else if (key == "SkipPrevious") {
-            ReportClick({.action = "skipprevious", .page = "system", .type = "music"});
-            LogExceptionIfFaulted(controller_->PlayPreviousTrackAsync());
-        } else if (key == "SessionTerminated") {
-            LogExceptionIfFaulted(controller_->RestartTrackAsync());
-            if (const QString track = controller_->CurrentTrackXml(); !track.isEmpty())
-                question->Answer("CurrentTrack", track);
-        } else if (key == "AccountLocked") {
-            isLocked_ = value == "True";
-        } else if (key == "AppStateChanged") {
-            const QString track = controller_->CurrentTrackXml();
-            if (value.compare("True", Qt::CaseInsensitive) != 0 || track.isEmpty()) continue;
-            question->Answer("CurrentTrack", track);
-            Tell("CurrentStateChanged", QString::fromLatin1(EnumName(player_->Status().state)));
-        } else {
-            Invariant::Assert(false, "'" + key.toStdString() + "' is an unknown value");
-        }
-    }
+void AudioPlayerBackgroundTask::Do(const AudioRequest::PlaylistPlay& playlist, const Asked& question) {
+    ReportClick({.action = "play", .page = "system", .type = "music"});
+    LogExceptionIfFaulted(AnswerAsync(question, controller_->PlayPlaylistAsync(playlist)));
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::PlaylistChange& playlist, const Asked& question) {
+    LogExceptionIfFaulted(AnswerAsync(question, controller_->ProcessNewPlaylistDefinitionAsync(playlist)));
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::InitialPlaylistSetup& playlist, const Asked& question) {
+    LogExceptionIfFaulted(AnswerAsync(question, controller_->ProcessNewPlaylistDefinitionAsync(playlist)));
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::GetPlayQueue&, const Asked& question) {
+    if (const auto queue = controller_->ServerQueue()) question->Answer(AudioNews::PlayQueue{ToState(*queue)});
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::SkipNext&, const Asked&) {
+    ReportClick({.action = "skipnext", .page = "system", .type = "music"});
+    LogExceptionIfFaulted(controller_->PlayNextTrackAsync(AudioPlayerController::Force::Yes));
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::SkipPrevious&, const Asked&) {
+    ReportClick({.action = "skipprevious", .page = "system", .type = "music"});
+    LogExceptionIfFaulted(controller_->PlayPreviousTrackAsync());
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::SessionTerminated&, const Asked& question) {
+    LogExceptionIfFaulted(controller_->RestartTrackAsync());
+    if (const auto track = controller_->Current()) question->Answer(*track);
+}
+
+void AudioPlayerBackgroundTask::Do(const AudioRequest::AppStateChanged& state, const Asked& question) {
+    if (const auto track = controller_->Current(); track && state.isActive) question->Answer(*track);
 }
 
 void AudioPlayerBackgroundTask::OnButtonPressed(Platform::MediaControls::Button button) {
@@ -155,12 +144,12 @@ void AudioPlayerBackgroundTask::OnButtonPressed(Platform::MediaControls::Button 
     }
 }
 
-void AudioPlayerBackgroundTask::Tell(const QString& key, const QString& value) {
-    for (const auto& link : links_) link->Send(ValueSet{{key, value}});
+void AudioPlayerBackgroundTask::Tell(const AudioNews::Any& news) {
+    for (const auto& link : links_) link->Send(news);
 }
 
 void AudioPlayerBackgroundTask::OnStatusChanged() {
-    for (const auto& link : links_) link->Send(player_->Status());
+    Tell(player_->Status());
     EndWhenIdle();
 }
 

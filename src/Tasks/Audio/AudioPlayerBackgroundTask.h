@@ -21,27 +21,45 @@ public:
     Async::Task<> RunAsync(Process* process, std::stop_token token) override;
 
 private:
-    /// A message that waits for an answer. It gets one, at the latest when everything with it is done.
+    /// A request that waits for an answer. It gets one, at the latest when everything with it is done.
     class Question {
     public:
-        Question(AudioLink& from, std::optional<QString> id) : from_(&from), id_(std::move(id)) {}
+        Question(AudioLink& from, qint64 id) : from_(&from), id_(id) {}
         Question(const Question&) = delete;
-        ~Question() { Answer("MessageAcknowledged", {}); }
+        ~Question() { Answer(AudioNews::MessageAcknowledged{}); }
 
         /// The first one counts.
-        void Answer(const QString& key, const std::optional<QString>& value);
+        void Answer(const AudioNews::Any& answer);
 
     private:
         const QPointer<AudioLink> from_;
-        std::optional<QString> id_;
+        qint64 id_;
     };
+    using Asked = std::shared_ptr<Question>;
+    /// When it is known whether the playlist can be loaded.
+    static Async::Task<> AnswerAsync(Asked question, Async::Task<bool> loading);
 
     bool Listen();
     void OnConnected();
-    void OnCommand(const AudioPlayerCommand& command);
-    Async::Task<> OnMessageAsync(ValueSet message, std::shared_ptr<Question> question);
+
+    void Do(const AudioRequest::TestConnectionToBackground&, const Asked& question);
+    void Do(const AudioRequest::PlaylistPlay& playlist, const Asked& question);
+    void Do(const AudioRequest::PlaylistChange& playlist, const Asked& question);
+    void Do(const AudioRequest::InitialPlaylistSetup& playlist, const Asked& question);
+    void Do(const AudioRequest::GetPlayQueue&, const Asked& question);
+    void Do(const AudioRequest::Play&, const Asked&) { controller_->Play(); }
+    void Do(const AudioRequest::Pause&, const Asked&) { controller_->Pause(); }
+    void Do(const AudioRequest::SkipNext&, const Asked&);
+    void Do(const AudioRequest::SkipPrevious&, const Asked&);
+    void Do(const AudioRequest::SetPosition& wanted, const Asked&) { player_->SetPosition(wanted.position); }
+    void Do(const AudioRequest::SetVolume& wanted, const Asked&) { player_->SetVolume(wanted.volume); }
+    void Do(const AudioRequest::SetMuted& wanted, const Asked&) { player_->SetMuted(wanted.isMuted); }
+    void Do(const AudioRequest::SessionTerminated&, const Asked& question);
+    void Do(const AudioRequest::AppStateChanged& state, const Asked& question);
+    void Do(const AudioRequest::AccountLocked& account, const Asked&) { isLocked_ = account.isLocked; }
+
     void OnButtonPressed(Platform::MediaControls::Button button);
-    void Tell(const QString& key, const QString& value);
+    void Tell(const AudioNews::Any& news);
     void OnStatusChanged();
     void EndWhenIdle();
     Async::Task<> EndLaterAsync(std::stop_token token);

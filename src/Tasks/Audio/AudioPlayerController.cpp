@@ -4,7 +4,6 @@
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -149,18 +148,6 @@ bool HasTracksOf(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioPl
            (wanted.isLocalPlayQueue || IsSameQueue(wanted.knownEntries, playlist.ServerWindow()->Children()));
 }
 
-std::shared_ptr<TavuAudioPlayerAgentPlaylistDefinition> ReadDefinition(const QString& xml) {
-    try {
-        const auto definition = XmlSerialization::FromXml<TavuAudioPlayerAgentPlaylistDefinition>(xml.toUtf8());
-        if (!definition)
-            TavuTrace::Error("[{0}] - Unable to deserialize empty playlist definition", audioControllerTag);
-        return definition;
-    } catch (const XmlException& failure) {
-        TavuTrace::Error("[{0}] - Unable to deserialize playlist: {1}", audioControllerTag, failure.what());
-        return nullptr;
-    }
-}
-
 }  // namespace
 
 AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
@@ -181,57 +168,47 @@ AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& play
 /// The next user need not see what the last one heard.
 AudioPlayerController::~AudioPlayerController() { WriteArt({}); }
 
-QString AudioPlayerController::CurrentTrackXml() const {
+std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
     if (!current_ || wanted_) return {};  // it belongs to the playlist before
-    return QString::fromUtf8(
-        XmlSerialization::ToXml(TrackIdentifier{current_->item->Get("playQueueItemID"), current_->tag}));
-}
-
-QString AudioPlayerController::PlayQueueXml() const {
-    if (!playlist_ || !playlist_->ServerWindow()) return {};
-    return QString::fromUtf8(XmlSerialization::ToXml(ToState(*playlist_->ServerWindow())));
+    return AudioNews::CurrentTrack{{current_->item->Get("playQueueItemID"), current_->tag}};
 }
 
 // The playlist.
 
-Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QString xml) {
-    const auto definition = ReadDefinition(xml);
-    if (!definition) co_return false;
-    if (wanted_ && player_.Status().IsOpen()) co_return co_await LoadAndPlayAsync(*definition);  // it still is to play
+Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(Definition definition) {
+    if (wanted_ && player_.Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);  // it still is to play
     // When what paused was taken out of the list, the window shows another one, which is to be heard next.
-    if (current_ && current_->tag != definition->currentTrackTag && !player_.Status().IsPlaying()) {
+    if (current_ && current_->tag != definition.currentTrackTag && !player_.Status().IsPlaying()) {
         play_.End();
         current_.reset();
-        wanted_ = *definition;
+        wanted_ = definition;
         player_.Stop();
     }
-    TryRedefine(*definition);  // its server may have lost it, and the user still wants it to repeat
-    if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
+    TryRedefine(definition);  // its server may have lost it, and the user still wants it to repeat
+    if (!co_await LoadAsync(definition, load_.Begin())) co_return false;
     if (std::exchange(wanted_, {})) ShowOnDesktop();
     co_return true;
 }
 
-Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
+Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(Definition definition) {
     timesFailed_ = 0;
-    const auto definition = ReadDefinition(xml);
-    if (!definition) co_return false;
-    const bool isSame = TryRedefine(*definition);
+    const bool isSame = TryRedefine(definition);
     // Another queue with this number may also have the same song elsewhere.
     const auto track = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
-    if (!track || (!definition->isLocalPlayQueue && track->Id() != definition->currentTrackId)) {
-        player_.Expect(definition->playProgress);
+    if (!track || (!definition.isLocalPlayQueue && track->Id() != definition.currentTrackId)) {
+        player_.Expect(definition.playProgress);
         player_.Play();
-        co_return co_await LoadAndPlayAsync(*definition);
+        co_return co_await LoadAndPlayAsync(definition);
     }
     if (std::exchange(wanted_, {})) load_.End();  // else it is another version of this queue
     skipToken_ = skips_.Begin();
     if (current_ != track || !player_.Status().IsOpen()) {
-        LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
+        LogExceptionIfFaulted(StartTrackAsync(*track, definition.playProgress));
         co_return true;
     }
     player_.Play();
     // It may also begin with the same song.
-    if (!definition->isLocalPlayQueue) LogExceptionIfFaulted(LoadAsync(*definition, load_.Begin()));
+    if (!definition.isLocalPlayQueue) LogExceptionIfFaulted(LoadAsync(definition, load_.Begin()));
     co_return true;
 }
 
@@ -254,8 +231,8 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
         co_return true;
     }
     skipToken_ = skips_.Begin();
-    if (isLoaded) Fail("ErrorTrackMissingFromPlaylist", tr("Unable to play track due to an invalid playlist"));
-    else Fail("ErrorFailedGettingPlayQueue", tr("Failed fetching the PlayQueue from the server"));
+    if (isLoaded) Fail(Failure::ErrorTrackMissingFromPlaylist, tr("Unable to play track due to an invalid playlist"));
+    else Fail(Failure::ErrorFailedGettingPlayQueue, tr("Failed fetching the PlayQueue from the server"));
     co_return isLoaded;
 }
 
@@ -461,7 +438,8 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
         Async::ThrowIfCanceled(token);
         TavuTrace::Error("[{0}] - {1} looking for another track: {2}", audioControllerTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
-        emit told("ErrorFailedGettingPlayQueue", tr("Failed fetching the PlayQueue from the server"));
+        emit told(AudioNews::Failure{Failure::ErrorFailedGettingPlayQueue,
+                                     tr("Failed fetching the PlayQueue from the server")});
         co_return std::nullopt;
     }
 }
@@ -507,9 +485,9 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
     co_await PlayTrackAsync(*current_, player_.Status().position);
 }
 
-void AudioPlayerController::Fail(const char* key, const QString& text) {
-    TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
-    emit told(key, text);  // first, so that the window knows why the music stops
+void AudioPlayerController::Fail(Failure kind, const QString& text) {
+    TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, EnumName(kind), text);
+    emit told(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
     SavePosition();
     player_.GiveUp();
 }
@@ -530,7 +508,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     auto playable = std::exchange(prepared_, {});
     if (playable && playable->origin != track) playable.reset();
     // First, so that nobody takes its position for that of the track before.
-    emit told("CurrentTrack", CurrentTrackXml());
+    if (const auto news = Current()) emit told(*news);
     player_.Expect(position);
     if (!playable) ForgetNextTrack();
     isPreparing_ = false;
@@ -541,7 +519,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
         if (!IsLocallySyncedItem(*track.item) &&
             (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
-            co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
+            co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
         TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
         try {
             playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
@@ -554,7 +532,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist()))
         if (const auto next = co_await TryFindTrackAsync(Step::Next, token))
             co_return LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
-    if (!playable) co_return Fail("ErrorCreateTrackFailed", tr("Unable to create audio track"));
+    if (!playable) co_return Fail(Failure::ErrorCreateTrackFailed, tr("Unable to create audio track"));
 
     if (!track.item->Media().empty())
         ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});
@@ -603,7 +581,6 @@ void AudioPlayerController::OnStatusChanged() {
     if (status.state == std::exchange(toldState_, status.state)) return;
     if (status.state == AudioPlayerStatus::State::Playing) timesFailed_ = 0;
     ShowOnDesktop();
-    emit told("CurrentStateChanged", QString::fromLatin1(EnumName(status.state)));
 }
 
 void AudioPlayerController::SavePosition() const {
@@ -626,7 +603,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         co_return co_await ExplainFailureAsync(message, token);
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
-        co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
+        co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
     if (current_ && triedAgain_ != current_) {
         --timesFailed_;  // maybe only the connection was lost
         triedAgain_ = current_;
@@ -638,7 +615,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
 
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
     if (co_await GetStatusOfFileAsync(source_, token) == 404) message = tr("Its file isn’t there any more");
-    Fail("MediaFailed", tr("The song failed to play\n\n%1").arg(message));
+    Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
 }
 
 // The desktop.

@@ -16,6 +16,7 @@ class AudioPlayerController : public QObject, public Async::Object {
     Q_OBJECT
 public:
     using Time = std::chrono::milliseconds;
+    using Definition = TavuAudioPlayerAgentPlaylistDefinition;
     using Playlist = std::shared_ptr<const TavuAudioPlayerAgentPlaylist>;
     using CurrentTrack = TavuAudioPlayerAgentPlaylist::Track;
 
@@ -25,17 +26,17 @@ public:
     ~AudioPlayerController() override;
 
     bool HasPlaylist() const { return playlist_ != nullptr; }
-    /// As the window hears of it; empty without one.
-    QString CurrentTrackXml() const;
-    /// What is known of the server's queue, for a window that cannot have it from there. Empty without one.
-    QString PlayQueueXml() const;
+    /// As the window hears of it; none without one.
+    std::optional<AudioNews::CurrentTrack> Current() const;
+    /// What is known of the server's queue, for a window that cannot have it from there. Null without one.
+    TavuAudioPlayerAgentPlaylist::Window ServerQueue() const { return playlist_ ? playlist_->ServerWindow() : nullptr; }
 
     /// From now on this is the playlist; what plays goes on. False, and the one before stays, when it cannot be loaded.
     /// A newer one cancels this.
-    Async::Task<bool> ProcessNewPlaylistDefinitionAsync(QString xml);
+    Async::Task<bool> ProcessNewPlaylistDefinitionAsync(Definition definition);
     /// The same, and plays its current track from its place, unless that one plays already. What played before ends at
     /// once.
-    Async::Task<bool> PlayPlaylistAsync(QString xml);
+    Async::Task<bool> PlayPlaylistAsync(Definition definition);
 
     void Play();
     void Pause();
@@ -50,13 +51,13 @@ public:
 
 signals:
     /// A message for the window.
-    void told(const QString& key, const QString& value);
+    void told(const Tavu::AudioNews::Any& news);
 
 private:
-    using Definition = TavuAudioPlayerAgentPlaylistDefinition;
     using Neighbour = TavuAudioPlayerAgentPlaylist::Neighbour;
     using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
     using Server = ServerReachability::Server;
+    using Failure = AudioNews::Failure::Kind;
 
     void SetPlaylist(Playlist playlist);
     bool TryRedefine(const Definition& definition);
@@ -85,7 +86,7 @@ private:
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(std::stop_token token);
     void ForgetNextTrack();
-    void Fail(const char* key, const QString& text);
+    void Fail(Failure kind, const QString& text);
 
     void OnStatusChanged();
     void OnPositionChanged();

@@ -16,7 +16,6 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
-#include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -81,7 +80,8 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == MediaType::Music) OnQueueChanged();
     });
-    connect(link_.get(), &Communicator::messageReceived, this, &MusicPlayerFacet::OnMessageReceived);
+    connect(link_.get(), &Communicator::messageReceived, this,
+            [this](const AudioNews::Any& news) { std::visit([this](const auto& each) { Hear(each); }, news); });
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
             &MusicPlayerFacet::OnServerAnswered);
@@ -108,6 +108,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
 // With the life of the application.
 
 Async::Task<> MusicPlayerFacet::LoadStateAsync() {
+    co_await AudioLink::EndOtherVersionsAsync(Token());  // first, since they store where the music was
     const auto before = queues_.GetPlayQueue(MediaType::Music);
     if (!before || isQueueMissing_)
         isQueueMissing_ =
@@ -115,7 +116,7 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
     // When Tavu has ended meanwhile, the music goes on without it.
     if (Token().stop_requested() || !co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) co_return;
     TellLock();
-    if (!queues_.GetPlayQueue(MediaType::Music)) co_await link_->TrySendMessageAsync("GetPlayQueue", "");
+    if (!queues_.GetPlayQueue(MediaType::Music)) co_await link_->TrySendMessageAsync(AudioRequest::GetPlayQueue{});
     OnActivated();
 }
 
@@ -123,15 +124,12 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
 void MusicPlayerFacet::TellLock() {
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     if (Player().IsConnected())
-        LogExceptionIfFaulted(link_->TrySendMessageAsync("AccountLocked", isLocked ? "True" : "False"));
+        LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::AccountLocked{isLocked}));
 }
 
 /// The server is away or has lost the queue, but what plays can be seen and stopped.
-Async::Task<> MusicPlayerFacet::RestoreQueueAsync(QByteArray container) {
-    const auto queue = co_await Async::RunInBackground([container] {
-        const auto state = XmlSerialization::FromXml<TavuContainerState>(container);
-        return state ? ToContainer(*state) : nullptr;
-    });
+Async::Task<> MusicPlayerFacet::RestoreQueueAsync(TavuContainerState state) {
+    const auto queue = co_await Async::RunInBackground([state] { return ToContainer(state); });
     if (!queue || queue->Children().empty()) co_return;
     queues_.RestorePlayQueue(MediaType::Music, queue);
     OnActivated();
@@ -145,7 +143,9 @@ Async::Task<> MusicPlayerFacet::BringQueueAsync() {
 }
 
 /// The process answers with what it plays.
-void MusicPlayerFacet::OnActivated() { LogExceptionIfFaulted(link_->TrySendMessageAsync("AppStateChanged", "True")); }
+void MusicPlayerFacet::OnActivated() {
+    LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::AppStateChanged{true}));
+}
 
 void MusicPlayerFacet::OnSuspending() {
     link_->OnSuspending();
@@ -235,7 +235,7 @@ void MusicPlayerFacet::OnQueueChanged() {
     const bool isKnown =
         !isGone && sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", position, Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::PlaylistChange>(position));
 }
 
 /// Not as long as it plays: that goes on to its end.
@@ -277,23 +277,22 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     if (!track) co_return;
     dataSource_->SetProgress(position, track->Duration());
     LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
-    const bool isHeard = co_await WritePlaylistAsync("PlaylistPlay", position, Start::IfNeeded);
+    const bool isHeard = co_await WritePlaylistAsync<AudioRequest::PlaylistPlay>(position, Start::IfNeeded);
     // Else the queue has gone meanwhile, or a slow server still sends it.
     if (!isHeard && dataSource_->NowPlaying() && !Player().IsOpen())
         co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayWish());
 }
 
-Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Time position, Start start) {
+template <class Request>
+Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(Time position, Start start) {
     const auto definition = CreateDefinition(position);
-    if (!definition) {
-        TavuTrace::Debug("[{0}] - No playlist to send to BMP. Code: {1}", musicTag, code);
-        co_return false;
-    }
-    TavuTrace::Debug("[{0}] - Writing playlist for BMP. Code: {1}", musicTag, code);
+    const Request request{definition.value_or(Definition())};
+    TavuTrace::Debug("[{0}] - {1} BMP. Code: {2}", musicTag,
+                     definition ? "Writing playlist for" : "No playlist to send to", NameOf(request));
+    if (!definition) co_return false;
     sent_ = definition;
     sentVersion_ = dataSource_->CurrentQueue()->Version();
-    const QString xml = QString::fromUtf8(XmlSerialization::ToXml(*definition));
-    co_return co_await link_->TrySendMessageAsync(code, xml, start);
+    co_return co_await link_->TrySendMessageAsync(request, start);
 }
 
 std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(Time position) const {
@@ -383,7 +382,7 @@ void MusicPlayerFacet::SkipNext() {
     } else if (!dataSource_->IsPartMissing()) {
         return;
     }
-    LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipNext", ""));
+    LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::SkipNext{}));
 }
 
 void MusicPlayerFacet::SkipPrevious() {
@@ -396,7 +395,7 @@ void MusicPlayerFacet::SkipPrevious() {
     } else if (!dataSource_->IsPartMissing()) {
         return;
     }
-    LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipPrevious", ""));
+    LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::SkipPrevious{}));
 }
 
 void MusicPlayerFacet::SkipTo(const QString& key) {
@@ -462,31 +461,27 @@ void MusicPlayerFacet::SetRepeat(RepeatType repeat) {
     preferences_.MusicPlayQueueRepeatState.Set(repeat);
     dataSource_->SetRepeat(repeat);
     if (link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Position(), Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::PlaylistChange>(Position()));
 }
 
 // What the other process tells.
 
-void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional<QString>& value) {
-    const QString text = value.value_or(QString());
-    if (key == "CurrentTrack") {
-        try {
-            const auto track = XmlSerialization::FromXml<TrackIdentifier>(text.toUtf8());
-            if (!track) return;
-            heard_ = *track;
-            LogExceptionIfFaulted(CheckCurrentTrackAsync(*track, trackCheck_.Begin()));
-        } catch (const XmlException& failure) {
-            TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
-        }
-    } else if (key == "PlayQueue" && !text.isEmpty()) {
-        LogExceptionIfFaulted(RestoreQueueAsync(text.toUtf8()));
-    } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
-        LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
-    } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
-        trouble_ = IsPlayingDeleted() ? Trouble::Deletion : Trouble::Failure;
-        if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
-        LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text, UntilNextPlayWish()));
-    }
+void MusicPlayerFacet::Hear(const AudioNews::CurrentTrack& track) {
+    heard_ = track;
+    LogExceptionIfFaulted(CheckCurrentTrackAsync(track, trackCheck_.Begin()));
+}
+
+void MusicPlayerFacet::Hear(const AudioNews::PlayQueue& queue) { LogExceptionIfFaulted(RestoreQueueAsync(queue)); }
+
+void MusicPlayerFacet::Hear(const AudioNews::PingResponse& response) {
+    if (!response.hasPlaylist)
+        LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::InitialPlaylistSetup>(Position()));
+}
+
+void MusicPlayerFacet::Hear(const AudioNews::Failure& failure) {
+    trouble_ = IsPlayingDeleted() ? Trouble::Deletion : Trouble::Failure;
+    if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayWish()));
 }
 
 /// A server that fails is asked again, less and less often.
@@ -686,7 +681,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
 Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
     timeline_.reset();
     TavuTrace::Info("[{0}] - Sending message to background task and trying to restart playback", musicTag);
-    co_await link_->TrySendMessageAsync("SessionTerminated", "");
+    co_await link_->TrySendMessageAsync(AudioRequest::SessionTerminated{});
     ReportState();
 }
 

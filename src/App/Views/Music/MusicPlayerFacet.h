@@ -71,10 +71,11 @@ private:
     Async::Task<> ForgetAsync(EventManager::Item deleted);
     bool IsPlayingDeleted() const;
     Async::Task<> BringQueueAsync();
-    Async::Task<> RestoreQueueAsync(QByteArray container);
+    Async::Task<> RestoreQueueAsync(TavuNet::TavuContainerState state);
     Async::Task<> PlayFromAsync(Time position);
     /// `position` is where in its current track it begins.
-    Async::Task<bool> WritePlaylistAsync(const char* code, Time position, Start start);
+    template <class Request>
+    Async::Task<bool> WritePlaylistAsync(Time position, Start start = Start::Never);
     /// None while there is nothing to play.
     std::optional<Definition> CreateDefinition(Time position) const;
     bool Select(int playQueueItemId);
@@ -85,7 +86,11 @@ private:
     Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);
 
     // What the other process tells.
-    void OnMessageReceived(const QString& key, const std::optional<QString>& value);
+    void Hear(const AudioNews::CurrentTrack& track);
+    void Hear(const AudioNews::PlayQueue& queue);
+    void Hear(const AudioNews::PingResponse& response);
+    void Hear(const AudioNews::Failure& failure);
+    void Hear(const auto&) {}  ///< others do
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
     Async::Task<bool> TryShowTrackAsync(TrackIdentifier track, std::stop_token token);
     void OnStatusChanged();
