@@ -1,28 +1,14 @@
 #include "AudioPlayerController.h"
 
 #include <Foundation/Metrics/PlaybackReports.h>
-#include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/Sync/SyncPaths.h>
-#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
-#include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Http/HttpStatus.h>
-#include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpException.h>
-#include <Net/Http/TavuHttpResponse.h>
-#include <Net/Library/LeafItemResolver.h>
-#include <Net/Library/PlayQueueClient.h>
-#include <Net/Model/SavedItems.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Storage/Folders.h>
-
-#include <QDir>
-#include <QUuid>
 
 namespace Tavu {
 
@@ -31,25 +17,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr MediaResolution ThumbnailResolution{256, 256};
 /// The next track is looked for that long before the end of the present one.
 constexpr auto Preparation = 20s;
 /// Two tracks in a row that fail are no accident.
 constexpr int MostFailures = 2;
-constexpr qint64 LargestPicture = 10'000'000;
-constexpr int RequestsAtOnce = 4;
-
-/// Null when the server has it no more.
-Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> few, TavuClient::Pointer client,
-                                                  QString address, std::stop_token token) {
-    const auto turn = co_await few->Obtain(token);
-    try {
-        co_return co_await client->GetContainerAsync(address, token);
-    } catch (const TavuHttpException& failure) {
-        if (failure.statusCode != 404) throw;
-        co_return nullptr;
-    }
-}
 
 /// Its server says so.
 Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
@@ -61,85 +32,6 @@ Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token
         co_return refusal && refusal->statusCode == 404;
     }
     co_return false;
-}
-
-/// What is left at these addresses, in their order. `list`, which may be null, has most of it already.
-Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QStringList addresses,
-                                                 TavuClient::Pointer client, std::stop_token token) {
-    std::map<QString, std::shared_ptr<TavuItem>> known;
-    if (list)
-        for (const auto& item : list->Children()) known.emplace(item->Address(), item);
-    const auto few = std::make_shared<Async::Lock>(RequestsAtOnce);
-    std::vector<Async::Task<TavuClient::Container>> requests;
-    for (const QString& address : addresses)
-        if (!known.contains(address)) requests.push_back(GetInTurnAsync(few, client, address, token));
-    TavuContainer::Items items;
-    auto request = requests.begin();
-    for (const QString& address : addresses) {
-        if (const auto item = known.find(address); item != known.end()) {
-            items.push_back(item->second);
-        } else if (const auto part = co_await *request++) {
-            items.insert(items.end(), part->Children().begin(), part->Children().end());
-            if (!list) list = part;
-        }
-    }
-    if (!list) throw TavuException("Nothing is left of the chosen items");
-    co_return std::make_shared<TavuContainer>(*list, std::move(items));
-}
-
-/// The chosen tracks. Empty when `before` does not have all of them. Those that a server has queued have a number each.
-TavuAudioPlayerAgentPlaylist::Tracks ChooseTracks(const TavuAudioPlayerAgentPlaylist& before,
-                                                  const TavuAudioPlayerAgentPlaylistDefinition& wanted) {
-    std::map<std::pair<QString, std::optional<int>>, TavuAudioTrack> known;
-    for (const auto& track : before.Playlist()) known.emplace(std::pair(track.item->Address(), track.Id()), track);
-    TavuAudioPlayerAgentPlaylist::Tracks tracks;
-    const QStringList entries = wanted.knownEntries.split(',');
-    for (qsizetype i = 0; i < wanted.multiSelectedItems.size(); ++i) {
-        const QString& address = wanted.multiSelectedItems[i];
-        auto track = known.find({address, entries.value(i).section(' ', 0, 0).toInt()});
-        if (track == known.end()) track = known.find({address, std::nullopt});
-        if (track == known.end()) return {};
-        tracks.push_back(track->second);
-    }
-    return tracks;
-}
-
-/// Empty when there is none.
-Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
-    if (client->IsSelf()) {  // a copy; our own server ends with the window
-        const QByteArray copy = co_await Async::RunInBackground([address] {
-            const auto path = SyncStorage::Current()->TryGetFile(address);
-            QFile file(path.value_or(QString()));
-            return path && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-        });
-        const auto original = copy.isEmpty() ? ExtractOriginalPath(address) : std::nullopt;  // it was deleted
-        client = original ? TavuClient::FromServer(original->serverId) : nullptr;
-        if (!client) co_return copy;
-        address = original->path;
-    }
-    const QUrl source = GetPhotoTranscodeUri(*client, ThumbnailResolution, PhotoFit::Within, address);
-    if (!source.isValid()) co_return {};
-    const TavuHttpClient http{.sendTavuHeaders = false};
-    const auto response = co_await http.SendAsync({.url = source}, token);
-    if (!response->IsSuccessStatusCode()) co_return {};
-    co_return co_await response->ReadShortContentAsync(LargestPicture);
-}
-
-/// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
-/// another; the one before goes. Empty when that fails.
-QString WriteArt(const QByteArray& picture) {
-    QDir folder(Platform::CacheFolder() + "/NowPlayingMusic");
-    folder.removeRecursively();
-    if (picture.isEmpty() || !folder.mkpath(".")) return {};
-    QFile file(folder.filePath(QUuid::createUuid().toString(QUuid::WithoutBraces)));
-    return file.open(QIODevice::WriteOnly) && file.write(picture) == picture.size() ? file.fileName() : QString();
-}
-
-/// Those of `part`, and `track`, which may be from another part of the same queue.
-QString GetKnownEntries(const TavuAudioPlayerAgentPlaylist& part, const TavuAudioTrack& track) {
-    auto items = part.ServerWindow()->Children();
-    items.push_back(track.item);
-    return ToEntries(items);
 }
 
 /// The server may have lost that queue since, and given its number to the one that is wanted now.
@@ -154,9 +46,9 @@ AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& play
                                              Async::Clock& clock)
     : process_(process),
       player_(player),
-      desktop_(desktop),
-      clock_(clock),
+      card_(Async::Make<DesktopCard>(desktop)),
       reachability_(Async::Make<ServerReachability>(process, clock)),
+      finder_(Async::Make<TrackFinder>(reachability_)),
       qualities_(Async::Make<PartPlaybackQualityDecisionEngine>()) {
     connect(&player, &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
     connect(&player, &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
@@ -164,9 +56,6 @@ AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& play
     connect(&player, &AudioPlayer::failed, this,
             [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
 }
-
-/// The next user need not see what the last one heard.
-AudioPlayerController::~AudioPlayerController() { WriteArt({}); }
 
 std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
     if (!current_ || wanted_) return {};  // it belongs to the playlist before
@@ -236,6 +125,14 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
     co_return isLoaded;
 }
 
+Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::stop_token token) {
+    const auto playlist = co_await finder_->LoadAsync(definition, playlist_, token);
+    if (!playlist || token.stop_requested()) co_return false;
+    SetPlaylist(playlist);
+    ShowOnDesktop();
+    co_return true;
+}
+
 void AudioPlayerController::SetPlaylist(Playlist playlist) {
     playlist_ = std::move(playlist);
     ForgetNextTrack();
@@ -246,148 +143,6 @@ bool AudioPlayerController::TryRedefine(const Definition& definition) {
     const bool isSame = playlist_ && HasTracksOf(*playlist_, definition);
     if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(playlist_->With(definition)));
     return isSame;
-}
-
-Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::stop_token token) {
-    try {
-        const Server server = co_await reachability_->EnsureActiveServerConnectionAsync(definition, token);
-        if (!server) co_return false;
-        TavuTrace::Verbose(
-            "[{0}] - Read new playlist definition. Current track: {1}, starting at {2} - from server {3}",
-            audioControllerTag, definition.currentTrackTag, definition.playProgress.count(), server->name);
-        const auto client = TavuClient::FromDevice(server);
-        if (!client) co_return false;
-        const Playlist playlist = definition.isLocalPlayQueue
-                                      ? co_await GetLocalPlaylistAsync(definition, client, token)
-                                      : co_await GetWindowAsync(definition, client, definition.currentTrackId,
-                                                                definition.knownEntries, token);
-        Async::ThrowIfCanceled(token);
-        if (playlist->Playlist().empty()) {
-            TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
-            co_return false;
-        }
-        SetPlaylist(playlist);
-        ShowOnDesktop();
-        co_return true;
-    } catch (const std::exception& failure) {
-        const auto exception = std::current_exception();
-        if (!IsOperationCanceledException(exception))
-            TavuTrace::Error("[{0}] - {1} updating PlayQueue: {2}", audioControllerTag,
-                             GetInnerExceptionChainText(exception), failure.what());
-        co_return false;
-    }
-}
-
-/// Of a queue that no server keeps, in the order that the window shows.
-Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetLocalPlaylistAsync(Definition definition,
-                                                                                          TavuClient::Pointer client,
-                                                                                          std::stop_token token) {
-    // Who takes songs out of a list, or moves them, leaves those that are here.
-    if (definition.IsMultiSelectedPQ() && playlist_ && playlist_->Definition().serverId == definition.serverId)
-        if (Tracks tracks = ChooseTracks(*playlist_, definition); !tracks.empty())
-            co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
-    TavuClient::Container container;
-    if (!definition.originatingContainerAddress.isEmpty()) {
-        container = co_await client->GetContainerAsync(definition.originatingContainerAddress, token);
-        container = co_await LeafItemResolver::ResolveAsync(container, token);
-    }
-    if (definition.IsMultiSelectedPQ()) {
-        container = co_await GetItemsAsync(container, definition.multiSelectedItems, client, token);
-        container = co_await LeafItemResolver::ResolveAsync(container, token);
-    }
-    Tracks tracks;
-    if (!container) {
-        TavuTrace::Error("[{0}] - The local PlayQueue contained no container path", audioControllerTag);
-    } else {
-        if (definition.mustShuffle) ShuffleLocalPlayQueueChildren(*container, definition.shuffleSeed);
-        for (const auto& item : container->Children()) tracks.push_back({item, GetAudioTag(*item)});
-    }
-    co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
-}
-
-/// Servers send a long queue in part: what is around `center`, or the beginning. Fails when that is no part of the
-/// queue with the `knownEntries`.
-Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsync(Definition definition,
-                                                                                   TavuClient::Pointer client,
-                                                                                   std::optional<int> center,
-                                                                                   QString knownEntries,
-                                                                                   std::stop_token token) {
-    const auto window = co_await PlayQueueClient(client).GetPlayQueueAsync(definition.playQueueId, center,
-                                                                           PlayQueueClient::Related::Exclude, token);
-    TavuTrace::Info("[{0}] - Scrolled PQ window. Received queue with {1} items", audioControllerTag,
-                    window->Children().size());
-    if (!IsSameQueue(knownEntries, window->Children())) throw TavuException("The number is that of another queue now");
-    const bool prefersCopies = process_.preferences->SyncPreferSyncedContentForPlayback();
-    Tracks tracks;
-    for (const auto& item : window->Children()) {
-        const auto copy = prefersCopies ? co_await GetLocallySyncedItemAsync(item) : nullptr;
-        Async::ThrowIfCanceled(token);
-        const bool isWhole = copy && copy->IsAccessible();
-        if (copy && !isWhole)
-            TavuTrace::Warning(
-                "[{0}] - Not using locally synced media for {1} because not all parts have been "
-                "transferred",
-                audioControllerTag, item->GetTitle());
-        if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
-        tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
-    }
-    co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks), window,
-                                                                   center);
-}
-
-/// The same for the queue of `known`, which is here in part. A server that fails once is asked again.
-Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetPartAsync(Playlist known, CurrentTrack center,
-                                                                                 std::stop_token token) {
-    const Definition& definition = known->Definition();
-    for (bool isLast : {false, true}) {
-        const auto server = process_.serverManager->FindServer(definition.serverId);
-        if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)) break;
-        const auto client = TavuClient::FromDevice(server);
-        if (!client) break;
-        try {
-            const Playlist part = co_await GetWindowAsync(definition, client, center ? center->Id() : std::nullopt,
-                                                          center ? GetKnownEntries(*known, *center) : QString(), token);
-            if (!part->Playlist().empty()) co_return part;
-        } catch (const TavuException& failure) {
-            Async::ThrowIfCanceled(token);
-            if (isLast) throw;
-            TavuTrace::Warning("[{0}] - Asking again for the PQ window: {1}", audioControllerTag, failure.what());
-        }
-        reachability_->Doubt();
-    }
-    throw TavuException(tr("Failed fetching the PlayQueue from the server"));
-}
-
-/// The first track of the same queue, or the last one. Servers have no word for them, so this goes there from part to
-/// part.
-Async::Task<TavuAudioTrack> AudioPlayerController::GetOuterTrackAsync(Playlist part, Side side, std::stop_token token) {
-    while (true) {
-        const TavuAudioTrack outer = side == Side::First ? part->Playlist().front() : part->Playlist().back();
-        part = co_await GetPartAsync(part, outer, token);
-        if (outer == (side == Side::First ? part->Playlist().front() : part->Playlist().back())) co_return outer;
-    }
-}
-
-Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token) {
-    const auto center = track.item->PlayQueueItemId();
-    const Definition& definition = playlist->Definition();
-    if (!center || definition.isLocalPlayQueue) co_return;
-    try {
-        const auto server = process_.serverManager->FindServer(definition.serverId);
-        const auto client = server ? TavuClient::FromDevice(server) : nullptr;
-        if (!client) co_return;
-        const Playlist around =
-            co_await GetWindowAsync(definition, client, center, GetKnownEntries(*playlist, track), token);
-        if (playlist_ != playlist) co_return;  // another list has come, and knows better
-        // Of a track that was deleted only the list before knows what follows.
-        if (std::ranges::find(around->Playlist(), track) == around->Playlist().end()) co_return;
-        playlist_ = around;
-        process_.preferences->MusicPlayQueueKnownEntries.Set(ToEntries(around->ServerWindow()->Children()));
-        ShowOnDesktop();
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} scrolling PQ window: {2}", audioControllerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
-    }
 }
 
 // Playing.
@@ -405,35 +160,15 @@ void AudioPlayerController::Play() {
 }
 
 void AudioPlayerController::Pause() {
-    ++pauses_;
+    isSkipHeard_ = false;
     player_.Pause();
-}
-
-/// None when there is none. Fails with a `TavuException` when its server does not give it.
-Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::FindTrackAsync(Step step,
-                                                                                       std::stop_token token) {
-    const CurrentTrack start = GetStart();
-    const auto find = [&](const Playlist& playlist) {
-        return step == Step::Previous ? playlist->GetPreviousTrack(start)
-                                      : playlist->GetNextTrack(start, step == Step::ForcedNext);
-    };
-    Playlist part = playlist_;
-    Neighbour found = find(part);
-    if (found.place != Neighbour::Place::Here && start) {  // also to know that the server has the queue still
-        part = co_await GetPartAsync(part, start, token);
-        found = find(part);
-    }
-    if (found.place == Neighbour::Place::Here) co_return found.track;
-    if (step == Step::Previous) co_return co_await GetOuterTrackAsync(part, Side::Last, token);
-    part = co_await GetPartAsync(part, {}, token);
-    co_return co_await GetOuterTrackAsync(part, Side::First, token);
 }
 
 /// None also when that fails: the user is told.
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindTrackAsync(Step step,
                                                                                           std::stop_token token) {
     try {
-        co_return co_await FindTrackAsync(step, token);
+        co_return co_await finder_->FindAsync(playlist_, GetStart(), step, token);
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
         TavuTrace::Error("[{0}] - {1} looking for another track: {2}", audioControllerTag,
@@ -447,15 +182,15 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
     if (wanted_ && !player_.Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
-    const int pauses = pauses_;
+    const bool isForced = force == Force::Yes;
+    if (isForced) isSkipHeard_ = true;
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
-    const bool isForced = force == Force::Yes;
     const auto next = !isForced && prepared_
                           ? prepared_->origin
                           : co_await TryFindTrackAsync(isForced ? Step::ForcedNext : Step::Next, token);
     if (isForced) {
-        if (next) SkipTo(*next, pauses);
+        if (next) SkipTo(*next);
     } else if (!player_.Status().IsOpen()) {  // else the user was faster than the end of the track
         if (next) LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
         else player_.Stop();
@@ -465,17 +200,16 @@ Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     if (wanted_ && !player_.Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
-    const int pauses = pauses_;
+    isSkipHeard_ = true;
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
-    if (previous) SkipTo(*previous, pauses);
+    if (previous) SkipTo(*previous);
     else player_.SetPosition(0ms);
 }
 
-/// `pauses` is how many there were when the user skipped. Who has paused since wants to hear nothing yet.
-void AudioPlayerController::SkipTo(const TavuAudioTrack& track, int pauses) {
-    LogExceptionIfFaulted(pauses == pauses_ ? StartTrackAsync(track, 0ms) : PlayTrackAsync(track, 0ms));
+void AudioPlayerController::SkipTo(const TavuAudioTrack& track) {
+    LogExceptionIfFaulted(isSkipHeard_ ? StartTrackAsync(track, 0ms) : PlayTrackAsync(track, 0ms));
 }
 
 Async::Task<> AudioPlayerController::RestartTrackAsync() {
@@ -543,7 +277,17 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     // The entries of a queue that only this device has are numbered by the window.
     if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
-    LogExceptionIfFaulted(CenterWindowAsync(playlist_, track, window_.Begin()));
+    LogExceptionIfFaulted(CenterWindowAsync(track, token));
+}
+
+/// Of a long queue only a part is here, and the track may be its last one.
+Async::Task<> AudioPlayerController::CenterWindowAsync(TavuAudioTrack track, std::stop_token token) {
+    const Playlist before = playlist_;
+    const Playlist around = co_await finder_->CenterAsync(before, track, token);
+    if (!around || playlist_ != before) co_return;  // another list has come, and knows better
+    playlist_ = around;
+    process_.preferences->MusicPlayQueueKnownEntries.Set(ToEntries(around->ServerWindow()->Children()));
+    ShowOnDesktop();
 }
 
 void AudioPlayerController::OnPositionChanged() {
@@ -556,7 +300,7 @@ void AudioPlayerController::OnPositionChanged() {
 /// So that there is no silence in between. What fails is tried again at the end of the present track.
 Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token) {
     try {
-        const auto track = co_await FindTrackAsync(Step::Next, token);
+        const auto track = co_await finder_->FindAsync(playlist_, GetStart(), Step::Next, token);
         if (!track) co_return;
         auto next = co_await Track::FromTavuAudioTrackAsync(*track, qualities_, token);
         Async::ThrowIfCanceled(token);
@@ -618,49 +362,10 @@ Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::s
     Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
 }
 
-// The desktop.
-
 void AudioPlayerController::ShowOnDesktop() {
-    if (!playlist_ && !wanted_) return;
-    using Playing = Platform::MediaControls::Playing;
-    const AudioPlayerStatus status = player_.Status();
-    const PlaylistFlags flags = (wanted_ ? *wanted_ : playlist_->Definition()).flags;
-    Playing playing{.status = status.IsPlaying() ? Playing::Status::Playing
-                              : status.IsOpen()  ? Playing::Status::Paused
-                                                 : Playing::Status::Stopped,
-                    .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
-                              : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
-                                                                        : Playing::Repeat::None,
-                    .canSkipNext = true,
-                    .canSkipPrevious = true};
-    if (wanted_) return desktop_.Show(playing);  // its songs are not known yet
-    const auto track = GetStart();
-    if (!track) return;
-    const auto client = TavuClient::FromItem(*track->item);
-    const QString address = track->item->MakeFullPath(track->item->GetFirstOf({"thumb", "art", "banner"}));
-    if (client && std::exchange(artAddress_, address) != address) {
-        artFile_.clear();
-        LogExceptionIfFaulted(BringArtAsync(address, client, art_.Begin()));
-    }
-    playing.title = track->Title();
-    playing.subtitle = track->Artist();
-    playing.artFile = artFile_;
-    playing.canSkipNext = playlist_->GetNextTrack(track, false).Exists();
-    playing.canSkipPrevious = playlist_->GetPreviousTrack(track).Exists();
-    desktop_.Show(playing);
-}
-
-Async::Task<> AudioPlayerController::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
-    QByteArray picture;
-    try {
-        if (!address.isEmpty()) picture = co_await GetArtAsync(address, client, token);
-    } catch (const TavuException& failure) {
-        TavuTrace::Warning("[{0}] - No picture: {1}", audioControllerTag, failure.what());
-    }
-    const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
-    Async::ThrowIfCanceled(token);
-    artFile_ = file;
-    ShowOnDesktop();
+    if (wanted_) return card_->Show(*wanted_, player_.Status());
+    const auto track = playlist_ ? GetStart() : CurrentTrack();
+    if (track) card_->Show(*playlist_, *track, player_.Status());
 }
 
 }  // namespace Tavu

@@ -1,11 +1,11 @@
 #pragma once
 
 #include "AudioPlayer.h"
-#include "ServerReachability.h"
+#include "DesktopCard.h"
 #include "Track.h"
+#include "TrackFinder.h"
 
 #include <Async/Lock.h>
-#include <Platform/Desktop/MediaControls.h>
 
 namespace Tavu {
 
@@ -17,13 +17,12 @@ class AudioPlayerController : public QObject, public Async::Object {
 public:
     using Time = std::chrono::milliseconds;
     using Definition = TavuAudioPlayerAgentPlaylistDefinition;
-    using Playlist = std::shared_ptr<const TavuAudioPlayerAgentPlaylist>;
+    using Playlist = TrackFinder::Playlist;
     using CurrentTrack = TavuAudioPlayerAgentPlaylist::Track;
 
     /// All of them live longer.
     AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
                           Async::Clock& clock = Async::Clock::Current());
-    ~AudioPlayerController() override;
 
     bool HasPlaylist() const { return playlist_ != nullptr; }
     /// As the window hears of it; none without one.
@@ -54,36 +53,25 @@ signals:
     void told(const Tavu::AudioNews::Any& news);
 
 private:
-    using Neighbour = TavuAudioPlayerAgentPlaylist::Neighbour;
-    using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
-    using Server = ServerReachability::Server;
+    using Step = TrackFinder::Step;
     using Failure = AudioNews::Failure::Kind;
 
     void SetPlaylist(Playlist playlist);
     bool TryRedefine(const Definition& definition);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
     Async::Task<bool> LoadAndPlayAsync(Definition definition);
-    Async::Task<Playlist> GetLocalPlaylistAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                                std::stop_token token);
-    Async::Task<Playlist> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                         std::optional<int> center, QString knownEntries, std::stop_token token);
-    Async::Task<Playlist> GetPartAsync(Playlist known, CurrentTrack center, std::stop_token token);
-    enum class Side { First, Last };
-    Async::Task<TavuAudioTrack> GetOuterTrackAsync(Playlist part, Side side, std::stop_token token);
-    Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
 
-    enum class Step { Next, ForcedNext, Previous };
     /// What is current, or is to be.
     CurrentTrack GetStart() const { return current_ ? current_ : playlist_->GetCurrentTrack(); }
-    Async::Task<CurrentTrack> FindTrackAsync(Step step, std::stop_token token);
     Async::Task<CurrentTrack> TryFindTrackAsync(Step step, std::stop_token token);
 
-    void SkipTo(const TavuAudioTrack& track, int pauses);
+    void SkipTo(const TavuAudioTrack& track);
     /// For somebody who wants to hear it.
     Async::Task<> StartTrackAsync(TavuAudioTrack track, Time position);
     /// A pause goes on.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
+    Async::Task<> CenterWindowAsync(TavuAudioTrack track, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(std::stop_token token);
     void ForgetNextTrack();
     void Fail(Failure kind, const QString& text);
@@ -93,13 +81,12 @@ private:
     Async::Task<> OnFailedAsync(QString message);
     Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
     void ShowOnDesktop();
-    Async::Task<> BringArtAsync(QString address, TavuNet::TavuClient::Pointer client, std::stop_token token);
 
     Process& process_;
     AudioPlayer& player_;
-    Platform::MediaControls& desktop_;
-    Async::Clock& clock_;
+    const std::shared_ptr<DesktopCard> card_;
     const std::shared_ptr<ServerReachability> reachability_;
+    const std::shared_ptr<TrackFinder> finder_;
     const std::shared_ptr<PartPlaybackQualityDecisionEngine> qualities_;
 
     Playlist playlist_;
@@ -112,18 +99,13 @@ private:
     CurrentTrack triedAgain_;  ///< had failed, and went on there
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
-    QString artAddress_;
-    QString artFile_;
-
-    int pauses_ = 0;
-    Async::Lock steps_;  ///< from one track to another, which may take a moment
+    bool isSkipHeard_ = true;  ///< false for somebody who has paused since
+    Async::Lock steps_;        ///< from one track to another, which may take a moment
     Async::Latest skips_{Token()};
     std::stop_token skipToken_ = skips_.Begin();  ///< stops when another playlist is to be played
     Async::Latest load_{Token()};
     Async::Latest play_{Token()};
     Async::Latest preparation_{Token()};
-    Async::Latest window_{Token()};
-    Async::Latest art_{Token()};
 };
 
 }  // namespace Tavu

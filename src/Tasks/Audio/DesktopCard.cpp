@@ -1,0 +1,107 @@
+#include "DesktopCard.h"
+
+#include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/TavuHttpResponse.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Storage/Folders.h>
+
+#include <QDir>
+#include <QUuid>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto cardTag = "DesktopCard";
+constexpr MediaResolution ThumbnailResolution{256, 256};
+constexpr qint64 LargestPicture = 10'000'000;
+
+/// Empty when there is none.
+Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
+    if (client->IsSelf()) {  // a copy; our own server ends with the window
+        const QByteArray copy = co_await Async::RunInBackground([address] {
+            const auto path = SyncStorage::Current()->TryGetFile(address);
+            QFile file(path.value_or(QString()));
+            return path && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        });
+        const auto original = copy.isEmpty() ? ExtractOriginalPath(address) : std::nullopt;  // it was deleted
+        client = original ? TavuClient::FromServer(original->serverId) : nullptr;
+        if (!client) co_return copy;
+        address = original->path;
+    }
+    const QUrl source = GetPhotoTranscodeUri(*client, ThumbnailResolution, PhotoFit::Within, address);
+    if (!source.isValid()) co_return {};
+    const TavuHttpClient http{.sendTavuHeaders = false};
+    const auto response = co_await http.SendAsync({.url = source}, token);
+    if (!response->IsSuccessStatusCode()) co_return {};
+    co_return co_await response->ReadShortContentAsync(LargestPicture);
+}
+
+/// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
+/// another; the one before goes. Empty when that fails.
+QString WriteArt(const QByteArray& picture) {
+    QDir folder(Platform::CacheFolder() + "/NowPlayingMusic");
+    folder.removeRecursively();
+    if (picture.isEmpty() || !folder.mkpath(".")) return {};
+    QFile file(folder.filePath(QUuid::createUuid().toString(QUuid::WithoutBraces)));
+    return file.open(QIODevice::WriteOnly) && file.write(picture) == picture.size() ? file.fileName() : QString();
+}
+
+Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefinition& playlist,
+                                          const AudioPlayerStatus& status) {
+    using Playing = Platform::MediaControls::Playing;
+    return {.status = status.IsPlaying() ? Playing::Status::Playing
+                      : status.IsOpen()  ? Playing::Status::Paused
+                                         : Playing::Status::Stopped,
+            .repeat = playlist.flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
+                      : playlist.flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
+                                                                         : Playing::Repeat::None,
+            .canSkipNext = true,
+            .canSkipPrevious = true};
+}
+
+}  // namespace
+
+DesktopCard::~DesktopCard() { WriteArt({}); }
+
+void DesktopCard::Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayerStatus& status) {
+    shown_ = Describe(awaited, status);
+    desktop_.Show(shown_);
+}
+
+void DesktopCard::Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track,
+                       const AudioPlayerStatus& status) {
+    const auto client = TavuClient::FromItem(*track.item);
+    const QString address = track.item->MakeFullPath(track.item->GetFirstOf({"thumb", "art", "banner"}));
+    if (client && std::exchange(artAddress_, address) != address) {
+        artFile_.clear();
+        LogExceptionIfFaulted(BringArtAsync(address, client, art_.Begin()));
+    }
+    shown_ = Describe(playlist.Definition(), status);
+    shown_.title = track.Title();
+    shown_.subtitle = track.Artist();
+    shown_.artFile = artFile_;
+    shown_.canSkipNext = playlist.GetNextTrack(track, false).Exists();
+    shown_.canSkipPrevious = playlist.GetPreviousTrack(track).Exists();
+    desktop_.Show(shown_);
+}
+
+Async::Task<> DesktopCard::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
+    QByteArray picture;
+    try {
+        if (!address.isEmpty()) picture = co_await GetArtAsync(address, client, token);
+    } catch (const TavuException& failure) {
+        TavuTrace::Warning("[{0}] - No picture: {1}", cardTag, failure.what());
+    }
+    const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
+    Async::ThrowIfCanceled(token);
+    artFile_ = file;
+    shown_.artFile = file;
+    if (!shown_.title.isEmpty()) desktop_.Show(shown_);
+}
+
+}  // namespace Tavu
