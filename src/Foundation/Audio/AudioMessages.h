@@ -32,6 +32,8 @@ struct GetPlayQueue : AudioMessageWithoutContent {};
 
 struct Play : AudioMessageWithoutContent {};
 struct Pause : AudioMessageWithoutContent {};
+/// Whoever plays again hears the track from its beginning.
+struct Stop : AudioMessageWithoutContent {};
 struct SkipNext : AudioMessageWithoutContent {};
 struct SkipPrevious : AudioMessageWithoutContent {};
 struct SetPosition {
@@ -61,7 +63,7 @@ struct AccountLocked {
 };
 
 using Any = std::variant<TestConnectionToBackground, PlaylistPlay, PlaylistChange, InitialPlaylistSetup, GetPlayQueue,
-                         Play, Pause, SkipNext, SkipPrevious, SetPosition, SetVolume, SetMuted, SessionTerminated,
+                         Play, Pause, Stop, SkipNext, SkipPrevious, SetPosition, SetVolume, SetMuted, SessionTerminated,
                          AppStateChanged, AccountLocked>;
 
 }  // namespace AudioRequest

@@ -40,6 +40,7 @@ public:
 
     void Play() { Send(AudioRequest::Play{}); }
     void Pause() { Send(AudioRequest::Pause{}); }
+    void Stop() { Send(AudioRequest::Stop{}); }
     void SetPosition(Time position);
     void SetVolume(double volume) { Send(AudioRequest::SetVolume{volume}); }
     /// A process that is started later hears of it, too.

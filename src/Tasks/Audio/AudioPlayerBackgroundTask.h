@@ -49,6 +49,7 @@ private:
     void Do(const AudioRequest::GetPlayQueue&, const Asked& question);
     void Do(const AudioRequest::Play&, const Asked&) { controller_->Play(); }
     void Do(const AudioRequest::Pause&, const Asked&) { controller_->Pause(); }
+    void Do(const AudioRequest::Stop&, const Asked&) { controller_->Stop(); }
     void Do(const AudioRequest::SkipNext&, const Asked&);
     void Do(const AudioRequest::SkipPrevious&, const Asked&);
     void Do(const AudioRequest::SetPosition& wanted, const Asked&) { player_->SetPosition(wanted.position); }

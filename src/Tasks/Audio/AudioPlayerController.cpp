@@ -164,6 +164,14 @@ void AudioPlayerController::Pause() {
     player_.Pause();
 }
 
+void AudioPlayerController::Stop() {
+    if (wanted_) load_.End();
+    play_.End();
+    skipToken_ = skips_.Begin();
+    player_.Stop();
+    process_.preferences->MusicPlayQueueSelectedItemProgress.Set(0ms);
+}
+
 /// None also when that fails: the user is told.
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindTrackAsync(Step step,
                                                                                           std::stop_token token) {

@@ -39,6 +39,7 @@ public:
 
     void Play();
     void Pause();
+    void Stop();
     /// Who wants the next track gets it even where the list ends, or a track repeats.
     enum class Force { No, Yes };
     Async::Task<> PlayNextTrackAsync(Force force);

@@ -78,6 +78,8 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     : MusicPlayer(Place::ThisDevice), link_(std::move(link)), queues_(queues), preferences_(preferences) {
     dataSource_->SetVolume(int(preferences.MusicPlayerVolume()), false);
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
+    connect(dataSource_.get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
+            &MusicPlayerFacet::OnNowPlayingChanged);
         if (type == MediaType::Music) OnQueueChanged();
     });
     connect(link_.get(), &Communicator::messageReceived, this,
@@ -149,6 +151,9 @@ void MusicPlayerFacet::OnActivated() {
 
 void MusicPlayerFacet::OnSuspending() {
     link_->OnSuspending();
+    // The music goes on, and no server has to hear of an end.
+    timeline_.reset();
+    state_ = AudioPlayerStatus::State::Closed;
     sent_.reset();
 }
 
@@ -276,7 +281,6 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     const auto track = dataSource_->NowPlayingItem();
     if (!track) co_return;
     dataSource_->SetProgress(position, track->Duration());
-    LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
     const bool isHeard = co_await WritePlaylistAsync<AudioRequest::PlaylistPlay>(position, Start::IfNeeded);
     // Else the queue has gone meanwhile, or a slow server still sends it.
     if (!isHeard && dataSource_->NowPlaying() && !Player().IsOpen())
@@ -363,11 +367,8 @@ void MusicPlayerFacet::Play() {
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
 }
 
-/// What was stopped pauses at its beginning.
-bool MusicPlayerFacet::IsOpen() const { return IsPlaying() || (Player().IsOpen() && Player().Position() > 0ms); }
-
 void MusicPlayerFacet::Stop() {
-    Player().Pause();
+    Player().Stop();
     SeekTo(0ms);
     if (auto* page = Page(); page && page->IsMusicPlayerPage() && page->IsInPage()) page->GoBack();
 }
@@ -611,7 +612,9 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     timeline.playState = ToTimelineState(Player().State());
     if (const auto& queue = dataSource_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
     if (track) {
-        if (timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Paused;
+        // A server ends its session then; to a controller there is something to go on with.
+        if (timeline.playState == TimelineState::Stopped && targets.testFlag(TimelineDataTarget::Controller))
+            timeline.playState = TimelineState::Paused;
         // Who is told that it plays, and for how long, may count it as heard.
         if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
         timeline.position = Position();
@@ -695,6 +698,12 @@ Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::I
             const auto settings =
                 co_await client->GetContainerAsync(QStringLiteral("/library/sections/%1/prefs").arg(section), token);
             isAvailable = settings->GetBoolean("enableTrackOffsets");
+void MusicPlayerFacet::OnNowPlayingChanged() {
+    const auto track = dataSource_->NowPlayingItem();
+    if (track) LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
+    else offsets_.End();
+}
+
         } catch (const TavuException& failure) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             TavuTrace::Warning("[{0}] - DetermineTrackOffsetsAvailableAsync threw {1}: {2}", musicTag,

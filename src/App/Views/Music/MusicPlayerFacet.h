@@ -34,7 +34,7 @@ public:
     /// As of now: the data source follows the position only while a page shows it.
     bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(Position()); }
     bool IsPlaying() const override { return Player().IsPlaying(); }
-    bool IsOpen() const override;
+    bool IsOpen() const override { return Player().IsOpen(); }
     void Play() override;
     void Pause() override { Player().Pause(); }
     void Stop() override;
@@ -90,7 +90,11 @@ private:
     void Hear(const AudioNews::PlayQueue& queue);
     void Hear(const AudioNews::PingResponse& response);
     void Hear(const AudioNews::Failure& failure);
-    void Hear(const auto&) {}  ///< others do
+    // Whoever asked knows, or `BackgroundMediaPlayer` does.
+    void Hear(const AudioNews::MessageAcknowledged&) const {}
+    void Hear(const AudioNews::ReceivedPlaylist&) const {}
+    void Hear(const AudioNews::ErrorProcessPlaylistFailed&) const {}
+    void Hear(const AudioNews::CurrentStateChanged&) const {}
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
     Async::Task<bool> TryShowTrackAsync(TrackIdentifier track, std::stop_token token);
     void OnStatusChanged();
@@ -104,6 +108,7 @@ private:
     void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer, TavuNet::MediaType type);
     Async::Task<> RenewSessionAsync();
     Async::Task<> DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token);
+    void OnNowPlayingChanged();
 
     const std::shared_ptr<Communicator> link_;
     ApplicationPlayQueueManager& queues_;

@@ -129,6 +129,12 @@ struct MusicPlayerFacetTest : testing::Test {
         });
     }
 
+    bool WasTold(const char* state) {
+        return std::ranges::any_of(server.Log("/:/timeline"), [&](const HttpRequest& request) {
+            return QUrlQuery(QUrl::fromEncoded(request.target)).queryItemValue("state") == state;
+        });
+    }
+
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
     StandIn::MediaServer server;
     const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
@@ -654,6 +660,43 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
+}
+
+TEST_F(MusicPlayerFacetTest, TellsServersOfNoPauseWhenTheWindowClosesAndTheMusicGoesOn) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    server.ClearLog();
+    player->OnSuspending();
+    QTest::qWait(300);  // nothing tells that nobody tells anything
+    EXPECT_FALSE(WasTold("paused"));
+    EXPECT_FALSE(WasTold("stopped"));
+}
+
+TEST_F(MusicPlayerFacetTest, EndsItsSessionWithAServerWhenItIsStopped) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->SeekTo(60s);
+    player->Stop();
+    EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
+    EXPECT_EQ(player->DataSource()->NowPlayingProgress(), 0s);
+    server.ClearLog();
+    Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
+    EXPECT_TRUE(server.Log("/:/timeline").empty()) << "every 75 s";
+    player->Play();
+    EXPECT_TRUE(Plays("Night Bus"));
+    EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
+}
+
+TEST_F(MusicPlayerFacetTest, OffersStepsInAnAudioBookAlsoToTheNextWindow) {
+    server.On("/library/sections/3/prefs", HttpAnswer::Xml("<MediaContainer enableTrackOffsets=\"1\"/>"));
+    const auto canStep = [&] { return player->DataSource()->CanStep(); };
+    Play(0);
+    EXPECT_TRUE(Eventually(canStep));
+    CloseWindow();
+    OpenWindow();
+    Await(player->LoadStateAsync());
+    ASSERT_TRUE(Plays("Night Bus"));
+    EXPECT_TRUE(Eventually(canStep));
 }
 
 TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
