@@ -82,6 +82,11 @@ struct ErrorProcessPlaylistFailed : AudioMessageWithoutContent {};
 struct PlayQueue : TavuNet::TavuContainerState {};
 
 struct CurrentTrack : TrackIdentifier {};
+/// Another one plays, since these could not.
+struct SkippedTracks {
+    QStringList titles;
+    void Members(TavuNet::Saved& saved) { saved("Titles", titles); }
+};
 
 /// What the player does just now. It is also told when the position has jumped.
 struct CurrentStateChanged {
@@ -122,7 +127,7 @@ struct Failure {
 };
 
 using Any = std::variant<MessageAcknowledged, PingResponse, ReceivedPlaylist, ErrorProcessPlaylistFailed, PlayQueue,
-                         CurrentTrack, CurrentStateChanged, Failure>;
+                         CurrentTrack, SkippedTracks, CurrentStateChanged, Failure>;
 
 }  // namespace AudioNews
 

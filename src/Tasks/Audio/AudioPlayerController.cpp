@@ -229,6 +229,7 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
 
 void AudioPlayerController::Fail(Failure kind, const QString& text) {
     TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, EnumName(kind), text);
+    skipped_.clear();
     emit told(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
     SavePosition();
     player_.GiveUp();
@@ -271,10 +272,15 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         Async::ThrowIfCanceled(token);
     }
     // The rest of the list may still be there.
-    if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist()))
-        if (const auto next = co_await TryFindTrackAsync(Step::Next, token))
+    if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist())) {
+        if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) {
+            skipped_ << track.Title();
             co_return LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
-    if (!playable) co_return Fail(Failure::ErrorCreateTrackFailed, tr("Unable to create audio track"));
+        }
+    }
+    if (!playable)
+        co_return Fail(Failure::ErrorCreateTrackFailed,
+                       isDeleted ? tr("The song isn’t on the server any more") : tr("Unable to create audio track"));
 
     if (!track.item->Media().empty())
         ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});
@@ -331,7 +337,10 @@ void AudioPlayerController::OnStatusChanged() {
     const AudioPlayerStatus status = player_.Status();
     if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return;
-    if (status.state == AudioPlayerStatus::State::Playing) timesFailed_ = 0;
+    if (status.state == AudioPlayerStatus::State::Playing) {
+        timesFailed_ = 0;
+        if (!skipped_.isEmpty()) emit told(AudioNews::SkippedTracks{std::exchange(skipped_, {})});
+    }
     ShowOnDesktop();
 }
 
@@ -361,8 +370,10 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
-    if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) co_await PlayTrackAsync(*next, 0ms);
-    else co_await ExplainFailureAsync(message, token);
+    const auto next = co_await TryFindTrackAsync(Step::Next, token);
+    if (!next) co_return co_await ExplainFailureAsync(message, token);
+    if (current_) skipped_ << current_->Title();
+    co_await PlayTrackAsync(*next, 0ms);
 }
 
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {

@@ -97,6 +97,7 @@ private:
     std::optional<Track> prepared_;     ///< which comes next
     bool isPreparing_ = false;
     int timesFailed_ = 0;      ///< tracks in a row
+    QStringList skipped_;      ///< those of them that nobody has heard of yet
     CurrentTrack triedAgain_;  ///< had failed, and went on there
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 

@@ -4,6 +4,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
@@ -77,9 +78,9 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
                                    Preferences& preferences)
     : MusicPlayer(Place::ThisDevice), link_(std::move(link)), queues_(queues), preferences_(preferences) {
     dataSource_->SetVolume(int(preferences.MusicPlayerVolume()), false);
-    connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
     connect(dataSource_.get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
             &MusicPlayerFacet::OnNowPlayingChanged);
+    connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == MediaType::Music) OnQueueChanged();
     });
     connect(link_.get(), &Communicator::messageReceived, this,
@@ -150,10 +151,10 @@ void MusicPlayerFacet::OnActivated() {
 }
 
 void MusicPlayerFacet::OnSuspending() {
-    link_->OnSuspending();
     // The music goes on, and no server has to hear of an end.
     timeline_.reset();
     state_ = AudioPlayerStatus::State::Closed;
+    link_->OnSuspending();
     sent_.reset();
 }
 
@@ -479,6 +480,13 @@ void MusicPlayerFacet::Hear(const AudioNews::PingResponse& response) {
         LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::InitialPlaylistSetup>(Position()));
 }
 
+void MusicPlayerFacet::Hear(const AudioNews::SkippedTracks& skipped) const {
+    if (!deleted_.empty()) return;  // nobody wonders that he cannot hear them
+    const auto count = skipped.titles.size();
+    Toast::Show({.content = count == 1 ? tr("“%1” can’t be played and was skipped").arg(skipped.titles.front())
+                                       : tr("%1 songs can’t be played and were skipped").arg(count)});
+}
+
 void MusicPlayerFacet::Hear(const AudioNews::Failure& failure) {
     trouble_ = IsPlayingDeleted() ? Trouble::Deletion : Trouble::Failure;
     if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
@@ -538,6 +546,8 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
             mayComeLater = isPartWanted && (!refusal || refusal->statusCode != 404);  // else the queue is lost
         }
         item = find();
+        if (!item && !dataSource_->NowPlaying() && deleted_.empty())
+            Toast::Show({.content = tr("The songs of this list aren’t on the server any more")});
     }
     dataSource_->SetPartMissing(isPartMissing);
     if (!item) co_return !mayComeLater;
@@ -688,6 +698,12 @@ Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
     ReportState();
 }
 
+void MusicPlayerFacet::OnNowPlayingChanged() {
+    const auto track = dataSource_->NowPlayingItem();
+    if (track) LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
+    else offsets_.End();
+}
+
 /// Long tracks have buttons for a few seconds back and forth where the server's owner wants that.
 Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token) {
     const QString section = track->Get("librarySectionID");
@@ -698,12 +714,6 @@ Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::I
             const auto settings =
                 co_await client->GetContainerAsync(QStringLiteral("/library/sections/%1/prefs").arg(section), token);
             isAvailable = settings->GetBoolean("enableTrackOffsets");
-void MusicPlayerFacet::OnNowPlayingChanged() {
-    const auto track = dataSource_->NowPlayingItem();
-    if (track) LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
-    else offsets_.End();
-}
-
         } catch (const TavuException& failure) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             TavuTrace::Warning("[{0}] - DetermineTrackOffsetsAvailableAsync threw {1}: {2}", musicTag,

@@ -89,6 +89,7 @@ private:
     void Hear(const AudioNews::CurrentTrack& track);
     void Hear(const AudioNews::PlayQueue& queue);
     void Hear(const AudioNews::PingResponse& response);
+    void Hear(const AudioNews::SkippedTracks& skipped) const;
     void Hear(const AudioNews::Failure& failure);
     // Whoever asked knows, or `BackgroundMediaPlayer` does.
     void Hear(const AudioNews::MessageAcknowledged&) const {}
@@ -107,8 +108,8 @@ private:
     void ReportState();
     void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer, TavuNet::MediaType type);
     Async::Task<> RenewSessionAsync();
-    Async::Task<> DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token);
     void OnNowPlayingChanged();
+    Async::Task<> DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token);
 
     const std::shared_ptr<Communicator> link_;
     ApplicationPlayQueueManager& queues_;

@@ -2,6 +2,7 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Launch/LaunchHandler.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
 #include <App/Views/Music/PlayQueueUpNextPopup.h>
@@ -697,6 +698,31 @@ TEST_F(MusicPlayerFacetTest, OffersStepsInAnAudioBookAlsoToTheNextWindow) {
     Await(player->LoadStateAsync());
     ASSERT_TRUE(Plays("Night Bus"));
     EXPECT_TRUE(Eventually(canStep));
+}
+
+TEST_F(MusicPlayerFacetTest, SaysWhichSongsWereSkipped) {
+    const auto toast = Async::Make<Toast>(Async::Clock::Current());
+    const auto songs = GetAlbum()->Children();
+    const auto file = songs[1]->Media().front()->Parts().front()->Get("key");
+    server.On(file, HttpAnswer{.status = 404});
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    const auto& said = static_cast<const ModelessMessageDataSource::List&>(*toast->Messages());
+    ASSERT_TRUE(Eventually([&] { return said.Count() == 1; }));
+    EXPECT_TRUE(said[0]->Message().contains("Last Stop, Sea Road"));
+}
+
+TEST_F(MusicPlayerFacetTest, SaysWhyNothingIsLeftOfAnAlbumThatSomebodyElseHasDeleted) {
+    const auto toast = Async::Make<Toast>(Async::Clock::Current());
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    const auto songs = GetAlbum()->Children();
+    for (const auto& song : songs) Await(ItemOperationClient(song).DeleteAsync());
+    player->SkipNext();
+    EXPECT_TRUE(Eventually([&] { return toast->Messages()->rowCount() == 1; }));
+    EXPECT_FALSE(player->DataSource()->NowPlaying());
 }
 
 TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
