@@ -8,7 +8,6 @@
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
-#include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -102,8 +101,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnSelectedPlayerChanged);
     connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
         if (IsLocallySyncedItem(*item)) return;  // songs go on from their server
-        deleted_.push_back(item);
-        if (IsPlaying() && IsPlayingDeleted()) finishing_ = IdOf(dataSource_->NowPlayingItem());
+        deleted_->Add(item);
         ForgetDeleted();
     });
 }
@@ -244,23 +242,9 @@ void MusicPlayerFacet::OnQueueChanged() {
         LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::PlaylistChange>(position));
 }
 
-/// Not as long as it plays: that goes on to its end.
 void MusicPlayerFacet::ForgetDeleted() {
-    if (finishing_ && IsPlaying() && IdOf(dataSource_->NowPlayingItem()) == finishing_) return;
-    finishing_.reset();
-    for (const auto& item : std::vector(deleted_)) LogExceptionIfFaulted(ForgetAsync(item));
-}
-
-Async::Task<> MusicPlayerFacet::ForgetAsync(EventManager::Item deleted) {
-    co_await queues_.ForgetAsync(MediaType::Music, deleted);
-    const auto queue = queues_.GetPlayQueue(MediaType::Music);
-    const auto isLeft = [&](const PlayQueue::Item& track) { return IsGoneWith(*track, *deleted); };
-    if (!queue || std::ranges::none_of(queue->GetContainer()->Children(), isLeft)) std::erase(deleted_, deleted);
-}
-
-bool MusicPlayerFacet::IsPlayingDeleted() const {
-    const auto track = dataSource_->NowPlayingItem();
-    return track && std::ranges::any_of(deleted_, [&](const auto& item) { return IsGoneWith(*track, *item); });
+    const bool isHeard = IsPlaying() && Player().State() != AudioPlayerStatus::State::Opening;
+    deleted_->Forget(isHeard ? dataSource_->NowPlayingItem() : nullptr);
 }
 
 bool MusicPlayerFacet::Select(int playQueueItemId) {
@@ -481,14 +465,14 @@ void MusicPlayerFacet::Hear(const AudioNews::PingResponse& response) {
 }
 
 void MusicPlayerFacet::Hear(const AudioNews::SkippedTracks& skipped) const {
-    if (!deleted_.empty()) return;  // nobody wonders that he cannot hear them
+    if (!deleted_->IsEmpty()) return;  // nobody wonders that he cannot hear them
     const auto count = skipped.titles.size();
     Toast::Show({.content = count == 1 ? tr("“%1” can’t be played and was skipped").arg(skipped.titles.front())
                                        : tr("%1 songs can’t be played and were skipped").arg(count)});
 }
 
 void MusicPlayerFacet::Hear(const AudioNews::Failure& failure) {
-    trouble_ = IsPlayingDeleted() ? Trouble::Deletion : Trouble::Failure;
+    trouble_ = deleted_->Contains(dataSource_->NowPlayingItem()) ? Trouble::Deletion : Trouble::Failure;
     if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayWish()));
 }
@@ -546,7 +530,7 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
             mayComeLater = isPartWanted && (!refusal || refusal->statusCode != 404);  // else the queue is lost
         }
         item = find();
-        if (!item && !dataSource_->NowPlaying() && deleted_.empty())
+        if (!item && !dataSource_->NowPlaying() && deleted_->IsEmpty())
             Toast::Show({.content = tr("The songs of this list aren’t on the server any more")});
     }
     dataSource_->SetPartMissing(isPartMissing);

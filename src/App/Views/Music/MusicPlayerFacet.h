@@ -1,5 +1,6 @@
 #pragma once
 
+#include "DeletedSongs.h"
 #include "MusicPlayer.h"
 
 #include <Core/Application/ApplicationBehavior.h>
@@ -68,8 +69,6 @@ private:
     void OnQueueChanged();
     void TellLock();
     void ForgetDeleted();
-    Async::Task<> ForgetAsync(EventManager::Item deleted);
-    bool IsPlayingDeleted() const;
     Async::Task<> BringQueueAsync();
     Async::Task<> RestoreQueueAsync(TavuNet::TavuContainerState state);
     Async::Task<> PlayFromAsync(Time position);
@@ -118,9 +117,8 @@ private:
 
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
-    std::optional<int> finishing_;             ///< what plays though it was deleted
-    std::vector<EventManager::Item> deleted_;  ///< and still in the queue
-    bool isQueueMissing_ = false;              ///< its server has not given it since the window came
+    const std::shared_ptr<DeletedSongs> deleted_ = Async::Make<DeletedSongs>(queues_);
+    bool isQueueMissing_ = false;  ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<TrackIdentifier> heard_;                               ///< as the other process told last
