@@ -27,17 +27,19 @@ Item {
         slide.restart()
     }
 
-    // The cover that slid into view becomes the current one before anybody hears of the skip.
+    // The cover that slid into view becomes the current one before anybody hears of the skip. A player may also begin the
+    // same song again, or fail: then that one's cover comes back.
     function skip(cover: string, tell: var) {
         current.showAtOnce(cover)
         offset = 0
+        outcome.restart()
         tell()
     }
 
     implicitHeight: edge
     clip: true
     onPreviousSongImageChanged: centre()
-    onCurrentSongImageChanged: centre()
+    onCurrentSongImageChanged: { centre(); outcome.stop() }
     onNextSongImageChanged: centre()
 
     component Cover: FadingImage {
@@ -78,6 +80,7 @@ Item {
         onActiveChanged: if (!active) skipper.release()
     }
 
+    Timer { id: outcome; interval: 3000; onTriggered: current.showAtOnce(skipper.currentSongImage) }
     NumberAnimation {
         id: slide
         target: skipper

@@ -120,3 +120,19 @@ TEST_F(AlbumArtSkipperTest, SkipsWhenItWasSwipedFarEnough) {
     Drag(101);
     EXPECT_TRUE(Eventually([&] { return previous.count() == 1; }));
 }
+
+TEST_F(AlbumArtSkipperTest, ShowsTheCoverOfTheSongThatStays) {
+    const auto shows = [&](const QString& cover) {
+        return Eventually([&] {
+            return std::ranges::any_of(FindItems<Tavu::BetterImage>(*skipper), [&](const auto* image) {
+                const qreal top = image->mapToItem(&*skipper, QPointF()).y();
+                return image->Source() == cover && qAbs(top) < 1 && image->opacity() == 1;
+            });
+        });
+    };
+    ASSERT_TRUE(shows(first));
+    Drag(-200);
+    ASSERT_TRUE(Eventually([&] { return next.count() == 1; }));
+    EXPECT_TRUE(shows(second)) << "at once";
+    EXPECT_TRUE(shows(first)) << "nothing else came";
+}

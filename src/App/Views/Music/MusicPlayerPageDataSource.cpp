@@ -48,10 +48,12 @@ void MusicPlayerPageDataSource::SetRepeat(RepeatType repeat) {
 
 void MusicPlayerPageDataSource::SetProgress(Time progress, Time duration) {
     if (progress == progress_ && duration == duration_) return;
+    const bool wasPastBeginning = IsPastBeginning();
     progress_ = progress;
     duration_ = duration;
     UpdateLyric();
     emit progressChanged();
+    if (IsPastBeginning() != wasPastBeginning) OnPropertiesChanged();
 }
 
 void MusicPlayerPageDataSource::SetVolume(int volume, bool isMuted) {
@@ -92,11 +94,22 @@ bool MusicPlayerPageDataSource::CanSkipPrevious(Time position) const {
                                  .MovePrev(position, MediaPlayback::RestartTrackOnSkipPrevPosition);
 }
 
-/// Of a neighbour in the list; what follows the last one comes when the list repeats.
-QString MusicPlayerPageDataSource::GetImage(int distance) const {
+bool MusicPlayerPageDataSource::IsPastBeginning() const {
+    return progress_ > MediaPlayback::RestartTrackOnSkipPrevPosition;
+}
+
+/// Of what plays after a step back: later on in a song, that is the song itself.
+QString MusicPlayerPageDataSource::PreviousImage() const {
     MusicPlayerPlaylistEnumerator place(CurrentRow(), Items().Count(), repeat_);
-    const bool isThere = distance > 0 ? place.MoveNext() : place.MovePrev(0ms, 0ms);
-    return isThere && place.Current() != CurrentRow()
+    return place.MovePrev(progress_, MediaPlayback::RestartTrackOnSkipPrevPosition)
+               ? MusicPlayerItemDataSource::GetImage(Items()[place.Current()]->Item())
+               : QString();
+}
+
+/// What follows the last one comes when the list repeats.
+QString MusicPlayerPageDataSource::NextImage() const {
+    MusicPlayerPlaylistEnumerator place(CurrentRow(), Items().Count(), repeat_);
+    return place.MoveNext() && place.Current() != CurrentRow()
                ? MusicPlayerItemDataSource::GetImage(Items()[place.Current()]->Item())
                : QString();
 }

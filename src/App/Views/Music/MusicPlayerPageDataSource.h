@@ -136,12 +136,13 @@ protected:
 
 private:
     bool Allows(TavuNet::PlayerControl control) const { return !remote_ || remote_->controllable.testFlag(control); }
-    QString PreviousImage() const { return GetImage(-1); }
-    QString NextImage() const { return GetImage(1); }
-    QString GetImage(int distance) const;
+    QString PreviousImage() const;
+    QString NextImage() const;
     Repeat GetRepeat() const { return Repeat(std::clamp(int(repeat_), 0, 2)); }
     double ProgressInMilliseconds() const { return double(progress_.count()); }
     double DurationInMilliseconds() const { return double(duration_.count()); }
+    /// A step back begins it anew.
+    bool IsPastBeginning() const;
     void UpdateLyric();
     void UpdateDisplay();
 

@@ -224,6 +224,16 @@ TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
     Await(outcome);
 }
 
+TEST_F(MusicPlayerFacetTest, ShowsTheCoverThatAStepBackLeadsTo) {
+    const auto previous = [&] { return player->DataSource()->property("previousImage").toString(); };
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    EXPECT_EQ(previous(), "");
+    player->SeekTo(60s);
+    EXPECT_TRUE(Eventually([&] { return previous() == player->DataSource()->NowPlaying()->Image(); }))
+        << "the song begins again";
+}
+
 TEST_F(MusicPlayerFacetTest, TellsServersNoPositionOfAnotherSong) {
     const auto told = [&](const TavuItem& song) {
         std::vector<int> times;
