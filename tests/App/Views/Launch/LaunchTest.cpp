@@ -13,6 +13,8 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <StandIn/AccountService.h>
 
+#include <QUrlQuery>
+
 using namespace Tavu;
 using namespace std::chrono_literals;
 using TavuNet::AccountChange;
@@ -269,6 +271,37 @@ TEST_F(Launches, SayWhatKeepsALinkFromPlaying) {
     Core().LaunchAgain(LinkTo(album));
     EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
     EXPECT_FALSE(Dialogs::Current()->Shown()) << "the next link has made up for it";
+}
+
+TEST_F(Launches, PlayAllOfTheMusicThatWasHeardBefore) {
+    Open();
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const QString album = Album();
+    const auto songs = Await(client->GetContainerAsync(album))->Children();
+    for (const auto& song : songs)
+        Await(client->GetAsync("/:/scrobble?identifier=com.tavuapp.plugins.library&key=" + song->Get("ratingKey")));
+    const auto artists = Await(client->GetContainerAsync("/library/sections/3/all?type=8"))->Children();
+    const auto playlists = Await(client->GetContainerAsync("/playlists/all"))->Children();
+    const auto early = *std::ranges::find(playlists, QString("Early"), &TavuNet::TavuItem::GetTitle);
+    const struct {
+        QString key;
+        QByteArray source;
+        QString first;  ///< which the server is asked to begin with
+    } cases[] = {{album, "uri=", songs.front()->Get("key")},
+                 {artists.front()->Address(), "uri=", {}},
+                 {early->Address(), "playlistID=" + early->Get("ratingKey").toUtf8(), {}}};
+    for (const auto& [key, source, first] : cases) {
+        server.ClearLog();
+        Core().LaunchAgain(LinkTo(key));
+        ASSERT_TRUE(Eventually([&] { return !server.Log("POST /playQueues").empty(); })) << key.toStdString();
+        const QByteArray asked = server.Log("POST /playQueues").front().target;
+        EXPECT_TRUE(asked.contains(source)) << asked.toStdString();
+        EXPECT_FALSE(asked.contains("unwatched")) << asked.toStdString();
+        EXPECT_EQ(QUrlQuery(QUrl::fromEncoded(asked)).queryItemValue("key", QUrl::FullyDecoded), first);
+        ASSERT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
+        PageNavigation::Current()->GoBack();
+        ASSERT_TRUE(ComesTo(NavigationPage::Home));
+    }
 }
 
 TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
