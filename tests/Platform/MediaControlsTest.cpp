@@ -8,6 +8,7 @@
 #include <QDBusServiceWatcher>
 
 using Platform::MediaControls;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -18,6 +19,7 @@ public:
     explicit Widget(const QString& address) : bus(QDBusConnection::connectToBus(address, "Widget")) {
         bus.connect(name, path, properties, "PropertiesChanged", this,
                     SLOT(OnPropertiesChanged(QString, QVariantMap, QStringList)));
+        bus.connect(name, path, player, "Seeked", this, SLOT(OnSeeked(qlonglong)));
     }
     ~Widget() override { QDBusConnection::disconnectFromBus("Widget"); }
 
@@ -30,6 +32,10 @@ public:
     }
     bool IsThere() { return Call("org.freedesktop.DBus.Peer", "Ping").type() == QDBusMessage::ReplyMessage; }
     QVariantMap Read() { return qdbus_cast<QVariantMap>(Call(properties, "GetAll", {player}).arguments().value(0)); }
+    QVariant Read(const QString& interface, const QString& property) {
+        return Call(properties, "Get", {interface, property}).arguments().value(0).value<QDBusVariant>().variant();
+    }
+    Q_SLOT void OnSeeked(qlonglong position) { seeked.push_back(position); }
     Q_SLOT void OnPropertiesChanged(const QString&, const QVariantMap& changes, const QStringList&) {
         heard.insert(changes);
     }
@@ -38,6 +44,7 @@ public:
                   player = "org.mpris.MediaPlayer2.Player", properties = "org.freedesktop.DBus.Properties";
     QDBusConnection bus;
     QVariantMap heard;
+    std::vector<qlonglong> seeked;
 };
 
 }  // namespace
@@ -52,7 +59,9 @@ TEST(MediaControlsTest, ShowsWhatPlaysAndTakesCommands) {
                                    .subtitle = "The Pilot",
                                    .artFile = "/tmp/a b.png",
                                    .status = MediaControls::Playing::Status::Playing,
-                                   .canSkipNext = true};
+                                   .canSkipNext = true,
+                                   .duration = 3min,
+                                   .position = 20s};
     controls.Show(playing);
     ASSERT_TRUE(Eventually([&] { return widget.IsThere(); }));
     const QVariantMap seen = widget.Read();
@@ -63,11 +72,26 @@ TEST(MediaControlsTest, ShowsWhatPlaysAndTakesCommands) {
     EXPECT_EQ(metadata["xesam:title"], "Harbour Lights");
     EXPECT_EQ(metadata["xesam:artist"], QStringList{"The Pilot"});
     EXPECT_EQ(metadata["mpris:artUrl"], "file:///tmp/a b.png");
+    EXPECT_EQ(metadata["mpris:length"], 180'000'000);
+    const QString application = "org.mpris.MediaPlayer2";
+    EXPECT_EQ(widget.Read(application, "CanRaise"), true);
+    EXPECT_EQ(widget.Read(application, "DesktopEntry"), "com.tavuapp.Tavu");
+    const qlonglong position = widget.Read(widget.player, "Position").toLongLong();
+    EXPECT_GE(position, 20'000'000);
+    EXPECT_TRUE(Eventually([&] { return widget.Read(widget.player, "Position").toLongLong() > position; }));
 
     playing.status = MediaControls::Playing::Status::Paused;
+    playing.position = controls.Position();
     controls.Show(playing);
     ASSERT_TRUE(Eventually([&] { return !widget.heard.isEmpty(); }));
     EXPECT_EQ(widget.heard, (QVariantMap{{"PlaybackStatus", "Paused"}})) << "and nothing else";
+
+    EXPECT_TRUE(widget.seeked.empty());
+    playing.position = 90s;
+    controls.Show(playing);
+    EXPECT_TRUE(Eventually([&] { return !widget.seeked.empty(); }));
+    EXPECT_EQ(widget.seeked, (std::vector<qlonglong>{90'000'000}));
+    EXPECT_EQ(widget.Read(widget.player, "Position"), 90'000'000);
 
     std::vector<MediaControls::Button> pressed;
     QObject::connect(&controls, &MediaControls::pressed, [&](auto button) { pressed.push_back(button); });

@@ -10,6 +10,12 @@ namespace Platform {
 namespace {
 
 const QString path = QStringLiteral("/org/mpris/MediaPlayer2");
+const QString playerInterface = QStringLiteral("org.mpris.MediaPlayer2.Player");
+
+/// Players tell their position every now and then, a little late.
+constexpr std::chrono::seconds smallestJump(2);
+
+qlonglong ToMicroseconds(std::chrono::microseconds time) { return time.count(); }
 
 const char* ToText(MediaControls::Playing::Repeat repeat) {
     using enum MediaControls::Playing::Repeat;
@@ -23,6 +29,7 @@ QVariantMap ToProperties(const MediaControls::Playing& playing) {
                          {"xesam:title", playing.title}};
     if (!playing.subtitle.isEmpty()) metadata["xesam:artist"] = QStringList{playing.subtitle};
     if (!playing.artFile.isEmpty()) metadata["mpris:artUrl"] = QUrl::fromLocalFile(playing.artFile).toString();
+    if (playing.duration.count() > 0) metadata["mpris:length"] = ToMicroseconds(playing.duration);
     return {{"PlaybackStatus", status},
             {"LoopStatus", ToText(playing.repeat)},
             {"Metadata", metadata},
@@ -43,7 +50,16 @@ QDBusMessage MediaControls::CallToBus(const char* method) const {
     return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name_;
 }
 
+std::chrono::milliseconds MediaControls::Position() const {
+    std::chrono::milliseconds position = playing_.position;
+    if (playing_.status == Playing::Status::Playing)
+        position += duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - playing_.measured);
+    return playing_.duration.count() > 0 ? std::min(position, playing_.duration) : position;
+}
+
 void MediaControls::Show(const Playing& playing) {
+    const auto expected = Position();
+    playing_ = playing;
     const QVariantMap before = std::exchange(properties_, ToProperties(playing));
     if (before.isEmpty()) {
         bus_ = QDBusConnection::sessionBus();
@@ -55,10 +71,11 @@ void MediaControls::Show(const Playing& playing) {
     QVariantMap changes;
     for (auto property = properties_.cbegin(); property != properties_.cend(); ++property)
         if (before.value(property.key()) != property.value()) changes.insert(property.key(), property.value());
-    if (changes.isEmpty()) return;
     // Qt does not tell of changed properties by itself.
     QDBusMessage changed = QDBusMessage::createSignal(path, "org.freedesktop.DBus.Properties", "PropertiesChanged");
-    bus_.send(changed << "org.mpris.MediaPlayer2.Player" << changes << QStringList());
+    if (!changes.isEmpty()) bus_.send(changed << playerInterface << changes << QStringList());
+    if (std::chrono::abs(Position() - expected) >= smallestJump)
+        bus_.send(QDBusMessage::createSignal(path, playerInterface, "Seeked") << ToMicroseconds(Position()));
 }
 
 void MediaControls::Clear() {

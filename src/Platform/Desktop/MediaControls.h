@@ -7,7 +7,7 @@
 #include <QObject>
 #include <QVariantMap>
 
-#include <optional>
+#include <chrono>
 
 namespace Platform {
 
@@ -27,6 +27,9 @@ public:
         Repeat repeat = Repeat::None;
         bool canSkipNext = false;
         bool canSkipPrevious = false;
+        std::chrono::milliseconds duration{};  ///< 0 when nobody knows it
+        std::chrono::milliseconds position{};
+        std::chrono::steady_clock::time_point measured = std::chrono::steady_clock::now();  ///< when it was there
     };
     enum class Button { Play, Pause, PlayPause, Stop, Next, Previous };
 
@@ -34,11 +37,14 @@ public:
     explicit MediaControls(const QString& player = QStringLiteral("tavu"));
     ~MediaControls() override { Clear(); }
 
+    /// Nobody need call it for a position that moves with the time.
     void Show(const Playing& playing);
     void Clear();
 
     /// Of the player, by their names on the bus.
     const QVariantMap& Properties() const { return properties_; }
+    /// Where the player is just now.
+    std::chrono::milliseconds Position() const;
 
 signals:
     void pressed(Platform::MediaControls::Button button);
@@ -48,6 +54,7 @@ private:
 
     const QString name_;
     QDBusConnection bus_{QString()};
+    Playing playing_;
     QVariantMap properties_;  ///< empty while we are not there
 };
 

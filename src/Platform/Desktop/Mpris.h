@@ -2,6 +2,8 @@
 
 #include "MediaControls.h"
 
+#include <Platform/Process/Process.h>
+
 #include <QDBusAbstractAdaptor>
 
 /// What `MediaControls` is on the bus. The names are those of MPRIS.
@@ -12,7 +14,8 @@ class MprisApplication : public QDBusAbstractAdaptor {
     Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2")
     Q_PROPERTY(QString Identity READ Identity CONSTANT)
     Q_PROPERTY(bool CanQuit READ No CONSTANT)
-    Q_PROPERTY(bool CanRaise READ No CONSTANT)
+    Q_PROPERTY(bool CanRaise READ Yes CONSTANT)
+    Q_PROPERTY(QString DesktopEntry READ DesktopEntry CONSTANT)
     Q_PROPERTY(bool HasTrackList READ No CONSTANT)
     Q_PROPERTY(QStringList SupportedUriSchemes READ None CONSTANT)
     Q_PROPERTY(QStringList SupportedMimeTypes READ None CONSTANT)
@@ -21,16 +24,19 @@ public:
     explicit MprisApplication(MediaControls& controls) : QDBusAbstractAdaptor(&controls) {}
 
 public slots:
-    void Raise() {}
+    /// The music may play without a window.
+    void Raise() { OpenApplication(); }
     void Quit() {}
 
 private:
     QString Identity() const { return QStringLiteral("Tavu"); }
+    QString DesktopEntry() const { return QStringLiteral("com.tavuapp.Tavu"); }
+    bool Yes() const { return true; }
     bool No() const { return false; }
     QStringList None() const { return {}; }
 };
 
-/// Nobody seeks here, so there is no position either.
+/// People see here how far it is, and seek in the window.
 class MprisPlayer : public QDBusAbstractAdaptor {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2.Player")
@@ -46,7 +52,7 @@ class MprisPlayer : public QDBusAbstractAdaptor {
     Q_PROPERTY(double Rate READ Rate CONSTANT)
     Q_PROPERTY(double MinimumRate READ Rate CONSTANT)
     Q_PROPERTY(double MaximumRate READ Rate CONSTANT)
-    Q_PROPERTY(qlonglong Position READ Position CONSTANT)
+    Q_PROPERTY(qlonglong Position READ Position)
 
 public:
     explicit MprisPlayer(MediaControls& controls) : QDBusAbstractAdaptor(&controls), controls_(controls) {}
@@ -68,7 +74,7 @@ private:
     bool Yes() const { return true; }
     bool No() const { return false; }
     double Rate() const { return 1; }
-    qlonglong Position() const { return 0; }
+    qlonglong Position() const { return std::chrono::microseconds(controls_.Position()).count(); }
     QVariant Get(const char* name) const { return controls_.Properties().value(name); }
 
     MediaControls& controls_;

@@ -3,7 +3,6 @@
 #include <Async/Cancellation.h>
 #include <Platform/Process/Process.h>
 
-#include <QProcess>
 #include <QSocketNotifier>
 
 #include <stdexcept>
@@ -59,12 +58,7 @@ Async::Task<std::optional<bool>> TerminalVoiceAssistant::ConfirmAsync(VoiceQuest
 void TerminalVoiceAssistant::SayFailure() { Print(QObject::tr("That did not work. Try it again in a moment.")); }
 
 void TerminalVoiceAssistant::LaunchApplication(const QString& link) {
-    QProcess application;
-    application.setProgram(FindProgram("tavu"));
-    application.setArguments({link});
-    application.setStandardOutputFile(QProcess::nullDevice());
-    application.setStandardErrorFile(QProcess::nullDevice());
-    if (!application.startDetached()) throw std::runtime_error("Tavu cannot be started");
+    if (!OpenApplication(link)) throw std::runtime_error("Tavu cannot be started");
 }
 
 void TerminalVoiceAssistant::Print(QString line, const char* end) const {

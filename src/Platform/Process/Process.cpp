@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
+#include <QProcess>
 #include <QSocketNotifier>
 #include <QStandardPaths>
 
@@ -29,6 +30,15 @@ std::chrono::milliseconds TimeSinceStart() {
 QString FindProgram(const QString& name) {
     const QString beside = QCoreApplication::applicationDirPath() + '/' + name;
     return QFileInfo(beside).isExecutable() ? beside : QStandardPaths::findExecutable(name);
+}
+
+bool OpenApplication(const QString& argument) {
+    QProcess application;
+    application.setProgram(FindProgram("tavu"));
+    if (!argument.isEmpty()) application.setArguments({argument});
+    application.setStandardOutputFile(QProcess::nullDevice());
+    application.setStandardErrorFile(QProcess::nullDevice());
+    return application.startDetached();
 }
 
 namespace {

@@ -336,7 +336,7 @@ void AudioPlayerController::ForgetNextTrack() {
 void AudioPlayerController::OnStatusChanged() {
     const AudioPlayerStatus status = player_.Status();
     if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
-    if (status.state == std::exchange(toldState_, status.state)) return;
+    if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
         timesFailed_ = 0;
         if (!skipped_.isEmpty()) emit told(AudioNews::SkippedTracks{std::exchange(skipped_, {})});

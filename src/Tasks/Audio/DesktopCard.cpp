@@ -61,7 +61,8 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
                       : playlist.flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
                                                                          : Playing::Repeat::None,
             .canSkipNext = true,
-            .canSkipPrevious = true};
+            .canSkipPrevious = true,
+            .position = status.position};
 }
 
 }  // namespace
@@ -84,6 +85,7 @@ void DesktopCard::Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuA
     shown_ = Describe(playlist.Definition(), status);
     shown_.title = track.Title();
     shown_.subtitle = track.Artist();
+    shown_.duration = track.item->Duration();
     shown_.artFile = artFile_;
     shown_.canSkipNext = playlist.GetNextTrack(track, false).Exists();
     shown_.canSkipPrevious = playlist.GetPreviousTrack(track).Exists();

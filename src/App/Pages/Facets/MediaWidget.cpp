@@ -45,14 +45,17 @@ MediaWidget::MediaWidget() {
     });
 }
 
-void MediaWidget::Show(const TavuItem& item, std::optional<TimelineState> state, Skip skip) {
+void MediaWidget::Show(const TavuItem& item, const TimelineData& timeline, Skip skip) {
     BringArt(ToTranscodedImageSource(item).Key());
     const bool isEpisode = item.IsEpisodeItem();
     playing_.title = isEpisode ? item.Get("grandparentTitle") : item.GetTitle();
     playing_.subtitle = isEpisode            ? item.GetTitle()
                         : item.IsMusicItem() ? item.GetFirstOf({"originalTitle", "grandparentTitle"})
                                              : QString();
-    playing_.status = ToStatus(state);
+    playing_.status = ToStatus(timeline.playState);
+    playing_.duration = timeline.duration.value_or(item.Duration());
+    playing_.position = timeline.position.value_or(std::chrono::milliseconds());
+    playing_.measured = std::chrono::steady_clock::now();
     playing_.canSkipNext = skip.isNextPossible;
     playing_.canSkipPrevious = skip.isPreviousPossible;
     ShowOnDesktop();

@@ -17,8 +17,8 @@ public:
         bool isNextPossible = false;
         bool isPreviousPossible = false;
     };
-    /// Without a state it has stopped, but people may still go on from the widget.
-    void Show(const TavuNet::TavuItem& item, std::optional<TavuNet::TimelineState> state, Skip skip);
+    /// Without a state in its timeline it has stopped, but people may still go on from the widget.
+    void Show(const TavuNet::TavuItem& item, const TavuNet::TimelineData& timeline, Skip skip);
     void Clear();
 
 private:

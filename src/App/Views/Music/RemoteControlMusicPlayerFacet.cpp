@@ -133,7 +133,7 @@ void RemoteControlMusicPlayerFacet::ShowOnDesktop() {
         return widget_.reset();
     }
     if (!widget_) widget_ = Async::Make<MediaWidget>();
-    widget_->Show(*track, state, {CanSkipNext(), CanSkipPrevious()});
+    widget_->Show(*track, playback_->Timeline(), {CanSkipNext(), CanSkipPrevious()});
 }
 
 TimelineData RemoteControlMusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets) const {

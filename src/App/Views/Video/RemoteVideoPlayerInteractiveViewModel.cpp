@@ -54,7 +54,7 @@ void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
     if (IsPlaying()) hasBegun_ = true;
     if (timeline.playState != TimelineState::Stopped || !hasBegun_) pause_.reset();
     else if (!pause_) LogExceptionIfFaulted(EndLaterAsync(pause_.emplace(Token()).Begin()));
-    widget_->Show(*data_->GetItem(), timeline.playState, {CanSkipNext(), CanSkipPrevious()});
+    widget_->Show(*data_->GetItem(), timeline, {CanSkipNext(), CanSkipPrevious()});
     OnPropertiesChanged();
     emit positionChanged();
     emit volumeChanged();

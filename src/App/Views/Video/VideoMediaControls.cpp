@@ -13,7 +13,7 @@ void VideoMediaControls::OnNavigatedTo(NavigationMode, IPageBase& page) {
 void VideoMediaControls::Show(const VideoPlayerFacet& player, const IPageBase& page) {
     const auto timeline = player.GetMediaTimelineData(TimelineDataTarget::Controller);
     widget_->Show(*qobject_cast<VideoPlayerPageDataSource*>(page.UntypedDataSource())->GetItem(),
-                  timeline ? timeline->playState : std::nullopt, {player.CanSkipNext(), player.CanSkipPrevious()});
+                  timeline.value_or(TavuNet::TimelineData()), {player.CanSkipNext(), player.CanSkipPrevious()});
 }
 
 }  // namespace Tavu
