@@ -84,6 +84,7 @@ void MediaTileBase::Layout() {
 }
 
 QString MediaTileBase::SayWhatIsSeen() const {
+    if (playing_) return tr(", playing");
     if (unwatched_ != 0) return tr(", %1 not seen").arg(unwatched_);
     if (progress_ > 0) return tr(", %1 % seen").arg(int(100 * progress_));
     return fresh_ ? tr(", not seen") : QString();
@@ -96,6 +97,7 @@ void MediaTileBase::AddMarks() {
         {"TileProgress", progress_ > 0},
         {"TilePlay", resumable_},
         {"TileBadge", unwatched_ != 0 || !badge_.isEmpty()},
+        {"TilePlaying", playing_},
         {"TileTick", IsSelecting()},
     };
     for (int level = 0; const auto& [name, isNeeded] : needs) {

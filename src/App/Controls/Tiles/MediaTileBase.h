@@ -26,6 +26,8 @@ class MediaTileBase : public Tavu::Tile {  // qmllint finds no base without its 
     Q_PROPERTY(int unwatched MEMBER unwatched_ WRITE SetUnwatched NOTIFY unwatchedChanged)
     /// A symbol in the corner, for what is true of few.
     Q_PROPERTY(QString badge MEMBER badge_ WRITE SetBadge NOTIFY badgeChanged)
+    /// What can be heard just now is from it.
+    Q_PROPERTY(bool playing MEMBER playing_ WRITE SetPlaying NOTIFY playingChanged)
 
     /// Of the picture: width to height.
     Q_PROPERTY(qreal ratio MEMBER ratio_ WRITE SetRatio NOTIFY ratioChanged)
@@ -58,6 +60,7 @@ public:
     void SetResumable(bool resumable) { Set(resumable_, resumable, &MediaTileBase::resumableChanged); }
     void SetUnwatched(int unwatched) { Set(unwatched_, unwatched, &MediaTileBase::unwatchedChanged); }
     void SetBadge(const QString& badge) { Set(badge_, badge, &MediaTileBase::badgeChanged); }
+    void SetPlaying(bool playing) { Set(playing_, playing, &MediaTileBase::playingChanged); }
     void SetRatio(qreal ratio) { Set(ratio_, ratio, &MediaTileBase::ratioChanged); }
     void SetLines(int lines) { Set(lines_, lines, &MediaTileBase::linesChanged); }
     void SetFresh(bool fresh) { Set(fresh_, fresh, &MediaTileBase::freshChanged); }
@@ -71,6 +74,7 @@ signals:
     void resumableChanged();
     void unwatchedChanged();
     void badgeChanged();
+    void playingChanged();
     void ratioChanged();
     void linesChanged();
     void freshChanged();
@@ -102,6 +106,7 @@ private:
     bool resumable_ = false;
     int unwatched_ = 0;
     QString badge_;
+    bool playing_ = false;
 
     qreal ratio_ = 1;
     int lines_ = 2;
@@ -115,7 +120,7 @@ private:
     QQuickItem* dot_ = nullptr;
     QQuickItem* title_ = nullptr;
     QQuickItem* subtitle_ = nullptr;
-    std::bitset<6> marks_;  ///< those that it has; they stay, and hide by themselves
+    std::bitset<7> marks_;  ///< those that it has; they stay, and hide by themselves
 };
 
 }  // namespace Tavu

@@ -9,11 +9,13 @@ TileLine {
     property string title
     property string duration
     property bool hasVideo: false
+    property bool sounding: false      // the current one can be heard
 
     signal videoRequested
 
     implicitHeight: 48
     Accessible.name: number + ". " + title + ", " + duration
+    Accessible.description: isSelected ? qsTr("Selected") : current ? qsTr("Playing") : ""
 
     Item {
         id: lead
@@ -26,15 +28,22 @@ TileLine {
             text: row.number
             font: Theme.caption
             color: Theme.textSoft
-            visible: !sign.visible
+            visible: !sign.visible && !playing.active
         }
         Icon {
             id: sign
             anchors.centerIn: parent
             glyph: row.isSelected ? "check-lg" : "play-fill"
             size: 18
-            color: row.current || row.isSelected ? Theme.accent : Theme.text
-            visible: row.hovered || row.current || row.isSelected
+            color: row.isSelected ? Theme.accent : Theme.text
+            visible: row.isSelected || row.hovered && !row.current
+        }
+        Loader {
+            id: playing
+            anchors.centerIn: parent
+            active: row.current && !row.isSelected
+            // Loaders of Qt 6.4 make no bound components.
+            sourceComponent: PlayingGlyph { moving: row.sounding }   // qmllint disable unqualified
         }
     }
     InnerText {

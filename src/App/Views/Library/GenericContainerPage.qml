@@ -44,6 +44,8 @@ TileGrid {
             number: item.index
             title: item.title
             duration: item.runtime
+            current: PlayingMusic.isOpen && PlayingMusic.IsFrom(item)
+            sounding: PlayingMusic.isPlaying
         }
     }
     Component {

@@ -58,7 +58,7 @@ FocusScope {
         margin: Theme.pageMargin
         itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth : shape === SectionPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
         model: section.dataSource.items
-        delegate: ItemTile { ratio: wall.ratio; lines: wall.lines }
+        delegate: ItemTile { ratio: wall.ratio; lines: wall.lines; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
         onItemClicked: item => section.page.Open(item)
         onPlayRequested: item => section.page.Play(item)
         selectedItems: section.dataSource.playQueue.selectedItems

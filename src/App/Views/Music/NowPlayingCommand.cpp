@@ -1,6 +1,7 @@
 #include "NowPlayingCommand.h"
 
 #include "PlayQueueUpNextPopup.h"
+#include "PlayingMusic.h"
 
 #include <App/Pages/PageBase.h>
 #include <Foundation/Texts/Resources.h>
@@ -11,6 +12,10 @@ namespace Tavu {
 void NowPlayingCommand::AddTo(PageCommands& commands, PageBase& page) {
     const auto playing = Async::Make<Command>(
         "nowPlaying", Resources::GetString("PageBase_AddNowPlayingButton_Now_Playing"), "play-circle");
+    const auto* music = new PlayingMusic(playing.get());
+    const auto show = [command = playing.get(), music] { command->SetToggled(music->IsPlaying()); };
+    QObject::connect(music, &PlayingMusic::changed, playing.get(), show);
+    show();
     QObject::connect(playing.get(), &Command::triggered, &page, [&page](const QRectF& button) {
         if (!page.CanShowPopup()) return;
         const auto popup = Async::Make<PlayQueueUpNextPopup>(page);

@@ -32,8 +32,15 @@ bool TryOpenOtherPlayer(PageBase& page, MediaType type) {
 
 }  // namespace
 
+bool PlayQueueUpNextPopup::IsVideoPlaying() {
+    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
+    return timelines && timelines->video && IsPlaying(timelines->video->playState.value_or(TimelineState::Stopped));
+}
+
 void PlayQueueUpNextPopup::OnPopupOpening() {
     LogExceptionIfFaulted(LoadAsync());
+    connect(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
+            &PlayQueueUpNextPopup::OnPropertiesChanged);
     if (const auto player = MusicPlayer::Get())
         connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
                 [this] { LogExceptionIfFaulted(LoadAsync()); });

@@ -20,6 +20,8 @@ class PlayQueueUpNextPopup : public ModalDialog<std::monostate> {
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
     Q_PROPERTY(Tavu::PlayQueueItemDataSource* video READ Video NOTIFY itemsChanged)
     Q_PROPERTY(Tavu::MusicPlayerItemDataSource* music READ Music NOTIFY itemsChanged)
+    /// On the player that the user controls: here, nobody opens this while one plays.
+    Q_PROPERTY(bool isVideoPlaying READ IsVideoPlaying NOTIFY propertiesChanged)
 
 public:
     explicit PlayQueueUpNextPopup(PageBase& page) : page_(page) {}
@@ -40,6 +42,7 @@ private:
     ReferenceCountedProgressBar* ProgressBar() const { return progressBar_.get(); }
     PlayQueueItemDataSource* Video() const { return video_.get(); }
     MusicPlayerItemDataSource* Music() const { return music_.get(); }
+    static bool IsVideoPlaying();
     Async::Task<> LoadAsync();
 
     PageBase& page_;  ///< closes it when it is left

@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What plays, at the button that leads there.
+// What plays, or was left, at the button that leads there.
 PopupFrame {
     id: frame
 
@@ -18,20 +18,26 @@ PopupFrame {
         property string picture
         property string glyph
         property real ratio: 1
+        property bool isPlaying: false
+        property bool isOpen: isPlaying
+        readonly property string activity: isPlaying ? qsTr("Playing") : isOpen ? qsTr("Paused") : qsTr("Not playing")
 
         width: parent?.width ?? 0
         implicitHeight: 88
         Accessible.name: text + (detail ? ", " + detail : "")
+        Accessible.description: activity
         onVisibleChanged: if (visible && !frame.Window.activeFocusItem?.visible) forceActiveFocus(Qt.PopupFocusReason)
         background: Rectangle { radius: Theme.radius; color: "transparent"; StateLayer { control: playing; gap: -3 } }
 
         Picture { id: image; anchors { left: parent.left; top: parent.top; margins: Theme.s2 } width: Math.round(72 * playing.ratio); height: 72; source: playing.picture; glyph: playing.glyph; radius: Theme.radiusSmall }
         Column {
-            anchors { left: image.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+            anchors { left: image.right; leftMargin: Theme.s3; right: sign.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
 
-            PlainText { width: parent.width; text: playing.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+            PlainText { width: parent.width; text: playing.text; font: Theme.label; color: playing.isOpen ? Theme.accent : Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
             PlainText { width: parent.width; text: playing.detail; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+            PlainText { width: parent.width; visible: !playing.isPlaying; text: playing.activity; font: Theme.caption; color: Theme.textFaint; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
         }
+        PlayingGlyph { id: sign; anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: playing.isOpen; moving: playing.isPlaying }
     }
 
     implicitWidth: 400
@@ -53,6 +59,7 @@ PopupFrame {
         detail: ((frame.video?.subtitle ?? "") + " " + (frame.video?.episodeTitle ?? "")).trim()
         picture: frame.video?.thumb ?? ""
         ratio: Theme.posterRatio
+        isPlaying: frame.popup.isVideoPlaying
         glyph: "film"
         onClicked: frame.popup.OpenVideo()
     }
@@ -62,6 +69,8 @@ PopupFrame {
         detail: [frame.music?.artist, frame.music?.album].filter(text => text).join(" · ")
         picture: frame.music?.image ?? ""
         glyph: "music-note-beamed"
+        isPlaying: PlayingMusic.isPlaying
+        isOpen: PlayingMusic.isOpen
         onClicked: frame.popup.OpenMusic()
     }
 }

@@ -37,7 +37,7 @@ FocusScope {
         margin: Theme.pageMargin
         itemWidth: isCover ? Theme.coverWidth : isScene ? Theme.sceneWidth : Theme.posterWidth
         model: category?.items ?? null
-        delegate: ItemTile { ratio: wall.ratio }
+        delegate: ItemTile { ratio: wall.ratio; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
         onItemClicked: item => results.page.Open(item)
         onCategoryChanged: jumpTo(first)
 

@@ -6,6 +6,7 @@
 #include <App/Views/Launch/LaunchHandler.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
 #include <App/Views/Music/PlayQueueUpNextPopup.h>
+#include <App/Views/Music/PlayingMusic.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -222,6 +223,27 @@ TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
     EXPECT_TRUE(names("Last Stop, Sea Road"));
     panel->Close();
     Await(outcome);
+}
+
+TEST_F(MusicPlayerFacetTest, IsMarkedWhereItsSongAndAlbumAreListed) {
+    const PlayingMusic music;
+    const auto albums = PlaySinger(0);
+    const auto is = [&](bool isOpen, bool isPlaying) {
+        return Eventually([&] { return music.IsOpen() == isOpen && music.IsPlaying() == isPlaying; });
+    };
+    const auto marked = [&](const TavuContainer::Items& items) {
+        return std::ranges::count_if(
+            items, [&](const auto& item) { return music.IsFrom(Async::Make<TavuItemDataSource>(item).get()); });
+    };
+    ASSERT_TRUE(is(true, true));
+    EXPECT_EQ(marked(albums), 1);
+    EXPECT_EQ(marked(player->DataSource()->CurrentQueue()->GetContainer()->Children()), 1);
+    player->SeekTo(20s);
+    player->Pause();
+    EXPECT_TRUE(is(true, false));
+    player->Stop();
+    EXPECT_TRUE(is(false, false));
+    EXPECT_EQ(marked(albums), 0);
 }
 
 TEST_F(MusicPlayerFacetTest, ShowsTheCoverThatAStepBackLeadsTo) {

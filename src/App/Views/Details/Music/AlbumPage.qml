@@ -21,6 +21,8 @@ TileGrid {
         title: item.title
         duration: item.duration
         hasVideo: item.hasMusicVideo
+        current: PlayingMusic.isOpen && PlayingMusic.IsFrom(item)
+        sounding: PlayingMusic.isPlaying
         onVideoRequested: album.page.PlayMusicVideo(item)
     }
     onItemClicked: item => album.page.PlayTrack(item)

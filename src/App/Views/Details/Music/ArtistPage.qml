@@ -12,7 +12,7 @@ TileGrid {
     itemWidth: Theme.coverWidth
     model: dataSource.items
     selectedItems: dataSource.playQueue.selectedItems
-    delegate: ItemTile { ratio: 1 }
+    delegate: ItemTile { ratio: 1; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
     onItemClicked: item => artist.page.Open(item)
     onMenuRequested: (item, tile, place) => artist.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 

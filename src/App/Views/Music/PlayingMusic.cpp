@@ -1,0 +1,45 @@
+#include "PlayingMusic.h"
+
+#include "MusicPlayer.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Library/ItemKeys.h>
+
+namespace Tavu {
+
+PlayingMusic::PlayingMusic(QObject* parent) : QObject(parent) {
+    if (auto* events = EventManager::Current())
+        connect(events, &EventManager::selectedPlayerChanged, this, &PlayingMusic::Follow);
+    Follow();
+}
+
+bool PlayingMusic::IsFrom(TavuItemDataSource* shown) const {
+    const auto item = shown ? shown->Item() : nullptr;
+    return song_ && item && (KeyOf(*song_) == KeyOf(*item) || IsPartOf(*song_, *item));
+}
+
+void PlayingMusic::Follow() {
+    following_ = std::make_unique<QObject>();
+    if (const auto player = MusicPlayer::Get()) {
+        const auto* data = player->DataSource().get();
+        const auto update = [this] { Update(); };
+        connect(data, &MusicPlayerPageDataSource::nowPlayingChanged, following_.get(), update);
+        connect(data, &MusicPlayerPageDataSource::stateChanged, following_.get(), update);
+        // A song that was stopped only goes back to its beginning.
+        connect(data, &MusicPlayerPageDataSource::progressChanged, following_.get(), update);
+    }
+    Update();
+}
+
+void PlayingMusic::Update() {
+    const auto player = MusicPlayer::Get();
+    const bool isOpen = player && player->IsOpen();
+    auto song = isOpen ? player->DataSource()->NowPlayingItem() : nullptr;
+    const bool isPlaying = song && player->IsPlaying();
+    if (song == song_ && isPlaying == isPlaying_) return;
+    song_ = std::move(song);
+    isPlaying_ = isPlaying;
+    emit changed();
+}
+
+}  // namespace Tavu
