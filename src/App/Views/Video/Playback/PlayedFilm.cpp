@@ -61,6 +61,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     if (!reports) co_return;                 // Tavu ends
     const auto kept = reports->KeepAlive();  // then it goes a moment before us
     stopReason_ = MediaStopReason::NotStopped;
+    isBeingLeft_ = false;
     data->SetModelessMessage({});
     if (!data->GetItem()->IsVideoItem()) {
         Invariant::Assert(false, "a video");
@@ -92,7 +93,8 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
 }
 
 void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
-    if (IsOver() && stopReason_ != MediaStopReason::Failure) return;  // nobody looks at it any more
+    // Nobody looks at it any more.
+    if (isBeingLeft_ || (IsOver() && stopReason_ != MediaStopReason::Failure)) return;
     TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", videoTag, reason);
     const auto end = EndAsync(MediaStopReason::Restart);
     restartReason_ = reason;
@@ -278,6 +280,7 @@ Async::Task<> PlayedFilm::ShowOrderAsync(QString text, std::stop_token token) {
 
 void PlayedFilm::SetPlayWanted(bool isWanted) {
     isPlayWanted_ = isWanted;
+    if (isWanted) isBeingLeft_ = false;
     if (part_) part_->SetPlayWanted(isWanted);
 }
 
@@ -335,6 +338,7 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
         TellHowFarItWent(*told);
         metrics_.ReportItemEnd(*screen_.data, part.Decision(), reason);
     }
+    if (reason != MediaStopReason::Restart) timeline_.reset();  // the next page would speak for it
     session_.reset();
     screen_.data->videoTranscodeSessionId.clear();
     emit changed();

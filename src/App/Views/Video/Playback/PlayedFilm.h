@@ -32,8 +32,11 @@ public:
     Async::Task<> EndAsync(MediaStopReason reason);
     /// The same, and the user reads why.
     Async::Task<> ShowFailureAsync(QString title, QString text, std::stop_token token);
-    /// Ends what is about to happen, like a start. The token is for what happens instead.
-    std::stop_token Interrupt() { return next_.Begin(); }
+    /// Another film is to follow, which the token is for. Nothing begins this one anew unless the user goes on with it.
+    std::stop_token Interrupt() {
+        isBeingLeft_ = true;
+        return next_.Begin();
+    }
 
     // What the user wants.
 
@@ -116,6 +119,7 @@ private:
     std::shared_ptr<TimelineSendContext> timeline_;
     VideoPlaybackMetrics metrics_{Async::Clock::Current()};
 
+    bool isBeingLeft_ = false;
     std::optional<bool> isPlayWanted_;    ///< none until the user says so
     std::optional<Time> wantedPosition_;  ///< said before there was anything to play
     std::optional<VideoPlace> place_;     ///< where it stopped
