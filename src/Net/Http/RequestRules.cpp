@@ -16,15 +16,20 @@ namespace TavuNet {
 namespace {
 
 /// Where the one is who sends over this connection. The name of a server does not say it, but whoever knows the server
-/// does.
+/// does. A number says it itself: strangers may share a public address with the home.
 NetworkPlace PlaceOfSender(const TavuConnection& way) {
+    if (const auto place = PlaceOf(way.address)) return *place;
     const auto server = TavuServerManager::Published()->FindServer(way.DeviceId());
-    const auto place = PlaceOf(way.address);
     if (server && IsInLocalNetwork(*server) && server->GetConnectionForAddress(way.address))
-        return std::min(place.value_or(NetworkPlace::HomeNetwork), NetworkPlace::HomeNetwork);
-    if (place) return *place;
+        return NetworkPlace::HomeNetwork;
     const bool isNamedAtHome = way.isNamedByOthers ? !way.isNamedFromAfar : way.origin == ConnectionOrigin::Manual;
     return isNamedAtHome ? NetworkPlace::HomeNetwork : NetworkPlace::Elsewhere;
+}
+
+/// It has answered there under its own name. What else it lists may be the address of another.
+bool IsProvedToBeAt(const TavuServer& server, const QUrl& address) {
+    const auto connection = server.GetConnectionForAddress(address);
+    return connection && connection->State() == ConnectionState::Available;
 }
 
 bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
@@ -82,7 +87,8 @@ Permission Judge(const Sender& sender, const NamedRequest& request) {
     const auto known = TavuServerManager::Published();
     const auto claimed = known->FindServer(request.serverId);
     const auto server = claimed ? claimed : known->GetServerForAddress(address);
-    const bool isSameServer = server && server->id == sender.serverId;
+    const bool isSameServer =
+        server && server->id == sender.serverId && (sender.isTrusted || IsProvedToBeAt(*server, address));
     if (request.isOrder && !isSameServer) return Permission::Refused;
     // The account service also tells of servers that nobody has heard of yet.
     const bool isAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(sender.address.host());

@@ -73,6 +73,25 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
     }
 }
 
+TEST(RequestRules, BelieveNoNeighbourWhoSharesThePublicAddress) {
+    TavuServerManager manager;
+    const auto cabin = std::make_shared<TavuServer>("cabin");
+    cabin->isOnOurNetwork = true;  // as the account service takes it
+    const QList<QUrl> listed{QUrl("http://203.0.113.7:32400"), QUrl("http://10.0.0.5:32400")};
+    for (const QUrl& address : listed) {
+        const auto connection = std::make_shared<TavuConnection>(address);
+        connection->origin = ConnectionOrigin::MyTavu;
+        connection->ownership = ConnectionOwnership::Shared;
+        cabin->AddOrReplaceConnection(connection);
+    }
+    manager.AddServer(cabin);
+    const Sender sender = SenderOf(*cabin->GetConnectionForAddress(listed[0]));
+    for (const char* named :
+         {"http://10.0.0.5:32400/:/rate?key=1", "http://10.0.0.5:32400/x", "http://10.0.0.1/reboot"})
+        EXPECT_FALSE(MayLeadTo(sender, named)) << named;
+    EXPECT_TRUE(MayLeadTo(sender, "http://203.0.113.7:32400/:/rate?key=1"));
+}
+
 TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
     using enum AutoDowngradeToInsecureConnection;
     MyTavuHosts::Initialize({.accountServices = {"https://account.example"},
