@@ -47,8 +47,8 @@ ConnectionUse JudgePlainHttp(const TavuDevice& device, const TavuConnection& con
     if (isRelay || RequiresHttps(device)) return InsecureRefused;
     // Who typed in one address has not allowed others with it.
     if (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device)) return Allowed;
-    if (!DoesSettingAllowPlainHttp(device, setting)) return InsecureNotAllowed;
-    return IsNeedlessAnnouncement(device, connection) ? InsecureRefused : Allowed;
+    if (IsNeedlessAnnouncement(device, connection)) return InsecureRefused;
+    return DoesSettingAllowPlainHttp(device, setting) ? Allowed : InsecureNotAllowed;
 }
 
 /// In this search of the local network, or the last.

@@ -91,7 +91,7 @@ TEST(ConnectionRules, JudgeEveryConnectionAlone) {
         {local, Allowed, Allowed, Allowed},
         {plain, InsecureNotAllowed, InsecureNotAllowed, Allowed},
         {typed, InsecureNotAllowed, InsecureNotAllowed, Allowed},  // there is a token now
-        {announced, InsecureNotAllowed, InsecureNotAllowed, InsecureRefused},
+        {announced, InsecureRefused, InsecureRefused, InsecureRefused},
         {relay, InsecureRefused, InsecureRefused, InsecureRefused},
     };
     for (const auto& [connection, never, onSameNetwork, always] : cases) {
