@@ -114,7 +114,10 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         co_return Close();
     }
-    if (users_->IsHomeMissing()) LogExceptionIfFaulted(OfferOthersAsync());
+    if (users_->IsHomeMissing()) {
+        if (uiState_ != Invalid) users_->ShowLastKnown();  // nobody moves while somebody points at them
+        LogExceptionIfFaulted(OfferOthersAsync());
+    }
     const bool isChoosing = uiState_ == Invalid || uiState_ == AccountSelection;
     if (isChoosing && initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
     if (uiState_ != Invalid) co_return OnUsersChanged();
@@ -264,8 +267,17 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
             SetHeader(tr("User not found"));
             co_await Async::Clock::Current().DelayAsync(1s, token);
             [[fallthrough]];
-        default: co_await FailAsync(answer != Answer::None);
+        default:
+            if (answer == Answer::None && (isSilent || users_->IsHomeMissing()) && users_->Users().Count() > 1)
+                co_return ChooseAgain();
+            co_await FailAsync(answer != Answer::None);
     }
+}
+
+/// The account service is still silent, and without it only the last user can go on.
+void SwitchHomeUserAccountPopup::ChooseAgain() {
+    LogExceptionIfFaulted(ShowNoticeAsync(tr("Error"), Text("OutcomeMessage_FailedToSwitchAccount")));
+    SetState(AccountSelection);
 }
 
 Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {

@@ -88,6 +88,7 @@ private:
     QString GetHeaderTextFromUiState() const;
 
     Async::Task<> SwitchAccountAsync(std::stop_token token);
+    void ChooseAgain();
     Async::Task<> FailAsync(bool isRefused);
 
     const Initiative initiative_;

@@ -83,10 +83,13 @@ Async::Task<> UsersDataSource::InitializeAsync() {
 bool UsersDataSource::ShowLastKnown() {
     const auto container = IsInHome() ? manager_.Session().LastHomeUsers() : nullptr;
     if (!container) return false;
+    std::vector<std::shared_ptr<UserDataSource>> users;
+    for (const auto& user : container->Children()) users.push_back(Async::Make<UserDataSource>(*user));
+    if (std::ranges::find(users, manager_.MyTavuAccount().id, &UserDataSource::id) == users.end()) return false;
     users_->Clear();
-    for (const auto& user : container->Children()) users_->Append({Async::Make<UserDataSource>(*user)});
+    users_->Append(std::move(users));
     emit activeUserChanged();
-    return ActiveUser() != nullptr;
+    return true;
 }
 
 bool UsersDataSource::IsServiceSilent() const { return failure_ && IsTimeoutException(failure_); }

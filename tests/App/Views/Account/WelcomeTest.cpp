@@ -270,6 +270,26 @@ TEST_P(Pause, DoesNotWaitForASilentService) {
     service.Release();
 }
 
+TEST_P(Pause, LetsPeopleChooseAgainWhileTheServiceIsAway) {
+    SignInAsTom();
+    program.reset();
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Restart();
+    ASSERT_TRUE(Shows("Mia"));
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    service.Release();
+    Press("Mia");
+    ASSERT_TRUE(Shows("Tavu could not switch to this user."));
+    Press("OK");
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_FALSE(program->hasEnded);
+    service.EndDisturbances();
+}
+
 TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
     SignInAsTom();
     Sleep(6s);
