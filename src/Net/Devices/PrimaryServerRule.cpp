@@ -54,6 +54,7 @@ PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts) {
     if (hasPresent && facts.isPageOpen) return {};
     if (chosen && (chosen->access == ServerAccess::Open || (chosen->access == ServerAccess::NeedsRelay && !hasPresent)))
         return {Return, chosen->id};
+    if (present && present == chosen && present->access == ServerAccess::NeedsRelay) return {};  // which is opened next
     const bool isThisDevice = present && present->isThisDevice;
     if (isOpen && !isThisDevice) return {};
     if (chosen && IsMissingConsent(*chosen)) return {AskForConsent, chosen->id};

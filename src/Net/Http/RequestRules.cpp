@@ -117,7 +117,8 @@ bool IsWellKnown(const QUrl& address) {
 
 Sender SenderAt(const QUrl& address) {
     const auto connection = TavuServerManager::Published()->GetConnection(address);
-    return connection ? SenderOf(*connection) : Sender{.address = address};
+    return connection ? SenderOf(*connection)
+                      : Sender{.address = address, .place = PlaceOf(address).value_or(NetworkPlace::Elsewhere)};
 }
 
 Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token) {
@@ -129,6 +130,9 @@ Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token) {
 Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token) {
     const NetworkPlace place = (co_await FindPlacesAsync(address, token)).nearest;
     if (place >= sender.place) co_return;
+    // Its certificate proves that the sender himself is there, as behind a VPN, and not a device of the home.
+    const bool isItself = IsHttpsScheme(address) && address.host() == sender.address.host();
+    if (place == NetworkPlace::HomeNetwork && isItself) co_return;
     if (place == NetworkPlace::HomeNetwork && sender.isTrusted &&
         TavuServerManager::Published()->GetServerForAddress(address))
         co_return;

@@ -42,6 +42,7 @@ TEST(PrimaryServerRule, FollowsTheUsersChoiceAndLeadsNobodyAway) {
          AtHome,
          {AskForConsent, "moon"}},
         {"a relay leads there", "moon", "", NeedsRelay, Open, Over, AtHome, {Return, "moon"}},
+        {"and will be opened next", "moon", "moon", NeedsRelay, Open, Over, AtHome, {}},
 
         {"the first start", "", "", Untested, Untested, Underway, AtHome, {}},
         {"finds a server", "", "", Open, Open, Underway, AtHome, {}},

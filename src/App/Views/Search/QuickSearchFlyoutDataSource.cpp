@@ -24,6 +24,8 @@ constexpr auto channelHub = "channel";
 
 /// Kinds of results. A server may name as many as it likes, but nobody would look at them here.
 constexpr int mostHubs = 100;
+/// All channels share a row, and each has its turn.
+constexpr std::ptrdiff_t mostOfAChannel = 20;
 
 /// The page that opens gets the keyboard, rather than the search box.
 void LeaveSearchBox() {
@@ -136,7 +138,9 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchChannelsAsync(Client client, st
     if (!providers) co_return;
     for (const auto& provider : providers->Children()) {
         const auto answer = co_await TryGetAsync(client, ToFullUrl(provider->Address(), query), run);
-        if (answer) AddResults(channelHub, {}, answer->Children());
+        if (!answer) continue;
+        const auto& found = answer->Children();
+        AddResults(channelHub, {}, {found.begin(), found.begin() + std::min(std::ssize(found), mostOfAChannel)});
     }
 }
 

@@ -150,8 +150,8 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
     if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
         co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
-    // It may have come back since somebody last asked it.
-    if (!server->IsAvailable())
+    // It may have come back since somebody last asked it. A relay or the user's consent helps at once.
+    if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
         co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());

@@ -59,8 +59,9 @@ QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumNam
 void ShellRefresh::Follow(Async::Scope& scope) {
     primaryServerId_ = manager_.PrimaryServerId();
     QObject* context = scope.Context();
-    connect(&manager_, &TavuServerManager::primaryServerChanged, context,
-            [this](const Server& previous) { OnPrimaryServerChanged(previous); });
+    connect(
+        &manager_, &TavuServerManager::primaryServerChanged, context,
+        [this](const Server& previous, PrimaryServerChangeReason reason) { OnPrimaryServerChanged(previous, reason); });
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
         if (device->id != primaryServerId_) return;
         if (IsAtHome()) UpdateShellPageState();
@@ -90,7 +91,7 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     });
 }
 
-void ShellRefresh::OnPrimaryServerChanged(const Server& previous) {
+void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerChangeReason reason) {
     using enum PageRefreshReason;
     const QString before = std::exchange(primaryServerId_, manager_.PrimaryServerId());
     const bool isOther = primaryServerId_ != before;
@@ -101,7 +102,7 @@ void ShellRefresh::OnPrimaryServerChanged(const Server& previous) {
     }
     const bool isAwaited = step_ == Step::Server || step_ == Step::Search;  // by the present run, which goes on with it
     if (!isAwaited) LogExceptionIfFaulted(RefreshStateAsync(isOther ? PrimaryServerSwitch : FullRefresh));
-    else if (isOther && reason_ != PageLoad && !IsAtHome()) GoHome();
+    else if (isOther && (reason_ != PageLoad || reason == PrimaryServerChangeReason::Picker) && !IsAtHome()) GoHome();
 }
 
 /// At once: the refresh waits for servers first, and the next user is looking already.

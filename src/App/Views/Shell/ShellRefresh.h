@@ -81,7 +81,7 @@ private:
     Async::Task<> SignInSilentlyAsync(std::stop_token token);
     template <class News>
     Async::Task<> ShowUsersAsync(Async::Task<News> news);
-    void OnPrimaryServerChanged(const Server& previous);
+    void OnPrimaryServerChanged(const Server& previous, TavuNet::PrimaryServerChangeReason reason);
     void ForgetUser();
     void ShowLibraryOfCameraUpload();
     bool IsServerReachable() const;

@@ -153,8 +153,12 @@ void VideoPlayerFacet::Stop() {
     if (film_) film_->Stop();
 }
 
-void VideoPlayerFacet::StepForward() { SeekTo(Position() + MediaPlayback::StepForwardInterval); }
-void VideoPlayerFacet::StepBack() { SeekTo(std::max(Position() - MediaPlayback::StepBackInterval, 0ms)); }
+void VideoPlayerFacet::StepForward() {
+    if (film_ && film_->Playback()) SeekTo(Position() + MediaPlayback::StepForwardInterval);
+}
+void VideoPlayerFacet::StepBack() {
+    if (film_ && film_->Playback()) SeekTo(std::max(Position() - MediaPlayback::StepBackInterval, 0ms));
+}
 
 void VideoPlayerFacet::SeekTo(Time position) {
     if (film_) film_->SeekTo(position);
@@ -257,7 +261,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     hasOldPicture_ = true;
     LogExceptionIfFaulted(film_->EndAsync(MediaStopReason::Skipped));
     BeginFilm(screen);
-    co_await LoadAsync(std::move(parameter), mediaBefore, film_->Token());
+    co_await LoadAsync(std::move(parameter), mediaBefore, film_->Interrupt());
 }
 
 /// A server that fails may do so for a moment only.

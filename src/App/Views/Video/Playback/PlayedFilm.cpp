@@ -262,7 +262,9 @@ void PlayedFilm::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) 
     const auto order = orders_.Read(answer, *Playback(), screen_.player->State());
     if (const auto* decision = std::get_if<ServerMediaDecision>(&order)) return Restart("timeline", *decision);
     const bool isConverted = !Playback()->Current().Decision().directPlay;
-    if (isConverted && !answer->Children().empty()) screen_.data->UpdateTranscodeSessionFromContainer(*answer);
+    const bool isDecision = ServerMediaDecision(answer).HasDecisionPart();  // the one that it follows already
+    if (isConverted && !isDecision && !answer->Children().empty())
+        screen_.data->UpdateTranscodeSessionFromContainer(*answer);
     const auto* termination = std::get_if<ServerTermination>(&order);
     if (!termination || session_->termination) return;
     session_->termination = *termination;

@@ -32,7 +32,8 @@ public:
     Async::Task<> EndAsync(MediaStopReason reason);
     /// The same, and the user reads why.
     Async::Task<> ShowFailureAsync(QString title, QString text, std::stop_token token);
-    /// Another film is to follow, which the token is for. Nothing begins this one anew unless the user goes on with it.
+    /// Ends what is about to happen, like a start: the token is for what happens instead, mostly another film. Until
+    /// the user goes on with this one, nothing begins it anew.
     std::stop_token Interrupt() {
         isBeingLeft_ = true;
         return next_.Begin();
