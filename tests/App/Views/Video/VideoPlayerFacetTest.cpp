@@ -409,6 +409,17 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     facet->SkipNext();
     ASSERT_TRUE(OpensAgain(4));
     EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 4) << "both count";
+
+    player->Begin(48min);
+    server.ClearLog();
+    server.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    facet->SkipPrevious();
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/metadata/**").empty(); }));
+    facet->SkipPrevious();
+    server.EndDisturbances();
+    server.Release();
+    ASSERT_TRUE(OpensAgain(5));
+    EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 2) << "also while one is loading";
 }
 
 TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
