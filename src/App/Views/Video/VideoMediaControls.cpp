@@ -11,9 +11,10 @@ void VideoMediaControls::OnNavigatedTo(NavigationMode, IPageBase& page) {
 }
 
 void VideoMediaControls::Show(const VideoPlayerFacet& player, const IPageBase& page) {
+    const auto item = qobject_cast<VideoPlayerPageDataSource*>(page.UntypedDataSource())->GetItem();
+    if (!item) return;  // the user has left before it was loaded
     const auto timeline = player.GetMediaTimelineData(TimelineDataTarget::Controller);
-    widget_->Show(*qobject_cast<VideoPlayerPageDataSource*>(page.UntypedDataSource())->GetItem(),
-                  timeline.value_or(TavuNet::TimelineData()), {player.CanSkipNext(), player.CanSkipPrevious()});
+    widget_->Show(*item, timeline.value_or(TavuNet::TimelineData()), {player.CanSkipNext(), player.CanSkipPrevious()});
 }
 
 }  // namespace Tavu
