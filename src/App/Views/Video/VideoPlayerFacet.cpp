@@ -214,8 +214,10 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     if (players && players->Player()) co_return;  // what follows, follows there
     if (!data->Options().hasPostPlay) co_return;
     if (!data->GetPlayQueue()) co_return Page()->GoBack();
-    const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
-        data->ContextualMediaType(), PlayQueueClient::Related::Include);
+    auto* queues = ApplicationPlayQueueManager::Current();
+    if (!queues) co_return;  // Tavu ends
+    const auto queue =
+        co_await queues->TryRefreshPlayQueueAsync(data->ContextualMediaType(), PlayQueueClient::Related::Include);
     Async::ThrowIfCanceled(token);
     skip_ = {};
     const auto item = GetNeighbour(*data, queue, distance);
@@ -232,9 +234,10 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
 /// Asks the server what comes next.
 Async::Task<> VideoPlayerFacet::PreparePostPlayAsync(std::stop_token token) {
     const auto data = film_->Screen().data;
-    if (!data->GetPlayQueue()) co_return;
-    const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
-        data->ContextualMediaType(), PlayQueueClient::Related::Include);
+    auto* queues = ApplicationPlayQueueManager::Current();
+    if (!data->GetPlayQueue() || !queues) co_return;  // nothing follows, or Tavu ends
+    const auto queue =
+        co_await queues->TryRefreshPlayQueueAsync(data->ContextualMediaType(), PlayQueueClient::Related::Include);
     Async::ThrowIfCanceled(token);
     if (!film_->Playback() || data->IsPostPlayShowing()) co_return;
     data->SetPostPlay(queue, GetNeighbour(*data, queue, 1));
