@@ -25,13 +25,6 @@ bool IsUnreachable(const TavuServer& server) {
            connection->State() == TavuNet::ConnectionState::Unauthorized;
 }
 
-/// This application's own; null while it does not listen, or has nothing to show.
-Server FindSelfServer() {
-    for (const Server& server : TavuServerManager::Current()->AllServers())
-        if (server->IsSelf() && server->IsAvailable()) return server;
-    return nullptr;
-}
-
 }  // namespace
 
 void SuspendResumePageBase::FollowLossOfPrimaryServer() {
@@ -74,10 +67,9 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     const Server lost = manager->PrimaryServer();
     if (lost && lost->IsAvailable() && co_await lost->IsReachableAsync(manager->AppLifetimeCancellationToken()))
         co_return;
-    const Server self = FindSelfServer();
-    if (self && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {
-        manager->SetPrimaryServer(self, TavuNet::PrimaryServerChangeReason::Fallback,
-                                  "connection lost: reverting to self");
+    const Server self = manager->SelfServer();
+    if (self && self->IsAvailable() && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {
+        manager->RevertToSelfServer();
         co_return GoHome();
     }
     if (!lost || lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;

@@ -136,6 +136,8 @@ public:
     /// False when the server cannot be it. Null leaves the application without one, which remembers the last.
     bool SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason = PrimaryServerChangeReason::Picker,
                           const QString& reasonText = QStringLiteral("the user's choice"));
+    /// Until the server that was lost is back.
+    void RevertToSelfServer();
     /// For whoever has looked for servers. Between searches the user's choice comes back by itself.
     void SelectBestPrimaryServer(ServerSearch search = ServerSearch::Over);
     /// The one of the user's choice, also while another one stands in for it. Null while it is not known.

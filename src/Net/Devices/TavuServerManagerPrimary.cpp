@@ -93,6 +93,11 @@ bool TavuServerManager::ReviewPrimaryServer(ServerSearch search) {
     return SetPrimaryServer(FindServer(answer.server), Fallback, "best primary server");
 }
 
+void TavuServerManager::RevertToSelfServer() {
+    if (selfServer_)
+        SetPrimaryServer(selfServer_, PrimaryServerChangeReason::Fallback, "connection lost: reverting to self");
+}
+
 ServerSearch TavuServerManager::PresentSearch() const {
     return IsDiscoveringServers() ? ServerSearch::Underway : ServerSearch::None;
 }

@@ -13,11 +13,6 @@ namespace TavuNet {
 
 namespace {
 
-/// The account's lists have pictures of the user's servers.
-Sender SenderOfPictures(const TavuClient& client) {
-    return SenderOf(client.Connection(), client.IsMyTavu() ? DocumentSender::AccountService : DocumentSender::Anybody);
-}
-
 /// `source` as the server sees it that has it and shall scale it: it then asks itself, whatever leads to it from here.
 QString SeenFromItself(const TavuClient& server, const QUrl& source) {
     int port = TavuClient::DefaultPort;
@@ -32,8 +27,7 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
                           const std::optional<TranscodeFilterOptions>& filters) {
     QUrl source = ParseAddress(image);
     // He means his own machine or network, not ours.
-    const bool isForHimself =
-        !source.isEmpty() && Judge(SenderOfPictures(client), {.address = source}) == Permission::Refused;
+    const bool isForHimself = !source.isEmpty() && Judge(client.AsSender(), {.address = source}) == Permission::Refused;
     const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
     if (IsOrder(SafeToString(source))) return {};  // others than the server can name its pictures, too

@@ -132,10 +132,8 @@ Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token) 
     if (place >= sender.place) co_return;
     // Its certificate proves that the sender himself is there, as behind a VPN, and not a device of the home.
     const bool isItself = IsHttpsScheme(address) && address.host() == sender.address.host();
-    if (place == NetworkPlace::HomeNetwork && isItself) co_return;
-    if (place == NetworkPlace::HomeNetwork && sender.isTrusted &&
-        TavuServerManager::Published()->GetServerForAddress(address))
-        co_return;
+    const bool isBetweenOurs = sender.isTrusted && TavuServerManager::Published()->GetServerForAddress(address);
+    if (place == NetworkPlace::HomeNetwork && (isItself || isBetweenOurs)) co_return;
     throw HttpRequestException(QNetworkReply::ContentAccessDenied, place == NetworkPlace::ThisMachine
                                                                        ? "The address leads to this machine"
                                                                        : "The address leads to the home network");

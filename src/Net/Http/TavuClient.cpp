@@ -246,6 +246,10 @@ QString TavuClient::ToString() const {
                    : connection_->ToString();
 }
 
+Sender TavuClient::AsSender() const {
+    return SenderOf(*connection_, IsMyTavu() ? DocumentSender::AccountService : DocumentSender::Anybody);
+}
+
 TavuClient::Pointer TavuClient::FromServerNearby() {
     for (const auto& server : TavuServerManager::Published()->NonSharedServers())
         if (const auto active = server->ActiveConnection(); active && active->type == TavuConnectionType::Local &&
@@ -262,7 +266,7 @@ QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
     // It has sent us what the node seems to have said.
     const auto server = isOnNode || MyTavuHosts::IsTheNodeHost(Address().host()) ? FromServerNearby() : nullptr;
     const TavuClient& asked = server ? *server : *this;
-    if (!MayLeadTo(SenderOf(*asked.connection_), path)) return {};
+    if (!MayLeadTo(asked.AsSender(), path)) return {};
     return asked.Complete(server && isOnNode ? ToRelativeUri(path) : path);
 }
 

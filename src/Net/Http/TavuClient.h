@@ -10,6 +10,7 @@ namespace TavuNet {
 
 class TavuAddressableObject;
 class TavuContainer;
+struct Sender;
 struct TimelineData;
 
 /// What a request may have beside its method and path.
@@ -109,6 +110,9 @@ public:
     QString DeviceName() const { return device_ ? device_->name : QString(); }
     /// A copy; null without a device, or when it is a player.
     std::shared_ptr<const TavuServer> Server() const { return std::dynamic_pointer_cast<const TavuServer>(device_); }
+
+    /// Whoever names an address to it. The account's lists have those of the user's servers.
+    Sender AsSender() const;
 
     /// For the log.
     QString ToString() const;

@@ -38,11 +38,11 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     const Platform::FileLock alone(AudioLink::LockFile(), LongestEnd);
     if (alone.IsTaken()) co_return;
 
-    desktop_.emplace("tavu.music");
+    desktop_ = std::make_shared<Platform::MediaControls>("tavu.music");
     player_ = AudioPlayer::Make(options_);
     player_->SetVolume(process->preferences->MusicPlayerVolume() / 100.0);
-    controller_ = Async::Make<AudioPlayerController>(*process, *player_, *desktop_);
-    connect(&*desktop_, &Platform::MediaControls::pressed, this, &AudioPlayerBackgroundTask::OnButtonPressed);
+    controller_ = Async::Make<AudioPlayerController>(*process, player_, desktop_);
+    connect(desktop_.get(), &Platform::MediaControls::pressed, this, &AudioPlayerBackgroundTask::OnButtonPressed);
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerBackgroundTask::OnStatusChanged);
     connect(controller_.get(), &AudioPlayerController::told, this, &AudioPlayerBackgroundTask::Tell);
     if (!Listen()) co_return;
@@ -53,8 +53,9 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     controller_->SavePosition();
     server_.close();
     links_.clear();
-    controller_.reset();
     player_->disconnect(this);  // its last work may outlive this
+    player_->GiveUp();          // and so may the controller's, which keeps it
+    controller_.reset();
     player_.reset();
     desktop_.reset();
 }

@@ -68,7 +68,7 @@ private:
     const Platform::Mpv::Options options_;
     QLocalServer server_;
     std::vector<std::unique_ptr<AudioLink>> links_;
-    std::optional<Platform::MediaControls> desktop_;
+    std::shared_ptr<Platform::MediaControls> desktop_;
     std::shared_ptr<AudioPlayer> player_;
     std::shared_ptr<AudioPlayerController> controller_;
     const Async::Completion<> over_;

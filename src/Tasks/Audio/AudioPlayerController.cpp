@@ -42,18 +42,18 @@ bool HasTracksOf(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioPl
 
 }  // namespace
 
-AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
-                                             Async::Clock& clock)
+AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<AudioPlayer> player,
+                                             std::shared_ptr<Platform::MediaControls> desktop, Async::Clock& clock)
     : process_(process),
-      player_(player),
-      card_(Async::Make<DesktopCard>(desktop)),
+      player_(std::move(player)),
+      card_(Async::Make<DesktopCard>(std::move(desktop))),
       reachability_(Async::Make<ServerReachability>(process, clock)),
       finder_(Async::Make<TrackFinder>(reachability_)),
       qualities_(Async::Make<PartPlaybackQualityDecisionEngine>()) {
-    connect(&player, &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
-    connect(&player, &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
-    connect(&player, &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
-    connect(&player, &AudioPlayer::failed, this,
+    connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
+    connect(player_.get(), &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
+    connect(player_.get(), &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
+    connect(player_.get(), &AudioPlayer::failed, this,
             [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
 }
 
@@ -65,13 +65,13 @@ std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
 // The playlist.
 
 Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(Definition definition) {
-    if (wanted_ && player_.Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);  // it still is to play
+    if (wanted_ && player_->Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);  // it still is to play
     // When what paused was taken out of the list, the window shows another one, which is to be heard next.
-    if (current_ && current_->tag != definition.currentTrackTag && !player_.Status().IsPlaying()) {
+    if (current_ && current_->tag != definition.currentTrackTag && !player_->Status().IsPlaying()) {
         play_.End();
         current_.reset();
         wanted_ = definition;
-        player_.Stop();
+        player_->Stop();
     }
     TryRedefine(definition);  // its server may have lost it, and the user still wants it to repeat
     if (!co_await LoadAsync(definition, load_.Begin())) co_return false;
@@ -85,17 +85,17 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(Definition definition
     // Another queue with this number may also have the same song elsewhere.
     const auto track = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
     if (!track || (!definition.isLocalPlayQueue && track->Id() != definition.currentTrackId)) {
-        player_.Expect(definition.playProgress);
-        player_.Play();
+        player_->Expect(definition.playProgress);
+        player_->Play();
         co_return co_await LoadAndPlayAsync(definition);
     }
     if (std::exchange(wanted_, {})) load_.End();  // else it is another version of this queue
     skipToken_ = skips_.Begin();
-    if (current_ != track || !player_.Status().IsOpen()) {
+    if (current_ != track || !player_->Status().IsOpen()) {
         LogExceptionIfFaulted(StartTrackAsync(*track, definition.playProgress));
         co_return true;
     }
-    player_.Play();
+    player_->Play();
     // It may also begin with the same song.
     if (!definition.isLocalPlayQueue) LogExceptionIfFaulted(LoadAsync(definition, load_.Begin()));
     co_return true;
@@ -116,7 +116,7 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
     const auto track = isLoaded ? playlist_->GetCurrentTrack() : CurrentTrack();
     if (track) {
         wanted_.reset();
-        LogExceptionIfFaulted(PlayTrackAsync(*track, player_.Status().position));
+        LogExceptionIfFaulted(PlayTrackAsync(*track, player_->Status().position));
         co_return true;
     }
     skipToken_ = skips_.Begin();
@@ -148,27 +148,27 @@ bool AudioPlayerController::TryRedefine(const Definition& definition) {
 // Playing.
 
 void AudioPlayerController::Play() {
-    if (player_.Status().IsOpen()) return player_.Play();
+    if (player_->Status().IsOpen()) return player_->Play();
     if (wanted_) {
-        player_.Expect(wanted_->playProgress);
-        player_.Play();
+        player_->Expect(wanted_->playProgress);
+        player_->Play();
         return LogExceptionIfFaulted(LoadAndPlayAsync(*wanted_));
     }
     if (!playlist_) return;
-    const Time position = current_ ? player_.Status().position : playlist_->Definition().playProgress;
+    const Time position = current_ ? player_->Status().position : playlist_->Definition().playProgress;
     if (const auto track = GetStart()) LogExceptionIfFaulted(StartTrackAsync(*track, position));
 }
 
 void AudioPlayerController::Pause() {
     isSkipHeard_ = false;
-    player_.Pause();
+    player_->Pause();
 }
 
 void AudioPlayerController::Stop() {
     if (wanted_) load_.End();
     play_.End();
     skipToken_ = skips_.Begin();
-    player_.Stop();
+    player_->Stop();
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(0ms);
 }
 
@@ -188,7 +188,7 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 }
 
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
-    if (wanted_ && !player_.Status().IsOpen()) Play();  // it could not be loaded before
+    if (wanted_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
     const bool isForced = force == Force::Yes;
     if (isForced) isSkipHeard_ = true;
@@ -199,21 +199,21 @@ Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
                           : co_await TryFindTrackAsync(isForced ? Step::ForcedNext : Step::Next, token);
     if (isForced) {
         if (next) SkipTo(*next);
-    } else if (!player_.Status().IsOpen()) {  // else the user was faster than the end of the track
+    } else if (!player_->Status().IsOpen()) {  // else the user was faster than the end of the track
         if (next) LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
-        else player_.Stop();
+        else player_->Stop();
     }
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
-    if (wanted_ && !player_.Status().IsOpen()) Play();  // it could not be loaded before
+    if (wanted_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
     isSkipHeard_ = true;
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
     if (previous) SkipTo(*previous);
-    else player_.SetPosition(0ms);
+    else player_->SetPosition(0ms);
 }
 
 void AudioPlayerController::SkipTo(const TavuAudioTrack& track) {
@@ -224,7 +224,7 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
     if (!current_ || wanted_) co_return;
     TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
                      audioControllerTag, current_->Title());
-    co_await PlayTrackAsync(*current_, player_.Status().position);
+    co_await PlayTrackAsync(*current_, player_->Status().position);
 }
 
 void AudioPlayerController::Fail(Failure kind, const QString& text) {
@@ -232,13 +232,13 @@ void AudioPlayerController::Fail(Failure kind, const QString& text) {
     skipped_.clear();
     emit told(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
     SavePosition();
-    player_.GiveUp();
+    player_->GiveUp();
 }
 
 Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
     triedAgain_.reset();
     const auto start = PlayTrackAsync(std::move(track), position);
-    player_.Play();
+    player_->Play();
     return start;
 }
 
@@ -252,7 +252,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     if (playable && playable->origin != track) playable.reset();
     // First, so that nobody takes its position for that of the track before.
     if (const auto news = Current()) emit told(*news);
-    player_.Expect(position);
+    player_->Expect(position);
     if (!playable) ForgetNextTrack();
     isPreparing_ = false;
     ShowOnDesktop();
@@ -287,7 +287,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
                      track.Title(), position.count(), playable->source);
     source_ = playable->source;
-    player_.Open(source_, position);
+    player_->Open(source_, position);
     // The entries of a queue that only this device has are numbered by the window.
     if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
@@ -305,7 +305,7 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(TavuAudioTrack track, std
 }
 
 void AudioPlayerController::OnPositionChanged() {
-    const AudioPlayerStatus status = player_.Status();
+    const AudioPlayerStatus status = player_->Status();
     if (isPreparing_ || status.duration == 0ms || status.position + Preparation < status.duration || !current_) return;
     isPreparing_ = true;
     LogExceptionIfFaulted(PrepareNextTrackAsync(preparation_.Begin()));
@@ -319,7 +319,7 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token
         auto next = co_await Track::FromTavuAudioTrackAsync(*track, qualities_, token);
         Async::ThrowIfCanceled(token);
         prepared_ = std::move(next);
-        if (prepared_) player_.Follow(prepared_->source);
+        if (prepared_) player_->Follow(prepared_->source);
     } catch (const TavuException& failure) {
         TavuTrace::Warning("[{0}] - No next track yet: {1}", audioControllerTag, failure.what());
     }
@@ -330,11 +330,11 @@ void AudioPlayerController::ForgetNextTrack() {
     preparation_.End();
     prepared_.reset();
     isPreparing_ = false;
-    player_.Follow({});
+    player_->Follow({});
 }
 
 void AudioPlayerController::OnStatusChanged() {
-    const AudioPlayerStatus status = player_.Status();
+    const AudioPlayerStatus status = player_->Status();
     if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
@@ -345,17 +345,17 @@ void AudioPlayerController::OnStatusChanged() {
 }
 
 void AudioPlayerController::SavePosition() const {
-    if (player_.Status().IsOpen())
-        process_.preferences->MusicPlayQueueSelectedItemProgress.Set(player_.Status().position);
+    if (player_->Status().IsOpen())
+        process_.preferences->MusicPlayQueueSelectedItemProgress.Set(player_->Status().position);
 }
 
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     const std::stop_token token = play_.Begin();
-    const Time position = player_.Status().position;
+    const Time position = player_->Status().position;
     ++timesFailed_;
     TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
     reachability_->Doubt();
-    player_.Expect(position);
+    player_->Expect(position);
     // Of any number of deleted tracks, the rest of the list may still be there.
     const bool isDeleted = playlist_ && current_ && timesFailed_ >= MostFailures &&
                            timesFailed_ < std::ssize(playlist_->Playlist()) &&
@@ -382,9 +382,9 @@ Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::s
 }
 
 void AudioPlayerController::ShowOnDesktop() {
-    if (wanted_) return card_->Show(*wanted_, player_.Status());
+    if (wanted_) return card_->Show(*wanted_, player_->Status());
     const auto track = playlist_ ? GetStart() : CurrentTrack();
-    if (track) card_->Show(*playlist_, *track, player_.Status());
+    if (track) card_->Show(*playlist_, *track, player_->Status());
 }
 
 }  // namespace Tavu

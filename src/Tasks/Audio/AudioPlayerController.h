@@ -20,8 +20,9 @@ public:
     using Playlist = TrackFinder::Playlist;
     using CurrentTrack = TavuAudioPlayerAgentPlaylist::Track;
 
-    /// All of them live longer.
-    AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
+    /// `process` and `clock` live longer.
+    AudioPlayerController(Process& process, std::shared_ptr<AudioPlayer> player,
+                          std::shared_ptr<Platform::MediaControls> desktop,
                           Async::Clock& clock = Async::Clock::Current());
 
     bool HasPlaylist() const { return playlist_ != nullptr; }
@@ -84,7 +85,7 @@ private:
     void ShowOnDesktop();
 
     Process& process_;
-    AudioPlayer& player_;
+    const std::shared_ptr<AudioPlayer> player_;
     const std::shared_ptr<DesktopCard> card_;
     const std::shared_ptr<ServerReachability> reachability_;
     const std::shared_ptr<TrackFinder> finder_;

@@ -71,7 +71,7 @@ DesktopCard::~DesktopCard() { WriteArt({}); }
 
 void DesktopCard::Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayerStatus& status) {
     shown_ = Describe(awaited, status);
-    desktop_.Show(shown_);
+    desktop_->Show(shown_);
 }
 
 void DesktopCard::Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track,
@@ -89,7 +89,7 @@ void DesktopCard::Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuA
     shown_.artFile = artFile_;
     shown_.canSkipNext = playlist.GetNextTrack(track, false).Exists();
     shown_.canSkipPrevious = playlist.GetPreviousTrack(track).Exists();
-    desktop_.Show(shown_);
+    desktop_->Show(shown_);
 }
 
 Async::Task<> DesktopCard::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
@@ -103,7 +103,7 @@ Async::Task<> DesktopCard::BringArtAsync(QString address, TavuClient::Pointer cl
     Async::ThrowIfCanceled(token);
     artFile_ = file;
     shown_.artFile = file;
-    if (!shown_.title.isEmpty()) desktop_.Show(shown_);
+    if (!shown_.title.isEmpty()) desktop_->Show(shown_);
 }
 
 }  // namespace Tavu

@@ -10,8 +10,7 @@ namespace Tavu {
 /// Tells the desktop what plays, with its cover. Main thread only.
 class DesktopCard : public Async::Object {
 public:
-    /// `desktop` lives longer.
-    explicit DesktopCard(Platform::MediaControls& desktop) : desktop_(desktop) {}
+    explicit DesktopCard(std::shared_ptr<Platform::MediaControls> desktop) : desktop_(std::move(desktop)) {}
     /// The next user need not see what the last one heard.
     ~DesktopCard();
 
@@ -25,7 +24,7 @@ private:
 
     Async::Task<> BringArtAsync(QString address, TavuNet::TavuClient::Pointer client, std::stop_token token);
 
-    Platform::MediaControls& desktop_;
+    const std::shared_ptr<Platform::MediaControls> desktop_;
     Playing shown_;
     QString artAddress_;  ///< of the track that was shown last
     QString artFile_;     ///< empty until it is here

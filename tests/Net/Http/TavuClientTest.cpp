@@ -153,6 +153,10 @@ TEST_F(TavuClientTest, TakesNoOrdersToOneServerFromAnother) {
     const QString order = "https://attic.example/:/unscrobble?key=1";
     EXPECT_EQ(FromItemOf(cellar, "<Directory key='" + order.toUtf8() + "'/>"), cellar);
     EXPECT_EQ(cellar->MakeAbsoluteUrl(order), "") << "nor without a token";
+    EXPECT_EQ(account->MakeAbsoluteUrl(order), "");
+    AddServer("den", "http://10.0.0.5:32400", "");
+    EXPECT_EQ(account->MakeAbsoluteUrl("http://10.0.0.5:32400/x"), "http://10.0.0.5:32400/x") << "it lists his servers";
+    EXPECT_EQ(account->MakeAbsoluteUrl("http://10.0.0.1/x"), "") << "but nothing else at home";
     EXPECT_NE(TavuClient::FromServer("attic")->MakeAbsoluteUrl(order), "");
 
     const auto list =

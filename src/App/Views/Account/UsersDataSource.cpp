@@ -26,6 +26,12 @@ bool IsRefusal(const std::exception& failure) {
     return answer && answer->statusCode == 401;
 }
 
+std::vector<std::shared_ptr<UserDataSource>> ReadUsers(const TavuContainer& home) {
+    std::vector<std::shared_ptr<UserDataSource>> users;
+    for (const auto& user : home.Children()) users.push_back(Async::Make<UserDataSource>(*user));
+    return users;
+}
+
 }  // namespace
 
 UserDataSource::UserDataSource(const TavuItem& user)
@@ -65,7 +71,7 @@ Async::Task<> UsersDataSource::InitializeAsync() {
         try {
             using enum MyTavuSession::Refresh;
             const auto container = co_await manager_.Session().GetHomeAccountsContainerAsync(IfNecessary);
-            for (const auto& user : container->Children()) users.push_back(Async::Make<UserDataSource>(*user));
+            users = ReadUsers(*container);
             isKnown = true;
         } catch (const std::exception& failure) {
             failure_ = std::current_exception();
@@ -75,28 +81,29 @@ Async::Task<> UsersDataSource::InitializeAsync() {
         }
     }
     if (!isKnown || !IsSignedIn()) co_return ShowAccountAlone();
-    users_->Clear();
-    users_->Append(std::move(users));
-    emit activeUserChanged();
+    Show(std::move(users));
 }
 
 bool UsersDataSource::ShowLastKnown() {
     const auto container = IsInHome() ? manager_.Session().LastHomeUsers() : nullptr;
     if (!container) return false;
-    std::vector<std::shared_ptr<UserDataSource>> users;
-    for (const auto& user : container->Children()) users.push_back(Async::Make<UserDataSource>(*user));
+    auto users = ReadUsers(*container);
     if (std::ranges::find(users, manager_.MyTavuAccount().id, &UserDataSource::id) == users.end()) return false;
-    users_->Clear();
-    users_->Append(std::move(users));
-    emit activeUserChanged();
+    Show(std::move(users));
     return true;
 }
 
 bool UsersDataSource::IsServiceSilent() const { return failure_ && IsTimeoutException(failure_); }
 
 void UsersDataSource::ShowAccountAlone() {
+    std::vector<std::shared_ptr<UserDataSource>> users;
+    if (IsSignedIn()) users.push_back(Async::Make<UserDataSource>(manager_.MyTavuAccount()));
+    Show(std::move(users));
+}
+
+void UsersDataSource::Show(std::vector<std::shared_ptr<UserDataSource>> users) {
     users_->Clear();
-    if (IsSignedIn()) users_->Append(Async::Make<UserDataSource>(manager_.MyTavuAccount()));
+    users_->Append(std::move(users));
     emit activeUserChanged();
 }
 

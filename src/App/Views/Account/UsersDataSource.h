@@ -78,6 +78,7 @@ signals:
 
 private:
     void ShowAccountAlone();
+    void Show(std::vector<std::shared_ptr<UserDataSource>> users);
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<List> users_ = Async::Make<List>();

@@ -25,8 +25,6 @@ void PlayingMusic::Follow() {
         const auto update = [this] { Update(); };
         connect(data, &MusicPlayerPageDataSource::nowPlayingChanged, following_.get(), update);
         connect(data, &MusicPlayerPageDataSource::stateChanged, following_.get(), update);
-        // A song that was stopped only goes back to its beginning.
-        connect(data, &MusicPlayerPageDataSource::progressChanged, following_.get(), update);
     }
     Update();
 }

@@ -103,10 +103,7 @@ bool ServerChoice::CanBrowseThisDevice() const {
     return self && self != manager_.PrimaryServer() && SyncStorage::Current()->UsedSyncStorageSpace().value_or(0) > 0;
 }
 
-void ServerChoice::BrowseThisDevice() {
-    if (const Server self = manager_.SelfServer())
-        manager_.SetPrimaryServer(self, PrimaryServerChangeReason::Fallback, "connection lost: reverting to self");
-}
+void ServerChoice::BrowseThisDevice() { manager_.RevertToSelfServer(); }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {
     // At the end it goes before those who waited for something else.

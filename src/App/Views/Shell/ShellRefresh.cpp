@@ -227,8 +227,9 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     Log(reason, "executing...");
     bool hasSearched = false;
     {
-        const auto end = qScopeGuard([this] {
+        const auto end = qScopeGuard([this, lifetime] {
             GoTo(Step::Over);
+            missed_.end = missed_.end && lifetime.stop_requested();
             CatchUp();
         });
         missed_ = {.server = true, .home = true, .end = true};

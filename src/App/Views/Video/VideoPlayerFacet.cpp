@@ -83,7 +83,10 @@ VideoScreen VideoPlayerFacet::MakeScreen() {
 
 void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
     film_ = Async::Make<PlayedFilm>(std::move(screen));
-    connect(film_.get(), &PlayedFilm::changed, this, &VideoPlayerFacet::changed);
+    connect(film_.get(), &PlayedFilm::changed, this, [this, film = film_.get()] {
+        if (film->IsStarted()) hasOldPicture_ = false;
+        emit changed();
+    });
     connect(film_.get(), &PlayedFilm::opening, this, [this] {
         LogExceptionIfFaulted(PreparePostPlayAsync(film_->Token()));
         FollowSuspension();

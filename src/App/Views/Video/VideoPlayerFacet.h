@@ -27,7 +27,7 @@ public:
     /// The first picture has been there.
     bool IsMediaStarted() const { return film_ && film_->IsStarted(); }
     /// The player still has the last picture of the item before.
-    bool IsPictureOld() const { return hasOldPicture_ && !IsMediaStarted(); }
+    bool IsPictureOld() const { return hasOldPicture_; }
     /// In the part that plays.
     Time Position() const { return film_ && film_->Playback() ? film_->Position() : Time(); }
     Time Duration() const { return film_ && film_->Playback() ? film_->Playback()->Current().duration : Time(); }

@@ -1,5 +1,6 @@
 #include "PlayedFilm.h"
 
+#include "QueueNeighbours.h"
 #include "VideoPlaybackPlanner.h"
 
 #include <App/Pages/ServerReturn.h>
@@ -176,7 +177,7 @@ void PlayedFilm::OnPositionChanged() {
         screen_.data->initialPosition = inFilm;
         const auto& item = screen_.data->GetItem();
         item->SetViewOffset(item->Duration() > 0ms ? std::min(inFilm, item->Duration()) : inFilm);
-        const auto queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(screen_.data->ContextualMediaType());
+        const auto queue = GetCurrentQueue(*screen_.data);
         const auto selected = queue ? queue->SelectedItem() : nullptr;
         if (selected && selected->PlayQueueItemId() && selected->PlayQueueItemId() == item->PlayQueueItemId())
             selected->SetViewOffset(item->ViewOffset());
@@ -243,7 +244,6 @@ void PlayedFilm::DeclareFailure(const QString& reason) {
         Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("The video failed to play\n\n%1").arg(reason)));
     screen_.data->forceMediaDecision = {};  // whoever plays it again may have mended the server
     failures_.reset();
-    timeline_.reset();
     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, Token()));
     emit changed();
 }
@@ -259,14 +259,22 @@ Async::Task<> PlayedFilm::ShowFailureAsync(QString title, QString text, std::sto
 void PlayedFilm::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
     const auto client = session_ ? Playback()->Current().client : nullptr;
     if (!client || !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision)) return;
-    const auto order = orders_.Read(answer, *Playback(), screen_.player->State());
-    if (const auto* decision = std::get_if<ServerMediaDecision>(&order)) return Restart("timeline", *decision);
+    const ServerMediaDecision decision(answer);
+    const auto order = orders_.Read(decision, *Playback(), screen_.player->State());
+    if (const auto* wanted = std::get_if<ServerMediaDecision>(&order)) return Restart("timeline", *wanted);
     const bool isConverted = !Playback()->Current().Decision().directPlay;
-    const bool isDecision = ServerMediaDecision(answer).HasDecisionPart();  // the one that it follows already
-    if (isConverted && !isDecision && !answer->Children().empty())
+    const bool isFollowed = decision.HasDecisionPart();  // it follows this one already
+    if (isConverted && !isFollowed && !answer->Children().empty())
         screen_.data->UpdateTranscodeSessionFromContainer(*answer);
     const auto* termination = std::get_if<ServerTermination>(&order);
-    if (!termination || session_->termination) return;
+    if (!termination) return;
+    if (session_->termination)
+        return TavuTrace::Verbose(
+            "[{0}] - Ignoring received termination order ({1}), since we're already in the process of terminating "
+            "playback",
+            videoTag, termination->code);
+    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", videoTag, termination->code,
+                     termination->reason);
     session_->termination = *termination;
     LogExceptionIfFaulted(ShowOrderAsync(termination->reason, session_->scope.Token()));
 }
@@ -341,6 +349,7 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
         metrics_.ReportItemEnd(*screen_.data, part.Decision(), reason);
     }
     if (reason != MediaStopReason::Restart) timeline_.reset();  // the next page would speak for it
+    if (reason != MediaStopReason::Restart) isStarted_ = false;
     session_.reset();
     screen_.data->videoTranscodeSessionId.clear();
     emit changed();

@@ -60,7 +60,7 @@ public:
     PlayerState State() const { return part_ ? part_->State() : screen_.player->State(); }
     /// Not in a stream that a server converts in one piece.
     bool CanSeek() const { return part_ && part_->CanSeek(); }
-    /// The first picture has been there.
+    /// The first picture has been there since it was last begun; a restart does not count.
     bool IsStarted() const { return isStarted_; }
     MediaStopReason StopReason() const { return stopReason_; }
     /// Nothing follows by itself.

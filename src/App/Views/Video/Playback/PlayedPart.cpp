@@ -123,7 +123,6 @@ void PlayedPart::OnOpened() {
 
 void PlayedPart::OnStarted() {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
-    isStarted_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     isPlayWanted_ && !isLocked ? screen_.player->Play() : screen_.player->Pause();
     screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);

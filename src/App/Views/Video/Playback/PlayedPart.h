@@ -38,8 +38,6 @@ public:
     PlayerState State() const;
     /// In the part.
     Time Position() const { return position_; }
-    /// The first picture has been there.
-    bool IsStarted() const { return isStarted_; }
     bool HasStalled() const { return hasStalled_; }
 
 signals:
@@ -74,7 +72,6 @@ private:
     Time position_;
     bool isPlayWanted_;
     bool isStartSlow_ = false;
-    bool isStarted_ = false;
     bool hasStalled_ = false;
     std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< from the moment when the file is open
     std::shared_ptr<ModelessMessageDataSource> message_;              ///< the last one that this part has shown

@@ -24,11 +24,10 @@ void ServerTermination::TellUnlessShown(const VideoPlayerPageDataSource& data) c
         ShowSimpleDialogAsync(QObject::tr("Session terminated by server"), reason, UntilNextPlayWish()));
 }
 
-ServerOrders::Order ServerOrders::Read(const std::shared_ptr<TavuContainer>& answer, const VideoPlayback& film,
+ServerOrders::Order ServerOrders::Read(const ServerMediaDecision& decision, const VideoPlayback& film,
                                        PlayerState state) {
     // Before a part is there, this may still be about the one before.
     const bool isBetween = state == PlayerState::Opening || state == PlayerState::Stopped;
-    const ServerMediaDecision decision(answer);
     if (decision.HasDecisionPart()) {
         if (isBetween || !IsNews(decision, film)) return {};
         decision.Dump();
@@ -38,9 +37,7 @@ ServerOrders::Order ServerOrders::Read(const std::shared_ptr<TavuContainer>& ans
     const auto [code, text] = decision.Termination();
     const bool isOfBefore = isBetween && code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut;
     if (!decision.IsTerminationRequested() || isOfBefore) return {};
-    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", videoTag, code.value_or(0),
-                     text);
-    return ServerTermination{text, Async::Clock::Current().Uptime()};
+    return ServerTermination{code.value_or(0), text, Async::Clock::Current().Uptime()};
 }
 
 /// Some servers say the same with every answer, and one may be about what played before.

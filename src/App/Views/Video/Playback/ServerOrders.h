@@ -11,6 +11,7 @@ namespace Tavu {
 
 /// A server's order to stop, which is obeyed as soon as its data are used up.
 struct ServerTermination {
+    int code;
     QString reason;
     std::chrono::milliseconds receivedAt;  ///< by the clock's `Uptime`
 
@@ -23,7 +24,7 @@ class ServerOrders {
 public:
     using Order = std::variant<std::monostate, ServerMediaDecision, ServerTermination>;
 
-    Order Read(const std::shared_ptr<TavuNet::TavuContainer>& answer, const VideoPlayback& film, PlayerState state);
+    Order Read(const ServerMediaDecision& decision, const VideoPlayback& film, PlayerState state);
 
 private:
     bool IsNews(const ServerMediaDecision& decision, const VideoPlayback& film) const;
