@@ -220,14 +220,22 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
                                    : SendAsync(report.client, report.timeline, report.copy);
 }
 
+Async::Task<> TimelineSenderManager::WaitForReportsAsync(QString server, std::stop_token token) {
+    if (auto* sender = Current()) co_await sender->turns_[server].Obtain(token);
+}
+
 /// Sends nothing when there is something newer by then.
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerInTurnAsync(Report report,
                                                                                              std::stop_token token) {
     const QString server = report.client->DeviceId();
-    const std::pair place(server, report.IsEnd() ? report.timeline.key : QString());
-    if (report.IsEnd()) waiting_.erase({server, QString()});  // it was playing
+    const bool isEnd = report.IsEnd();
+    const std::pair place(server, isEnd ? report.timeline.key : QString());
+    if (isEnd) waiting_.erase({server, QString()});  // it was playing
     const auto own = waiting_[place] = std::make_shared<const Report>(std::move(report));
-    const auto turn = co_await turns_[server].Obtain(token);
+    // When Tavu ends, a slow server hears at once where a film was left, or never.
+    const auto turn = turns_[server].Obtain(isEnd ? lifetime_.CancellationToken() : token);
+    co_await turn.Ended();
+    if (!isEnd) Async::ThrowIfCanceled(token);
     const auto latest = waiting_.find(place);
     if (latest == waiting_.end() || latest->second != own) co_return nullptr;
     waiting_.erase(latest);
@@ -237,11 +245,10 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(Timelines timelines,
                                                                                         Force force,
                                                                                         std::stop_token token) {
-    const Contexts contexts = GetContexts();
-    if (contexts.empty()) TavuTrace::Debug("[{0}] - Timeline not sent to server: no servers to send to", senderTag);
     const QString server = timelines.ToServerTimelineData()->machineIdentifier;
     std::optional<Async::Task<Container>> answer;
-    for (const auto& context : contexts) {
+    // Nobody keeps a context during the wait: the page on show would go on speaking for an item that was left.
+    for (const auto& context : GetContexts()) {
         const auto report = TakeNews(*context, timelines, force);
         if (!report) continue;
         const auto sent = SendToServerInTurnAsync(*report, token);

@@ -41,6 +41,9 @@ public:
 
     /// Tells whoever is to know. Ends after `answered`. Fails only by cancellation.
     Async::Task<> TrySendTimelineAsync(Force force, std::stop_token token);
+    /// For whoever asks a server how far its items were watched: ends when it has heard what it is being told now, or
+    /// when that has failed.
+    static Async::Task<> WaitForReportsAsync(QString server, std::stop_token token);
     /// The same for what is no business of servers.
     void TellControllers(Force force);
     /// Tells controllers now, at their addresses and where they wait for an answer.

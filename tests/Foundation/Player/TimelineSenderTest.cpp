@@ -224,6 +224,40 @@ TEST_F(TimelineSenderTest, ASlowServerLearnsWhereAFilmWasLeftThoughAnotherPlays)
         << heard[1].target.constData();
 }
 
+TEST_F(TimelineSenderTest, ASlowServerLearnsWhereAFilmWasLeftThoughNothingPlays) {
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    auto& video = page->timelines.video;
+    auto context = Play();
+    Heard(attic, 1);
+    video->playState = TimelineState::Stopped;
+    video->position = 42min;
+    const auto last = player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
+    context.reset();
+    video->position = 10min;  // the next page only knows where it was begun
+    Turn(10s);
+    const auto isHeard = TimelineSenderManager::WaitForReportsAsync("attic", {});
+    EXPECT_FALSE(isHeard.IsDone()) << "it would answer with the old place";
+    attic.EndDisturbances();
+    attic.Release();
+    Await(last);
+    Await(isHeard);
+    EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("state=stopped&time=2520000"));
+}
+
+TEST_F(TimelineSenderTest, ASlowServerLearnsWhereAFilmWasLeftThoughTheProgramEnds) {
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto context = Play();
+    Heard(attic, 1);
+    page->timelines.video->playState = TimelineState::Stopped;
+    page->timelines.video->position = 42min;
+    const auto last = player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
+    lifetime.OnSuspending(ExtendedExecution::Denied);
+    EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("state=stopped&time=2520000"));
+    attic.EndDisturbances();
+    attic.Release();
+    Await(last);
+}
+
 TEST_F(TimelineSenderTest, AControllerThatHangsGetsTheLatestWhenItIsBack) {
     phone.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto context = Play();
