@@ -4,6 +4,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Player/TimelineSenderManager.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Library/TavuHubClient.h>
 #include <Net/Tools/Cancellation.h>
@@ -57,6 +58,7 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
 
 Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {
     try {
+        if (!hubs_->IsEmpty()) co_await TimelineSenderManager::WaitForReportsAsync(client->DeviceId(), run);
         Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;

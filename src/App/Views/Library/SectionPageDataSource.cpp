@@ -10,6 +10,7 @@
 #include <Async/Together.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Player/TimelineSenderManager.h>
 #include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Paths.h>
@@ -248,6 +249,7 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
     const ProgressBarScope busy(Page());
     try {
         const auto client = TavuClient::FromItem(*section_);
+        if (!hubs_->IsEmpty()) co_await TimelineSenderManager::WaitForReportsAsync(client->DeviceId(), token);
         hubContainer_ = co_await TavuHubClient::DownloadSectionAsync(client, section_->Get("key"), token);
         SmartRefresh(*hubs_, *hubContainer_);
         haveHubsFailed_ = false;
