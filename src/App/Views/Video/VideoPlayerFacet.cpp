@@ -267,7 +267,9 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     hasOldPicture_ = true;
     LogExceptionIfFaulted(film_->EndAsync(MediaStopReason::Skipped));
     BeginFilm(screen);
-    co_await LoadAsync(std::move(parameter), mediaBefore, film_->Interrupt());
+    const std::stop_token start = film_->Interrupt();
+    LogExceptionIfFaulted(film_->SaySoWhenSlowAsync(start));
+    co_await LoadAsync(std::move(parameter), mediaBefore, start);
 }
 
 /// A server that fails may do so for a moment only.

@@ -475,6 +475,16 @@ TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
     EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "its server may have gone";
     player->Begin(97min);
     EXPECT_FALSE(page.data->ModelessMessage());
+
+    server.Disturb("/video/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/decision").empty(); }));
+    clock.Turn(4s);
+    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "also when it begins anew";
+    server.EndDisturbances();
+    server.Release();
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_FALSE(page.data->ModelessMessage());
 }
 
 TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
@@ -594,6 +604,17 @@ TEST_F(VideoPlayerFacetTest, TellsItsServerOnceThatAFilmBegins) {
     player->Begin(97min);
     EXPECT_TRUE(Eventually([&] { return count("state=playing") == 1; }));
     EXPECT_EQ(count("state=buffering"), 1);
+}
+
+TEST_F(VideoPlayerFacetTest, TellsItsServerThatAFilmWasLeftBeforeItsFirstPicture) {
+    const auto isTold = [&](const char* state) {
+        const auto log = server.Log("/:/timeline");
+        return std::ranges::any_of(log, [=](const auto& request) { return request.target.contains(state); });
+    };
+    Open(Queue(Find("After the Salt")));
+    EXPECT_TRUE(Eventually([&] { return isTold("state=buffering"); }));
+    facet->Stop();
+    EXPECT_TRUE(Eventually([&] { return isTold("state=stopped"); })) << "else it counts as played for minutes";
 }
 
 TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {

@@ -46,14 +46,25 @@ Async::Task<bool> IsThereSoonAsync(QString serverId, std::stop_token token) {
     patience.EndAfter(Patience);
     co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
     Async::ThrowIfCanceled(token);
-    co_return server->IsAvailable();
+    co_return co_await server->IsReachableAsync(token);  // it may have come back since it was asked last
 }
 
 }  // namespace
 
 // From the wish to the first picture.
 
-void PlayedFilm::Start() { LogExceptionIfFaulted(StartAsync({}, next_.Begin())); }
+void PlayedFilm::Start() {
+    const std::stop_token start = next_.Begin();
+    LogExceptionIfFaulted(SaySoWhenSlowAsync(start));
+    LogExceptionIfFaulted(StartAsync({}, start));
+}
+
+/// A part that opens speaks for itself.
+Async::Task<> PlayedFilm::SaySoWhenSlowAsync(std::stop_token start) {
+    co_await Async::Clock::Current().DelayAsync(LongestQuietStart, start);
+    if (session_ || IsOver()) co_return;
+    screen_.data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Opening…")));
+}
 
 Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_token token) {
     const auto& data = screen_.data;
@@ -82,6 +93,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     }
     if (playback->parts.empty()) co_return emit over(Next::Back);
     session_.emplace(playback, Token());
+    data->SetModelessMessage({});
     OpenPart(playback->startPosition);
     if (!timeline_) {  // from now on servers are told of it, beginning with this moment
         const auto& item = data->GetItem();
@@ -99,7 +111,9 @@ void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
     TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", videoTag, reason);
     const auto end = EndAsync(MediaStopReason::Restart);
     restartReason_ = reason;
-    LogExceptionIfFaulted(RestartAsync(end, std::move(serverDecision), next_.Begin()));
+    const std::stop_token start = next_.Begin();
+    LogExceptionIfFaulted(SaySoWhenSlowAsync(start));
+    LogExceptionIfFaulted(RestartAsync(end, std::move(serverDecision), start));
 }
 
 Async::Task<> PlayedFilm::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
@@ -239,6 +253,7 @@ QString PlayedFilm::GetReason(const PlayerError& error) const {
 
 void PlayedFilm::DeclareFailure(const QString& reason) {
     screen_.data->SetVideoPlayerStatus(reason);  // controllers show it
+    const auto timeline = timeline_;             // its server hears of the failure, too
     LogExceptionIfFaulted(EndAsync(MediaStopReason::Failure));
     screen_.data->SetModelessMessage(
         Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("The video failed to play\n\n%1").arg(reason)));
@@ -333,7 +348,10 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     stopReason_ = reason;
     screen_.data->SetModelessMessage({});
     auto* reports = TimelineSenderManager::Current();
-    if (!(session_ && isStarted_) && reports) reports->TellControllers(Force::No);  // they wait for it
+    // Its server knows of it since it opened, and ends what it did for it only when it hears of the end.
+    const bool isLeft = reason != MediaStopReason::Restart && reason != MediaStopReason::Failure;
+    const bool isToldOf = session_ && (isStarted_ || (isLeft && timeline_ && reports));
+    if (!isToldOf && reports) reports->TellControllers(Force::No);  // they wait for it
     if (!session_) co_return emit changed();
     wasSuccessful_ = isStarted_ && reason != MediaStopReason::Failure && !(part_ && part_->HasStalled());
     place_ = {Playback()->choice.media->Id(), Playback()->current, Position()};
@@ -343,7 +361,7 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     screen_.player->Stop();
 
     std::optional<Async::Task<>> told;
-    if (isStarted_) told = reports->TrySendTimelineAsync(Force::Yes, {});
+    if (isToldOf) told = reports->TrySendTimelineAsync(Force::Yes, {});
     if (isStarted_ && reason != MediaStopReason::Restart) {
         TellHowFarItWent(*told);
         metrics_.ReportItemEnd(*screen_.data, part.Decision(), reason);

@@ -27,6 +27,8 @@ public:
     void Start();
     /// The same in another way. `reason` is a word of the usage metrics; null when neither user nor server want that.
     void Restart(const QString& reason, ServerDecision serverDecision = {});
+    /// The user reads that it is opening when it takes long until `start` has led to something to play.
+    Async::Task<> SaySoWhenSlowAsync(std::stop_token start);
     /// Lets go of what plays. Servers, pages and metrics are told before it returns; the task ends when servers have
     /// ended what they did for it.
     Async::Task<> EndAsync(MediaStopReason reason);

@@ -17,8 +17,6 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto LongestStart = 15s;
-/// Most have begun by then. Others leave people before an old picture, who wonder.
-constexpr auto LongestQuietStart = 3s;
 /// Longer ones are explained.
 constexpr auto LongestStall = 3s;
 /// A server ends what nobody asks for.

@@ -9,6 +9,9 @@
 
 namespace Tavu {
 
+/// Most have begun by then. Others leave people before an old picture, who wonder.
+inline constexpr std::chrono::seconds LongestQuietStart{3};
+
 /// What a film plays on: the player of a page, the subtitles in its picture, and what the page shows around that.
 struct VideoScreen {
     std::shared_ptr<VideoPlayer> player;
