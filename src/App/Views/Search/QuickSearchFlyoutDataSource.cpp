@@ -50,11 +50,13 @@ Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem
                                                         std::stop_token token) {
     TavuItemPageNavigationParams page{.item = result, .origin = "search"};
     const bool isPartOfAlbum = result->IsMusicItem() || result->IsPhotoItem();
+    if (isPartOfAlbum && result->Get("parentKey").isEmpty()) co_return page;  // a photo that lies in no album
     page.container = co_await TavuClient::FromItem(*result)->GetContainerAsync(
         isPartOfAlbum ? result->Get("parentKey") : result->Address(), token);
     if (isPartOfAlbum) {
         const auto& albums = page.container->Children();
         page.item = albums.empty() ? nullptr : albums.front();
+        if (result->IsPhotoItem()) page.container = nullptr;  // it has the album alone, not what is in there
     } else if (result->Type() == TavuItemType::Directory) {
         page.item = GetItem(co_await NavigationItem::ForSectionOf(*page.container).GetNavigationItemAsync());
         page.additionalContext =
