@@ -28,7 +28,9 @@ FileDialog {
         nameField.text = Qt.binding(() => typedName)
         takeKeyboard()
         // The lines of the list are as wide as the filter, which leaves too little beside the buttons.
-        const filter = nameField.parent.children[3], buttons = nameField.parent.children[4]
+        const filter = own.find(part => part instanceof ComboBox, nameField.parent)
+        const buttons = own.find(part => part instanceof DialogButtonBox, nameField.parent)
+        if (!filter || !buttons) return
         nameField.Layout.columnSpan = filter.Layout.columnSpan = 2
         nameField.Layout.rightMargin = filter.Layout.rightMargin = 20
         buttons.Layout.row = 2
