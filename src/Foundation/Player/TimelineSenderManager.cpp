@@ -14,6 +14,9 @@
 
 #include <fmt/chrono.h>
 
+#include <ranges>
+#include <set>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -148,11 +151,10 @@ void TimelineSenderManager::OnTargetsChanged() {
 Async::Task<> TimelineSenderManager::SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token) {
     co_await Async::Enter{Async::Home::Main()};  // whoever changed the targets may not be ready to say what plays
     Async::ThrowIfCanceled(token);
-    if (!lastControllerSendTime_ || clock_.Uptime() - *lastControllerSendTime_ > interval)
-        LogExceptionIfFaulted(TrySendTimelineAsync(Force::Yes, lifetime_.CancellationToken()));
+    if (!lastControllerSendTime_ || clock_.Uptime() - *lastControllerSendTime_ > interval) TellControllers(Force::Yes);
     while (true) {
-        co_await clock_.DelayAsync(interval, token);
         LogExceptionIfFaulted(TrySendTimelineAsync(Force::No, lifetime_.CancellationToken()));
+        co_await clock_.DelayAsync(interval, token);
     }
 }
 
@@ -247,10 +249,12 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
                                                                                         std::stop_token token) {
     const QString server = timelines.ToServerTimelineData()->machineIdentifier;
     std::optional<Async::Task<Container>> answer;
+    // A clip and the photos around it, or a film and the music before it, may be of one server: the latest speaks.
+    std::set<std::pair<QString, QString>> told;
     // Nobody keeps a context during the wait: the page on show would go on speaking for an item that was left.
-    for (const auto& context : GetContexts()) {
+    for (const auto& context : GetContexts() | std::views::reverse) {
         const auto report = TakeNews(*context, timelines, force);
-        if (!report) continue;
+        if (!report || !told.emplace(report->client->DeviceId(), report->timeline.key).second) continue;
         const auto sent = SendToServerInTurnAsync(*report, token);
         if (report->timeline.machineIdentifier == server) answer = sent;
         LogExceptionIfFaulted(sent);
