@@ -38,9 +38,10 @@ Item {
 
     implicitHeight: edge
     clip: true
-    onPreviousSongImageChanged: centre()
+    // The neighbours may change under a finger that is already on its way.
+    onPreviousSongImageChanged: if (!finger.active) centre()
     onCurrentSongImageChanged: { centre(); outcome.stop() }
-    onNextSongImageChanged: centre()
+    onNextSongImageChanged: if (!finger.active) centre()
 
     component Cover: FadingImage {
         id: cover
@@ -70,6 +71,7 @@ Item {
     }
 
     DragHandler {
+        id: finger
         target: null
         xAxis.enabled: false
         onActiveTranslationChanged: {

@@ -52,7 +52,7 @@ QDBusMessage MediaControls::CallToBus(const char* method) const {
 
 std::chrono::milliseconds MediaControls::Position() const {
     std::chrono::milliseconds position = playing_.position;
-    if (playing_.status == Playing::Status::Playing)
+    if (playing_.status == Playing::Status::Playing && playing_.isMoving)
         position += duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - playing_.measured);
     return playing_.duration.count() > 0 ? std::min(position, playing_.duration) : position;
 }

@@ -29,6 +29,7 @@ public:
         bool canSkipPrevious = false;
         std::chrono::milliseconds duration{};  ///< 0 when nobody knows it
         std::chrono::milliseconds position{};
+        bool isMoving = true;  ///< when it plays. Else it waits for more
         std::chrono::steady_clock::time_point measured = std::chrono::steady_clock::now();  ///< when it was there
     };
     enum class Button { Play, Pause, PlayPause, Stop, Next, Previous };
