@@ -98,6 +98,7 @@ Async::Task<std::optional<CreatePlayQueueParameters>> LoadLinkedMediaAsync(Launc
     if (const auto playlist = co_await FindPlaylistAsync(client, link.key, token))
         co_return CreatePlayQueueParameters{.origin = "search",
                                             .queueType = ToMediaType(playlist->GetEnum<PlaylistType>("playlistType")),
+                                            .offset = link.shuffle ? std::nullopt : std::optional(link.offset),
                                             .shuffle = link.shuffle,
                                             .playlist = playlist};
     co_return ToPlayQueue(co_await client->GetContainerAsync(link.key, token), link);
