@@ -3,6 +3,7 @@
 #include "Pictures/ManageMemoryPressure.h"
 #include "Views/Music/MusicPlayerFacet.h"
 #include "Views/Music/RemoteControlMusicPlayerFacet.h"
+#include "Views/Players/HandOver.h"
 #include "Views/Settings/PreferencesPageDataSource.h"
 #include "Views/Sync/SyncStorageManagement.h"
 #include "Window/AutoHideCursor.h"
@@ -53,6 +54,7 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
       music_(Async::Make<MusicPlayerFacet>(Async::Make<AudioPlayerBackgroundTaskCommunicator>(), *playQueues_,
                                            *process.preferences)),
       remoteMusic_(Async::Make<RemoteControlMusicPlayerFacet>(*remotePlayQueues_)),
+      handOver_(Async::Make<HandOver>(music_, remoteMusic_)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences), std::move(files))),
       remoteControlToasts_(process.events),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_, *controlledPlayer_, marker_,

@@ -14,6 +14,7 @@
 namespace Tavu {
 
 class ApplicationPlayQueueManager;
+class HandOver;
 class MusicPlayerFacet;
 class PlayerSubscriptionManager;
 class RemoteControlMusicPlayerFacet;
@@ -47,6 +48,7 @@ private:
     const std::shared_ptr<PlayerRequestHandler> player_;
     const std::shared_ptr<MusicPlayerFacet> music_;
     const std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic_;
+    const std::shared_ptr<HandOver> handOver_;
     TavuNet::MyTavuPubSubClient pubSub_{Async::Clock::Current()};
     const std::shared_ptr<UserInterface> userInterface_;
     const RemoteControlToastNotifier remoteControlToasts_;

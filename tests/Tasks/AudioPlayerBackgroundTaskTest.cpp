@@ -397,7 +397,8 @@ TEST_F(AudioPlayerBackgroundTaskTest, OnlyPausesWhileSomebodyIsAskedWhoHeIs) {
     EXPECT_TRUE(Await(window->TrySendMessageAsync(AccountLocked{false})));
     EXPECT_TRUE(Plays(*queue->Children()[0], State::Paused));
     press(Next);
-    EXPECT_TRUE(Plays(*queue->Children()[1]));
+    EXPECT_TRUE(Eventually([&] { return Told<AudioNews::ButtonPressed>().size() == 1; }))
+        << "as a button of the window";
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, KeepsNothingOfTheQueueBeforeOneThatDidNotCome) {

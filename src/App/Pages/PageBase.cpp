@@ -12,6 +12,7 @@
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
+#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
@@ -243,18 +244,18 @@ void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
 
 void PageBase::FollowSelectedPlayer() {
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, PageScope().Context(),
-            [this](const auto& oldPlayer, const auto& newPlayer, const Async::Deferral& deferral) {
-                if (!AppLifetimeStatus::Current()->IsSuspending())
-                    OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+            [this](const auto& oldPlayer, const auto& newPlayer) {
+                if (!AppLifetimeStatus::Current()->IsSuspending()) OnSelectedPlayerChanged(oldPlayer, newPlayer);
             });
 }
 
-void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                       const Async::Deferral&) {
+void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer) {
     const auto nameOf = [](const EventManager::Player& player) { return player ? player->name : "none"; };
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Selected player changed from {1} to {2}",
                                        ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
 }
+
+PlayQueuePageNavigationParams PageBase::GetPlaying() const { return {}; }
 
 /// Their library sections, without which nothing of them can be taken along, may be others after each change.
 void PageBase::FollowServers() {

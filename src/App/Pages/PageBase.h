@@ -15,6 +15,7 @@ class QKeyEvent;
 namespace Tavu {
 
 class PageFrame;
+struct PlayQueuePageNavigationParams;
 struct PageType;
 enum class RestartResumeDecision;
 
@@ -131,10 +132,11 @@ public:
     virtual void OnPageActivated();
     virtual void OnPageDeactivated();
     virtual void OnAppResumed();
-    /// The user controls another player from now on, or none, while he is on the page. Who has to hand over what plays
-    /// keeps the deferral until that is done.
-    virtual void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                         const Async::Deferral& deferral);
+    /// The user controls another player from now on, or none, while he is on the page.
+    virtual void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer);
+    /// What it plays, here or on the player that the user controls, so that it can go on elsewhere. Without a queue
+    /// there is nothing.
+    virtual PlayQueuePageNavigationParams GetPlaying() const;
 
     virtual void OnLoadingState();
     virtual void OnLoadedState();

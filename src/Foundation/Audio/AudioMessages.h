@@ -3,6 +3,7 @@
 #include "TavuAudioPlaylist.h"
 
 #include <Net/Model/SavedItems.h>
+#include <Platform/Desktop/MediaControls.h>
 
 #include <variant>
 
@@ -126,8 +127,14 @@ struct Failure {
     }
 };
 
+/// In the desktop's media widget, or on the keyboard. It means what the same button of the window does.
+struct ButtonPressed {
+    Platform::MediaControls::Button button{};
+    void Members(TavuNet::Saved& saved) { saved("Button", button); }
+};
+
 using Any = std::variant<MessageAcknowledged, PingResponse, ReceivedPlaylist, ErrorProcessPlaylistFailed, PlayQueue,
-                         CurrentTrack, SkippedTracks, CurrentStateChanged, Failure>;
+                         CurrentTrack, SkippedTracks, CurrentStateChanged, Failure, ButtonPressed>;
 
 }  // namespace AudioNews
 

@@ -159,7 +159,7 @@ std::shared_ptr<TavuItem> ChooseItem(const TavuContainer& container, const QStri
     return *found;
 }
 
-Async::Task<> PlayMediaAsync(QueryStringBuilder query, std::stop_token token) {
+Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_token token) {
     const QString key = query.Get("key");
     QString containerKey = query.Get("containerKey");
     if (key.isEmpty() && containerKey.isEmpty())
@@ -179,11 +179,13 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, std::stop_token token) {
     }
     const auto container = co_await GetContainerAsync(client, containerKey.isEmpty() ? key : containerKey, token);
     const auto item = ChooseItem(*container, key, containerKey);
-    if (isPlayQueue) co_await Target().PlayQueueAsync(container, item, mediaIndex, offset);
-    else if (item->IsVideoItem()) co_await Target().PlayVideoAsync(container, item, mediaIndex, offset);
-    else if (item->IsMusicItem()) co_await Target().PlayMusicAsync(container, item, offset);
-    else if (item->IsPhotoItem()) co_await Target().DisplayPhotosAsync(container, item);
-    else Refuse("[{0}] - Invalid item for play request: {1}", EnumName(item->Type()));
+    if (!item->IsMediaItem()) Refuse("[{0}] - Invalid item for play request: {1}", EnumName(item->Type()));
+    const bool isClipAmongPhotos = item->IsVideoItem() && type == MediaType::Photo;
+    const MediaType kind = isClipAmongPhotos ? MediaType::Photo : item->MediaType();
+    if (isPlayQueue) co_await Target().PlayQueueAsync(container, item, kind, mediaIndex, offset);
+    else if (kind == MediaType::Video) co_await Target().PlayVideoAsync(container, item, mediaIndex, offset);
+    else if (kind == MediaType::Music) co_await Target().PlayMusicAsync(container, item, offset);
+    else co_await Target().DisplayPhotosAsync(container, item);
 }
 
 /// The controller has changed the queue on its server. It does not wait until we have it.
@@ -217,11 +219,12 @@ int ParseParameter(const QueryStringBuilder::Pair& parameter, int greatest) {
 /// In the order of the request. What came before a wrong one holds.
 Async::Task<> SetParametersAsync(QueryStringBuilder query, Type type) {
     for (const auto& parameter : query.Pairs()) {
-        if (parameter.first == "volume") co_await Target().SetVolumeAsync(ParseParameter(parameter, 100) / 100.0, type);
+        if (parameter.first == "volume")
+            co_await Target().ObeyAsync(PlayerOrder::SetVolume{ParseParameter(parameter, 100) / 100.0}, type);
         else if (parameter.first == "shuffle")
-            co_await Target().SetShuffleAsync(ShuffleType(ParseParameter(parameter, 1)), type);
+            co_await Target().ObeyAsync(PlayerOrder::SetShuffle{ShuffleType(ParseParameter(parameter, 1))}, type);
         else if (parameter.first == "repeat")
-            co_await Target().SetRepeatAsync(RepeatType(ParseParameter(parameter, 2)), type);
+            co_await Target().ObeyAsync(PlayerOrder::SetRepeat{RepeatType(ParseParameter(parameter, 2))}, type);
     }
 }
 
@@ -238,7 +241,7 @@ Async::Task<> SetStreamsAsync(QueryStringBuilder query, Type type) {
     const auto audio = GetStreamId(query, "audioStreamID");
     const auto subtitle = GetStreamId(query, "subtitleStreamID");
     if (!video && !audio && !subtitle) Refuse("[{0}] - No stream ids set for SetStreams request");
-    co_await Target().SetStreamIdsAsync(video, audio, subtitle, type);
+    co_await Target().ObeyAsync(PlayerOrder::SetStreams{video, audio, subtitle}, type);
 }
 
 Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::stop_token token) {
@@ -246,24 +249,22 @@ Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::
     const Type type = typeName.isEmpty() ? MediaType::All : ParseEnum<MediaType>(typeName.toStdString());
     if (!type) Refuse("[{0}] - Invalid type parameter");
 
-    using Command = Async::Task<> (IRemoteControlTarget::*)(Type);
-    static const std::map<QString, Command> simpleCommands{
-        {"pause", &IRemoteControlTarget::PauseAsync},
-        {"stop", &IRemoteControlTarget::StopAsync},
-        {"skipNext", &IRemoteControlTarget::SkipNextAsync},
-        {"skipPrevious", &IRemoteControlTarget::SkipPreviousAsync},
-        {"stepForward", &IRemoteControlTarget::StepForwardAsync},
-        {"stepBack", &IRemoteControlTarget::StepBackAsync},
+    static const std::map<QString, PlayerOrder::Any> simpleCommands{
+        {"play", PlayerOrder::Play{"fallback"}},
+        {"pause", PlayerOrder::Pause()},
+        {"stop", PlayerOrder::Stop()},
+        {"skipNext", PlayerOrder::SkipNext()},
+        {"skipPrevious", PlayerOrder::SkipPrevious()},
+        {"stepForward", PlayerOrder::StepForward()},
+        {"stepBack", PlayerOrder::StepBack()},
     };
     if (const auto command = simpleCommands.find(name); command != simpleCommands.end()) {
-        co_await (Target().*command->second)(type);
-    } else if (name == "play") {
-        co_await Target().PlayAsync(type, "fallback");
+        co_await Target().ObeyAsync(command->second, type);
     } else if (name == "seekTo") {
-        co_await Target().SeekToAsync(GetOffset(query), type);
+        co_await Target().ObeyAsync(PlayerOrder::SeekTo{GetOffset(query)}, type);
     } else if (name == "skipTo") {
         if (query.Get("key").isEmpty()) Refuse("[{0}] - Invalid {1} parameter", "key");
-        co_await Target().SkipToAsync(query.Get("key"), type);
+        co_await Target().ObeyAsync(PlayerOrder::SkipTo{query.Get("key")}, type);
     } else if (name == "setParameters") {
         co_await SetParametersAsync(query, type);
     } else if (name == "setStreams") {
@@ -271,7 +272,7 @@ Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::
     } else if (name == "refreshPlayQueue") {
         RefreshPlayQueue(query);
     } else if (name == "playMedia") {
-        co_await PlayMediaAsync(query, token);
+        co_await PlayMediaAsync(query, type, token);
     } else {
         Refuse("[{0}] - Unknown playback command: {1}", name);
     }

@@ -137,8 +137,10 @@ void AudioPlayerBackgroundTask::OnButtonPressed(Platform::MediaControls::Button 
     TavuTrace::Info("[{0}] - System tray button pressed: {1}", taskTag, EnumName(button));
     // Nobody begins the music of a user who has not entered his PIN.
     if (isLocked_ && (button == Play || button == Next || button == Previous)) return;
+    if (button == Play) return controller_->Play();
+    if (button == Pause) return controller_->Pause();
+    if (!links_.empty()) return Tell(AudioNews::ButtonPressed{button});
     switch (button) {
-        case Play: return controller_->Play();
         case Next: return LogExceptionIfFaulted(controller_->PlayNextTrackAsync(AudioPlayerController::Force::Yes));
         case Previous: return LogExceptionIfFaulted(controller_->PlayPreviousTrackAsync());
         default: return controller_->Pause();

@@ -19,6 +19,7 @@ namespace {
 
 /// The next track is looked for that long before the end of the present one.
 constexpr auto Preparation = 20s;
+constexpr auto SavingInterval = 30s;
 /// Two tracks in a row that fail are no accident.
 constexpr int MostFailures = 2;
 
@@ -306,6 +307,8 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(TavuAudioTrack track, std
 
 void AudioPlayerController::OnPositionChanged() {
     const AudioPlayerStatus status = player_->Status();
+    // Whoever hears a book goes on there, also when the machine has lost its power.
+    if (std::chrono::abs(status.position - savedPosition_) >= SavingInterval) SavePosition();
     if (isPreparing_ || status.duration == 0ms || status.position + Preparation < status.duration || !current_) return;
     isPreparing_ = true;
     LogExceptionIfFaulted(PrepareNextTrackAsync(preparation_.Begin()));
@@ -344,9 +347,10 @@ void AudioPlayerController::OnStatusChanged() {
     ShowOnDesktop();
 }
 
-void AudioPlayerController::SavePosition() const {
-    if (player_->Status().IsOpen())
-        process_.preferences->MusicPlayQueueSelectedItemProgress.Set(player_->Status().position);
+void AudioPlayerController::SavePosition() {
+    if (!player_->Status().IsOpen()) return;
+    savedPosition_ = player_->Status().position;
+    process_.preferences->MusicPlayQueueSelectedItemProgress.Set(savedPosition_);
 }
 
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {

@@ -48,7 +48,7 @@ public:
     /// The server has ended the session: the track goes on in a new one.
     Async::Task<> RestartTrackAsync();
     /// For the next start of this program.
-    void SavePosition() const;
+    void SavePosition();
 
 signals:
     /// A message for the window.
@@ -97,6 +97,7 @@ private:
     QUrl source_;                       ///< of the last one that was opened
     std::optional<Track> prepared_;     ///< which comes next
     bool isPreparing_ = false;
+    Time savedPosition_{};
     int timesFailed_ = 0;      ///< tracks in a row
     QStringList skipped_;      ///< those of them that nobody has heard of yet
     CurrentTrack triedAgain_;  ///< had failed, and went on there

@@ -62,7 +62,8 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
                                                                          : Playing::Repeat::None,
             .canSkipNext = true,
             .canSkipPrevious = true,
-            .position = status.position};
+            .position = status.position,
+            .isMoving = status.state == AudioPlayerStatus::State::Playing};
 }
 
 }  // namespace

@@ -38,12 +38,13 @@ class PlayerPage : public BlankPage {
 public:
     PlayerPage() { AddFacet(Async::Make<PlayerFacet>()); }
 
-    Async::Task<> PlayAsync(PlayerType, QString) override { return Note("play"); }
-    Async::Task<> TogglePlayPauseAsync() override { return Note("toggle"); }
-    Async::Task<> RewindAsync() override { return Note("rewind"); }
+    OrderRules Rules() const override { return PageOrders::video; }
+    Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override {
+        const QStringList names{"play",    "pause",   "toggle", "stop", "next",  "previous",
+                                "skip to", "forward", "back",   "fast", "rewind"};  // as in `Any`
+        return Note(names.at(qsizetype(order.index())));
+    }
     Async::Task<> ChannelUpAsync() override { return Note("channel up"); }
-    Async::Task<> PauseAsync(PlayerType) override { return Note("pause"); }
-    Async::Task<> SkipNextAsync(PlayerType) override { return Note("next"); }
 
 protected:
     void CreateState(const QString& parameterKey) override {
@@ -226,7 +227,7 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     EXPECT_EQ(starts[0].playbackOrigin, "companion");
 
     const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
-    Await(target()->PlayQueueAsync(queue, queue->Children().back(), {}, 0ms));
+    Await(target()->PlayQueueAsync(queue, queue->Children().back(), MediaType::Video, {}, 0ms));
     ASSERT_TRUE(IsPlaying(2));
     EXPECT_EQ(starts[1].queue->SelectedItem(), queue->Children().back());
     EXPECT_EQ(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video), starts[1].queue);
@@ -248,7 +249,7 @@ TEST_F(PlayMediaTest, AsksNoMoreOnceAControllerPlaysSomethingElse) {
         EXPECT_TRUE(Eventually([&] { return start.IsDone(); })) << "The controller is no second press";
         ASSERT_TRUE(Shows("Video Play Queue")) << "for the film of the controller";
         const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
-        Await(target()->PlayQueueAsync(queue, queue->Children().back(), {}, 0ms));
+        Await(target()->PlayQueueAsync(queue, queue->Children().back(), MediaType::Video, {}, 0ms));
         ASSERT_TRUE(IsPlaying(1));
         EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); })) << isInPlayer;
     }

@@ -35,15 +35,15 @@ protected:
 };
 
 TEST_F(RemoteControlTest, APageDoesWhatItCanForOthers) {
-    EXPECT_TRUE(IsRefused(Target().PlayAsync(MediaType::Video, "test"))) << "it plays no video";
-    EXPECT_FALSE(IsRefused(Target().PauseAsync({}))) << "without music there is nothing to do";
+    EXPECT_TRUE(IsRefused(Target().ObeyAsync(PlayerOrder::Play(), MediaType::Video))) << "it plays no video";
+    EXPECT_FALSE(IsRefused(Target().ObeyAsync(PlayerOrder::Pause(), {}))) << "without music there is nothing to do";
     auto& volume = program->process.preferences->VideoPlayerVolume;
-    EXPECT_FALSE(IsRefused(Target().SetVolumeAsync(0.29, MediaType::Video)));
+    EXPECT_FALSE(IsRefused(Target().ObeyAsync(PlayerOrder::SetVolume{0.29}, MediaType::Video)));
     EXPECT_EQ(volume(), 29);
-    EXPECT_FALSE(IsRefused(Target().SetVolumeAsync(0.5, {})));
+    EXPECT_FALSE(IsRefused(Target().ObeyAsync(PlayerOrder::SetVolume{0.5}, {})));
     EXPECT_EQ(volume(), 29) << "only that of the music";
-    EXPECT_TRUE(IsRefused(Target().SetVolumeAsync(0.5, MediaType::Photo)));
-    EXPECT_TRUE(IsRefused(Target().SetStreamIdsAsync(1, 2, 3, {})));
+    EXPECT_TRUE(IsRefused(Target().ObeyAsync(PlayerOrder::SetVolume{0.5}, MediaType::Photo)));
+    EXPECT_TRUE(IsRefused(Target().ObeyAsync(PlayerOrder::SetStreams{1, 2, 3}, {})));
 
     const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
     Await(ApplicationPlayQueueManager::Current()->CreatePlayQueueAsync({.container = films}));

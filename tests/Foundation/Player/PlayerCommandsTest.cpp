@@ -137,13 +137,16 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
     EXPECT_EQ(server.Log().back().target,
               "/playQueues/3?own=1&owner=" + preferences->DeviceUuid().toUtf8() + "&X-Tavu-Token=transient-1");
     EXPECT_EQ(Ask("/player/mirror/details?key=/library/metadata/7/children" + from), "200");
-    EXPECT_EQ(page->commands, QStringList({"playVideo Low Tide 1 1500", "playQueue Two -1 0", "showDetails Low Tide"}));
+    EXPECT_EQ(play("key=/library/metadata/7&type=photo"), "200");
+    EXPECT_EQ(page->commands, QStringList({"playVideo Low Tide 1 1500", "playQueue Two Music -1 0",
+                                           "showDetails Low Tide", "displayPhotos Low Tide"}))
+        << "the last one is a clip among photos";
     for (const char* wrong : {"offset=1", "key=/library/metadata/8/children", "key=/library/metadata/9", "key=/nothing",
                               "containerKey=/playQueues/3&key=/4", "key=/library/metadata/7&protocol=ftp",
                               "key=/library/metadata/7&offset=-1"})
         EXPECT_EQ(play(wrong), "400") << wrong;
     EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400") << "it says no address";
-    EXPECT_EQ(page->commands.size(), 3);
+    EXPECT_EQ(page->commands.size(), 4);
 }
 
 TEST_F(PlayerEndpointTest, FollowsAQueueThatTheControllerHasChanged) {

@@ -38,9 +38,9 @@ public:
         return told;
     }
 
-    Async::Task<> PlayQueueAsync(Container, Item current, std::optional<int> mediaIndex,
+    Async::Task<> PlayQueueAsync(Container, Item current, TavuNet::MediaType type, std::optional<int> mediaIndex,
                                  std::optional<Time> offset) override {
-        return Do("playQueue", current->GetTitle(), mediaIndex.value_or(-1), offset->count());
+        return Do("playQueue", current->GetTitle(), type, mediaIndex.value_or(-1), offset->count());
     }
     Async::Task<> PlayVideoAsync(Container, Item item, std::optional<int> mediaIndex,
                                  std::optional<Time> offset) override {
@@ -54,29 +54,8 @@ public:
     }
     Async::Task<> ShowDetailsAsync(Item item) override { return Do("showDetails", item->GetTitle()); }
 
-    Async::Task<> PlayAsync(Type type, QString origin) override { return Do("play", origin, *type); }
-    Async::Task<> PauseAsync(Type type) override { return Do("pause", *type); }
-    Async::Task<> TogglePlayPauseAsync() override { return Do("togglePlayPause"); }
-    Async::Task<> StopAsync(Type type) override { return Do("stop", *type); }
-    Async::Task<> SkipNextAsync(Type type) override { return Do("skipNext", *type); }
-    Async::Task<> SkipPreviousAsync(Type type) override { return Do("skipPrevious", *type); }
-    Async::Task<> SkipToAsync(QString key, Type type) override { return Do("skipTo", key, *type); }
-    Async::Task<> StepForwardAsync(Type type) override { return Do("stepForward", *type); }
-    Async::Task<> StepBackAsync(Type type) override { return Do("stepBack", *type); }
-    Async::Task<> FastForwardAsync() override { return Do("fastForward"); }
-    Async::Task<> RewindAsync() override { return Do("rewind"); }
-    Async::Task<> SeekToAsync(Time offset, Type type) override { return Do("seekTo", offset.count(), *type); }
-    Async::Task<> SetVolumeAsync(double level, Type type) override { return Do("setVolume", level, *type); }
-    Async::Task<> SetShuffleAsync(Tavu::ShuffleType shuffle, Type type) override {
-        return Do("setShuffle", shuffle, *type);
-    }
-    Async::Task<> SetRepeatAsync(TavuNet::RepeatType repeat, Type type) override {
-        return Do("setRepeat", repeat, *type);
-    }
-    Async::Task<> SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
-                                    std::optional<int> subtitleStreamId, Type type) override {
-        return Do("setStreamIds", videoStreamId.value_or(-1), audioStreamId.value_or(-1), subtitleStreamId.value_or(-1),
-                  *type);
+    Async::Task<> ObeyAsync(Tavu::PlayerOrder::Any order, Type type) override {
+        return std::visit([&](const auto& each) { return Obey(each, *type); }, order);
     }
 
     Async::Task<> BackAsync() override { return Do("back"); }
@@ -86,6 +65,44 @@ public:
     Async::Task<> ChannelDownAsync() override { return Do("channelDown"); }
 
 private:
+    Async::Task<> Obey(const Tavu::PlayerOrder::Play& order, TavuNet::MediaType type) {
+        return Do("play", order.origin, type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::Pause&, TavuNet::MediaType type) { return Do("pause", type); }
+    Async::Task<> Obey(const Tavu::PlayerOrder::Stop&, TavuNet::MediaType type) { return Do("stop", type); }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SkipNext&, TavuNet::MediaType type) { return Do("skipNext", type); }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SkipPrevious&, TavuNet::MediaType type) {
+        return Do("skipPrevious", type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SkipTo& order, TavuNet::MediaType type) {
+        return Do("skipTo", order.key, type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::StepForward&, TavuNet::MediaType type) {
+        return Do("stepForward", type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::StepBack&, TavuNet::MediaType type) { return Do("stepBack", type); }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SeekTo& order, TavuNet::MediaType type) {
+        return Do("seekTo", order.position.count(), type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SetVolume& order, TavuNet::MediaType type) {
+        return Do("setVolume", order.level, type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SetShuffle& order, TavuNet::MediaType type) {
+        return Do("setShuffle", order.shuffle, type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SetRepeat& order, TavuNet::MediaType type) {
+        return Do("setRepeat", order.repeat, type);
+    }
+    Async::Task<> Obey(const Tavu::PlayerOrder::SetStreams& order, TavuNet::MediaType type) {
+        return Do("setStreamIds", order.video.value_or(-1), order.audio.value_or(-1), order.subtitle.value_or(-1),
+                  type);
+    }
+    /// No command of a controller leads to the others.
+    template <class Other>
+    Async::Task<> Obey(const Other&, TavuNet::MediaType) {
+        throw std::logic_error("no command of a controller");
+    }
+
     template <class... Arguments>
     Async::Task<> Do(const char* name, const Arguments&... arguments) {
         QStringList words{name};

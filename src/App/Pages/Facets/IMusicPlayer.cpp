@@ -14,4 +14,12 @@ IMusicPlayer* IMusicPlayer::Get() {
     return players && players->Player() ? players_[std::size_t(Place::ControlledPlayer)] : Current();
 }
 
+void IMusicPlayer::Obey(PlayerOrder::Any order) {
+    using namespace PlayerOrder;
+    if (std::holds_alternative<TogglePlayPause>(order)) order = IsPlaying() ? Any(Pause()) : Play();
+    else if (std::holds_alternative<FastForward>(order)) order = SkipNext();
+    else if (std::holds_alternative<Rewind>(order)) order = SkipPrevious();
+    CarryOut(order);
+}
+
 }  // namespace Tavu

@@ -1,7 +1,7 @@
 #pragma once
 
-#include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
+#include <Foundation/Pages/PlayerOrder.h>
 
 #include <array>
 
@@ -10,7 +10,6 @@ namespace Tavu {
 /// Plays music whatever the user looks at: this device does, and the other player that he controls. Main thread only.
 class IMusicPlayer {
 public:
-    using Time = std::chrono::milliseconds;
     enum class Place { ThisDevice, ControlledPlayer };
 
     virtual ~IMusicPlayer();
@@ -28,26 +27,17 @@ public:
     /// One is on or, on this device, paused. One that was stopped, or is only left from another day, is not.
     virtual bool IsOpen() const { return IsPlaying(); }
 
-    virtual void Play() = 0;
-    virtual void Pause() = 0;
-    virtual void Stop() = 0;
-    virtual void SkipNext() = 0;
-    virtual void SkipPrevious() = 0;
-    /// To the entry of the queue with this key.
-    virtual void SkipTo(const QString& key) = 0;
-    virtual void StepForward() = 0;
-    virtual void StepBack() = 0;
-    virtual void SeekTo(Time position) = 0;
-    /// From 0 to 1.
-    virtual void SetVolume(double volume) = 0;
+    /// Music has no streams to choose from; all else it obeys.
+    void Obey(PlayerOrder::Any order);
     virtual void SetMuted(bool isMuted) = 0;
-    virtual void SetShuffle(ShuffleType shuffle) = 0;
-    virtual void SetRepeat(TavuNet::RepeatType repeat) = 0;
 
     virtual TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const = 0;
 
 protected:
     explicit IMusicPlayer(Place place) : place_(place) { players_[std::size_t(place)] = this; }
+
+    /// What means the same for music is one order by then: no toggling, and no winding.
+    virtual void CarryOut(const PlayerOrder::Any& order) = 0;
 
 private:
     static inline std::array<IMusicPlayer*, 2> players_{};

@@ -30,32 +30,32 @@ using Target = IRemoteControlTarget;
 struct MediaCommand {
     const char* button;
     const char* name;
-    Async::Task<> (*carryOut)(Target& page);
+    std::optional<PlayerOrder::Any> order;  ///< none when it is about pages
+    Async::Task<> (*go)(Target& page) = nullptr;
 };
 
 namespace MediaCommands {
 
-const MediaCommand play{"Play", "PlayAsync", [](Target& page) { return page.PlayAsync({}, "nowplaying"); }};
-const MediaCommand pause{"Pause", "PauseAsync", [](Target& page) { return page.PauseAsync({}); }};
-const MediaCommand toggle{"PlayPauseToggle", "TogglePlayPauseAsync",
-                          [](Target& page) { return page.TogglePlayPauseAsync(); }};
-const MediaCommand stop{"Stop", "StopAsync", [](Target& page) { return page.StopAsync({}); }};
-const MediaCommand next{"Next", "SkipNextAsync", [](Target& page) { return page.SkipNextAsync({}); }};
-const MediaCommand previous{"Previous", "SkipPreviousAsync", [](Target& page) { return page.SkipPreviousAsync({}); }};
-const MediaCommand stepForward{"Step forward", "StepForwardAsync",
-                               [](Target& page) { return page.StepForwardAsync({}); }};
-const MediaCommand stepBack{"Step back", "StepBackAsync", [](Target& page) { return page.StepBackAsync({}); }};
-const MediaCommand fastForward{"FastForward", "FastForwardAsync", [](Target& page) { return page.FastForwardAsync(); }};
-const MediaCommand rewind{"Rewind", "RewindAsync", [](Target& page) { return page.RewindAsync(); }};
-const MediaCommand shuffle{"Shuffle", "SetShuffleAsync",
-                           [](Target& page) { return page.SetShuffleAsync(ShuffleType::Toggle, {}); }};
-const MediaCommand repeat{"Repeat", "SetRepeatAsync",
-                          [](Target& page) { return page.SetRepeatAsync(TavuNet::RepeatType::Next, {}); }};
-const MediaCommand channelUp{"ChannelUp", "ChannelUpAsync", [](Target& page) { return page.ChannelUpAsync(); }};
-const MediaCommand channelDown{"ChannelDown", "ChannelDownAsync", [](Target& page) { return page.ChannelDownAsync(); }};
-const MediaCommand back{"Back", "BackAsync", [](Target& page) { return page.BackAsync(); }};
-const MediaCommand home{"Home", "HomeAsync", [](Target& page) {
-                            TavuNet::LogExceptionIfFaulted(page.StopAsync({}));  // which may leave the page
+using namespace PlayerOrder;
+
+const MediaCommand play{"Play", "PlayAsync", Play{"nowplaying"}};
+const MediaCommand pause{"Pause", "PauseAsync", Pause()};
+const MediaCommand toggle{"PlayPauseToggle", "TogglePlayPauseAsync", TogglePlayPause()};
+const MediaCommand stop{"Stop", "StopAsync", Stop()};
+const MediaCommand next{"Next", "SkipNextAsync", SkipNext()};
+const MediaCommand previous{"Previous", "SkipPreviousAsync", SkipPrevious()};
+const MediaCommand stepForward{"Step forward", "StepForwardAsync", StepForward()};
+const MediaCommand stepBack{"Step back", "StepBackAsync", StepBack()};
+const MediaCommand fastForward{"FastForward", "FastForwardAsync", FastForward()};
+const MediaCommand rewind{"Rewind", "RewindAsync", Rewind()};
+const MediaCommand shuffle{"Shuffle", "SetShuffleAsync", SetShuffle{ShuffleType::Toggle}};
+const MediaCommand repeat{"Repeat", "SetRepeatAsync", SetRepeat{TavuNet::RepeatType::Next}};
+const MediaCommand channelUp{"ChannelUp", "ChannelUpAsync", {}, [](Target& page) { return page.ChannelUpAsync(); }};
+const MediaCommand channelDown{
+    "ChannelDown", "ChannelDownAsync", {}, [](Target& page) { return page.ChannelDownAsync(); }};
+const MediaCommand back{"Back", "BackAsync", {}, [](Target& page) { return page.BackAsync(); }};
+const MediaCommand home{"Home", "HomeAsync", {}, [](Target& page) {
+                            TavuNet::LogExceptionIfFaulted(page.ObeyAsync(Stop(), {}));  // which may leave the page
                             return page.HomeAsync();
                         }};
 
@@ -114,11 +114,11 @@ Async::Task<> CarryOutAsync(MediaCommand command) {
     auto* page = dynamic_cast<Target*>(PageNavigation::Current());
     if (!page) co_return;
     // Whoever stands before the question for the PIN may only silence what plays behind it.
-    const bool isLocked = TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked;
-    if (isLocked && command.carryOut != MediaCommands::pause.carryOut) co_return;
+    const bool isPause = command.order && std::holds_alternative<PlayerOrder::Pause>(*command.order);
+    if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked && !isPause) co_return;
     TavuTrace::Verbose("[{0}] - {1} pressed", mediaKeysTag, command.button);
     try {
-        co_await command.carryOut(*page);
+        co_await (command.order ? page->ObeyAsync(*command.order, {}) : command.go(*page));
     } catch (const std::exception& failure) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) co_return;
         TavuTrace::Error("[{0}] - {1} threw {2}: {3}", mediaKeysTag, command.name,

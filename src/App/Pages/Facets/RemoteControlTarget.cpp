@@ -34,15 +34,6 @@ Async::Task<> Refuse() {
     co_return;
 }
 
-/// Without music there is nothing to do, which is no failure.
-template <class... Parameters, class... Arguments>
-Async::Task<> CommandMusicPlayer(IRemoteControlTarget::Type type, void (IMusicPlayer::*command)(Parameters...),
-                                 const Arguments&... arguments) {
-    if (!Includes(type, MediaType::Music)) return Refuse();
-    if (auto* player = IMusicPlayer::Get(); player && player->IsAvailable()) (player->*command)(arguments...);
-    return Done();
-}
-
 const QString controllerOrigin = QStringLiteral("companion");
 
 /// There is no other.
@@ -67,21 +58,44 @@ BindableBase* FindFocusedVideo() {
     return tile && tile->Item() && tile->Item()->IsVideoItem() ? shown : nullptr;
 }
 
-enum class MusicCommand { Play, TogglePlayPause };
-
-/// For people with a remote control, who need no other button then.
-Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin, MusicCommand command) {
+/// For people with a remote control, who need no other button then. False when no video has the keyboard.
+Async::Task<bool> PlayFocusedItemAsync(PageBase& page, QString origin) {
     BindableBase* tile = Preferences::Current()->RemoteControlPlayItems() ? FindFocusedVideo() : nullptr;
-    if (tile) {
-        page.SetSelectedItem(tile);
-        const auto item = dynamic_cast<ITavuItemDataSource*>(tile)->Item();
-        const bool isHome = page.Kind() == NavigationPage::Home;
-        if (co_await (isHome ? PlayOnDeckVideoAsync(page, item, origin) : PlaySingleVideoAsync(page, item, {}, origin)))
-            co_return;
+    if (!tile) co_return false;
+    page.SetSelectedItem(tile);
+    const auto item = dynamic_cast<ITavuItemDataSource*>(tile)->Item();
+    const bool isHome = page.Kind() == NavigationPage::Home;
+    co_return co_await (isHome ? PlayOnDeckVideoAsync(page, item, origin)
+                               : PlaySingleVideoAsync(page, item, {}, origin));
+}
+
+/// The next video begins with it.
+void KeepVideoVolume(double level) {
+    Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
+}
+
+/// What the page does not carry out itself. Without music there is nothing to do, which is no failure.
+Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
+    const auto* play = std::get_if<PlayerOrder::Play>(&order);
+    if (std::holds_alternative<PlayerOrder::TogglePlayPause>(order) || (play && !type))
+        if (co_await PlayFocusedItemAsync(page, play ? play->origin : QStringLiteral("nowplaying"))) co_return;
+    if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order)) {
+        auto* theme = BackgroundAudioElement::Current();  // of a show: that is what people want quieter
+        if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) co_return theme->SetVolume(volume->level);
+        if (type && Includes(type, MediaType::Video)) KeepVideoVolume(volume->level);
+        if (type == MediaType::Video) co_return;
     }
-    const auto* music = IMusicPlayer::Get();
-    const bool isPause = command == MusicCommand::TogglePlayPause && music && music->IsPlaying();
-    co_await CommandMusicPlayer({}, isPause ? &IMusicPlayer::Pause : &IMusicPlayer::Play);
+    const bool isAboutStreams = std::holds_alternative<PlayerOrder::SetStreams>(order);
+    if (isAboutStreams && type == MediaType::All) co_return;
+    if (isAboutStreams || !Includes(type, MediaType::Music)) co_return co_await Refuse();
+    if (auto* player = IMusicPlayer::Get(); player && player->IsAvailable()) player->Obey(order);
+}
+
+Async::Task<> RouteAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
+    using Taker = OrderRules::Taker;
+    const Taker taker = page.Rules().Find(order, type);
+    if (taker == Taker::Page || taker == Taker::Both) co_await page.ObeyItselfAsync(order);
+    if (taker == Taker::Music || taker == Taker::Both) co_await ObeyWithMusicAsync(page, order, type);
 }
 
 // What this device would play.
@@ -124,11 +138,10 @@ PlayerLocation LocationOf(const IPageBase& page) {
 
 // Something else.
 
-Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, std::optional<int> mediaIndex,
-                                                  std::optional<Time> offset) {
+Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, MediaType type,
+                                                  std::optional<int> mediaIndex, std::optional<Time> offset) {
     if (!current) return Done();
-    if (!current->IsMediaItem() || !GivesWay(PageOf(*this))) return Refuse();
-    const MediaType type = current->MediaType();
+    if (!GivesWay(PageOf(*this))) return Refuse();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
     if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
@@ -168,8 +181,7 @@ Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item curr
 
 Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
     if (!GivesWay(PageOf(*this))) return Refuse();
-    const auto& photos = container->Children();
-    if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
+    if (!current || !(current->IsPhotoItem() || current->IsVideoItem())) return Done();
     return End(PlayMediaAsync(
         PageOf(*this),
         {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
@@ -185,61 +197,11 @@ Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
 
 // What plays.
 
-Async::Task<> RemoteControlTarget::PlayAsync(PlayerType type, QString origin) {
-    return type ? CommandMusicPlayer(type, &IMusicPlayer::Play)
-                : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin), MusicCommand::Play);
-}
-Async::Task<> RemoteControlTarget::TogglePlayPauseAsync() {
-    return PlayFocusedItemOrMusic(PageOf(*this), QStringLiteral("nowplaying"), MusicCommand::TogglePlayPause);
+Async::Task<> RemoteControlTarget::ObeyAsync(PlayerOrder::Any order, PlayerType type) {
+    return RouteAsync(PageOf(*this), std::move(order), type);
 }
 
-Async::Task<> RemoteControlTarget::PauseAsync(PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::Pause);
-}
-Async::Task<> RemoteControlTarget::StopAsync(PlayerType type) { return CommandMusicPlayer(type, &IMusicPlayer::Stop); }
-Async::Task<> RemoteControlTarget::SkipNextAsync(PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::SkipNext);
-}
-Async::Task<> RemoteControlTarget::SkipPreviousAsync(PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::SkipPrevious);
-}
-Async::Task<> RemoteControlTarget::SkipToAsync(QString key, PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::SkipTo, key);
-}
-Async::Task<> RemoteControlTarget::StepForwardAsync(PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::StepForward);
-}
-Async::Task<> RemoteControlTarget::StepBackAsync(PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::StepBack);
-}
-Async::Task<> RemoteControlTarget::FastForwardAsync() { return CommandMusicPlayer({}, &IMusicPlayer::SkipNext); }
-Async::Task<> RemoteControlTarget::RewindAsync() { return CommandMusicPlayer({}, &IMusicPlayer::SkipPrevious); }
-Async::Task<> RemoteControlTarget::SeekToAsync(Time offset, PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::SeekTo, offset);
-}
-Async::Task<> RemoteControlTarget::SetShuffleAsync(ShuffleType shuffle, PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::SetShuffle, shuffle);
-}
-Async::Task<> RemoteControlTarget::SetRepeatAsync(RepeatType repeat, PlayerType type) {
-    return CommandMusicPlayer(type, &IMusicPlayer::SetRepeat, repeat);
-}
-
-/// The theme of a show that plays now is what people want quieter. Else the next video begins with it.
-Async::Task<> RemoteControlTarget::SetVolumeAsync(double level, PlayerType type) {
-    auto* theme = BackgroundAudioElement::Current();
-    if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) {
-        theme->SetVolume(level);
-        return Done();
-    }
-    if (type && Includes(type, MediaType::Video))
-        Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
-    return type == MediaType::Video ? Done() : CommandMusicPlayer(type, &IMusicPlayer::SetVolume, level);
-}
-
-Async::Task<> RemoteControlTarget::SetStreamIdsAsync(std::optional<int>, std::optional<int>, std::optional<int>,
-                                                     PlayerType type) {
-    return type == MediaType::All ? Done() : Refuse();
-}
+Async::Task<> RemoteControlTarget::ObeyItselfAsync(PlayerOrder::Any) { return Refuse(); }
 
 // Pages.
 

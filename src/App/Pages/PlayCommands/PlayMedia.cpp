@@ -1,6 +1,7 @@
 #include "PlayMedia.h"
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
+#include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageDataSource.h>
@@ -175,7 +176,8 @@ bool CanPlayOther(const PageBase& page) {
     return !data || data->IsDataLoaded();
 }
 
-Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem) {
+Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
+                             PagePlayMediaFlags flags = {}) {
     const Queue queue = start.queue;
     const Item first = selectedItem ? selectedItem : queue->SelectedItem();
     if (!first) {
@@ -192,6 +194,11 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
 
+    if (flags.testFlag(PagePlayMediaFlag::WithoutPage)) {
+        if (auto* music = dynamic_cast<IMediaPlayerFacet*>(IMusicPlayer::Get()))
+            co_await music->ChangeCurrentItemAsync(start);
+        co_return true;
+    }
     const auto isOf = [&](MediaType type) { return queue->Type() == type; };
     if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
     const auto kind = isOf(MediaType::Music)   ? NavigationPage::MusicPlayerPage
@@ -226,7 +233,7 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
     PlayMediaScope::EndCurrent();
     const Item first = selectedItem ? selectedItem : start.queue->SelectedItem();
     if (!co_await MayCastAsync(start.queue, first, flags, UntilNextPlayWish())) co_return false;
-    co_return co_await StartAsync(page, start, selectedItem);
+    co_return co_await StartAsync(page, start, selectedItem, flags);
 }
 
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter) {

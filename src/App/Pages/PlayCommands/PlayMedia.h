@@ -12,8 +12,9 @@ namespace Tavu {
 class PageBase;
 
 enum class PagePlayMediaFlag {
-    Quiet = 4,        ///< a controller that plays a part of its queue knows that
-    FromOutside = 8,  ///< a link, a voice command or a controller: no second press, but what is wanted now
+    Quiet = 4,         ///< a controller that plays a part of its queue knows that
+    FromOutside = 8,   ///< a link, a voice command or a controller: no second press, but what is wanted now
+    WithoutPage = 16,  ///< music that plays behind whatever the user looks at. Ends when it has begun
 };
 Q_DECLARE_FLAGS(PagePlayMediaFlags, PagePlayMediaFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PagePlayMediaFlags)

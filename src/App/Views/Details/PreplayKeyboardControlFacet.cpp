@@ -40,7 +40,7 @@ bool PreplayKeyboardControlFacet::HandleKeyDown(const QKeyEvent& event) {
     if (isPressed(controlShift, Qt::Key_P)) return begin(preplayControl_.ForceDirectPlayAsync());
     if (isPressed(plain, Qt::Key_P)) {
         TavuNet::TavuTrace::Verbose("[{0}] - PlayPauseToggle pressed", "PreplayKeyboardControlFacet");
-        LogExceptionIfFaulted(page_.TogglePlayPauseAsync());
+        LogExceptionIfFaulted(page_.ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
     }
     return false;
 }

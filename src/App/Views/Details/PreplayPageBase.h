@@ -17,19 +17,22 @@ class PreplayPageBase : public SuspendResumePage<T> {
 public:
     /// The key or button for playing plays the film or show that the page is about. Among albums it is for the music
     /// that is on, which may be another.
-    Async::Task<> TogglePlayPauseAsync() override {
+    OrderRules Rules() const override {
         const bool isMusic = type_ == TavuNet::MetadataType::Artist || type_ == TavuNet::MetadataType::Album;
-        if (isMusic) co_return co_await SuspendResumePage<T>::TogglePlayPauseAsync();
+        return isMusic ? OrderRules() : PageOrders::details;
+    }
+    Async::Task<> ObeyItselfAsync(PlayerOrder::Any) override {
         preplay_->Play();
+        co_return;
     }
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override {
         return {{"page", "preplay"}, {"type", TavuNet::ToMetricsType(type_)}, {"context", this->DataSource().Origin()}};
     }
 
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral) override {
-        SuspendResumePage<T>::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
+                                 const EventManager::Player& newPlayer) override {
+        SuspendResumePage<T>::OnSelectedPlayerChanged(oldPlayer, newPlayer);
         if (newPlayer) this->DataSource().MirrorDetails();
     }
 

@@ -12,24 +12,21 @@ namespace Tavu {
 
 SiblingCommands::SiblingCommands(PageBase& page, const QString& previous, const QString& next) : page_(page) {
     const auto add = [&](int index, const char* name, const QString& text, const QString& toolTip, const char* glyph,
-                         int offset) {
+                         const PlayerOrder::Any& order) {
         const auto command = Async::Make<Command>(name, text, glyph);
         command->SetToolTip(toolTip);
         QObject::connect(command.get(), &Command::triggered, &page,
-                         [this, offset] { TavuNet::LogExceptionIfFaulted(GoAsync(offset)); });
+                         [this, order] { TavuNet::LogExceptionIfFaulted(ObeyAsync(order)); });
         page.Wishes().Commands()->Insert(index, command);
     };
-    add(0, "goToPrevious", QObject::tr("Previous"), previous, "chevron-left", -1);
-    add(1, "goToNext", QObject::tr("Next"), next, "chevron-right", 1);
+    add(0, "goToPrevious", QObject::tr("Previous"), previous, "chevron-left", PlayerOrder::SkipPrevious());
+    add(1, "goToNext", QObject::tr("Next"), next, "chevron-right", PlayerOrder::SkipNext());
 }
 
-Async::Task<> SiblingCommands::GoAsync(int offset, PageBase::PlayerType type) {
-    if (!type) co_await GoToSiblingAsync(offset);
-}
-
-Async::Task<> SiblingCommands::GoToSiblingAsync(int offset) {
+Async::Task<> SiblingCommands::ObeyAsync(PlayerOrder::Any order) {
     const auto* data = dynamic_cast<ITavuItemDataSource*>(page_.UntypedDataSource());
     if (!data || !data->Item()) co_return;
+    const int offset = PlayerOrder::Kinds::Of<PlayerOrder::SkipNext, PlayerOrder::StepForward>().Has(order) ? 1 : -1;
     const auto life = page_.KeepAlive();
     const ProgressBarScope busy(&page_);
     try {

@@ -10,12 +10,10 @@ public:
     /// The commands come first in the heading of `page`, which has this one.
     SiblingCommands(PageBase& page, const QString& previous, const QString& next);
 
-    /// The next one with an offset of 1, the one before with -1. Nothing happens when a player is meant.
-    Async::Task<> GoAsync(int offset, PageBase::PlayerType type = {});
+    /// A skip or a step forward leads to the next one, one of the others to the one before.
+    Async::Task<> ObeyAsync(PlayerOrder::Any order);
 
 private:
-    Async::Task<> GoToSiblingAsync(int offset);
-
     PageBase& page_;
 };
 

@@ -15,4 +15,9 @@ std::shared_ptr<MusicPlayer> MusicPlayer::Get() {
     return player ? std::shared_ptr<MusicPlayer>(std::const_pointer_cast<void>(player->KeepAlive()), player) : nullptr;
 }
 
+PlayQueuePageNavigationParams MusicPlayer::GetPlaying() const {
+    return {.queue = dataSource_->CurrentQueue(),
+            .viewOffset = GetMediaTimelineData(TimelineDataTarget::Controller).position};
+}
+
 }  // namespace Tavu

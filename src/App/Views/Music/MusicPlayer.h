@@ -24,6 +24,8 @@ public:
     bool CanSkipNext() const override { return dataSource_->CanSkipNext(); }
     bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(); }
     bool IsAvailable() const override { return !dataSource_->Items().IsEmpty(); }
+    /// With what it could go on elsewhere. The queue is null when there is none.
+    PlayQueuePageNavigationParams GetPlaying() const;
 
 protected:
     explicit MusicPlayer(Place place);

@@ -97,8 +97,6 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
                 else if (dataSource_->IsPartMissing()) OnActivated();
                 ForgetDeleted();
             });
-    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
-            &MusicPlayerFacet::OnSelectedPlayerChanged);
     connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
         if (IsLocallySyncedItem(*item)) return;  // songs go on from their server
         deleted_->Add(item);
@@ -315,34 +313,9 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
 }
 
 /// What the user hears goes on there, and so does what he looks at.
-void MusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
-                                               const EventManager::Player& newPlayer, const Async::Deferral& deferral) {
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    const auto queue = dataSource_->CurrentQueue();
-    if (oldPlayer || !newPlayer || !queue || !page || !page->IsInPage() || AppLifetimeStatus::Current()->IsSuspending())
-        return;
-    const bool wasPlaying = IsPlaying();
-    if (wasPlaying) Pause();
-    if (!wasPlaying && !page->IsMusicPlayerPage()) return;
-    const auto handOver = GoOnThereAsync(*page, newPlayer, {.queue = queue, .viewOffset = Position()},
-                                         wasPlaying ? TimelineState::Playing : TimelineState::Paused, deferral);
-    LogExceptionIfFaulted(handOver);
-    if (wasPlaying)
-        LogExceptionIfFaulted(ResumeIfLostAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
-}
-
-/// What was to go on there goes on here when that player is gone before it has taken over.
-Async::Task<> MusicPlayerFacet::ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection) {
-    try {
-        co_await handOver;
-    } catch (const std::exception&) {  // it is in the log
-        if (selection.stop_requested() && IsOperationCanceledException(std::current_exception())) Play();
-    }
-}
-
 // What the user wants.
 
-void MusicPlayerFacet::Play() {
+void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
     if (!dataSource_->NowPlaying())
         return TavuTrace::Error("[{0}] - No valid NowPlaying value, aborting playback", musicTag);
     // What paused may have been taken out, which the other process learns in a moment.
@@ -352,13 +325,16 @@ void MusicPlayerFacet::Play() {
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
 }
 
-void MusicPlayerFacet::Stop() {
+void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
+    if (IsOpen()) stoppedAt_ = Position();
     Player().Stop();
+    preferences_.MusicPlayQueueSelectedItemProgress.Set(
+        0ms);  // nobody else does when it was only left from another day
     SeekTo(0ms);
     if (auto* page = Page(); page && page->IsMusicPlayerPage() && page->IsInPage()) page->GoBack();
 }
 
-void MusicPlayerFacet::SkipNext() {
+void MusicPlayerFacet::Do(const PlayerOrder::SkipNext&) {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
@@ -371,7 +347,7 @@ void MusicPlayerFacet::SkipNext() {
     LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::SkipNext{}));
 }
 
-void MusicPlayerFacet::SkipPrevious() {
+void MusicPlayerFacet::Do(const PlayerOrder::SkipPrevious&) {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
@@ -384,14 +360,14 @@ void MusicPlayerFacet::SkipPrevious() {
     LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::SkipPrevious{}));
 }
 
-void MusicPlayerFacet::SkipTo(const QString& key) {
+void MusicPlayerFacet::Do(const PlayerOrder::SkipTo& order) {
     NotePlayWish();
     for (const auto& line : dataSource_->Items()) {
-        if (line->Item()->Get("key") == key) return PlayLine(*line);
+        if (line->Item()->Get("key") == order.key) return PlayLine(*line);
     }
     const auto queue = dataSource_->CurrentQueue();
     if (!queue || !queue->IsOnServer() || queue->ItemCount() <= dataSource_->Items().Count()) return;
-    LogExceptionIfFaulted(SkipToOtherPartAsync(queue, key, UntilNextPlayWish()));
+    LogExceptionIfFaulted(SkipToOtherPartAsync(queue, order.key, UntilNextPlayWish()));
 }
 
 /// Controllers are led to more of a long queue than the window has.
@@ -414,8 +390,8 @@ void MusicPlayerFacet::PlayLine(const NumberedEpisodeDataSource& line) {
     LogExceptionIfFaulted(PlayFromAsync(0ms));
 }
 
-void MusicPlayerFacet::StepForward() { SeekTo(Position() + MediaPlayback::StepForwardInterval); }
-void MusicPlayerFacet::StepBack() { SeekTo(Position() - MediaPlayback::StepBackInterval); }
+void MusicPlayerFacet::Do(const PlayerOrder::StepForward&) { SeekTo(Position() + MediaPlayback::StepForwardInterval); }
+void MusicPlayerFacet::Do(const PlayerOrder::StepBack&) { SeekTo(Position() - MediaPlayback::StepBackInterval); }
 
 void MusicPlayerFacet::SeekTo(Time position) {
     Player().SetPosition(position);
@@ -424,8 +400,8 @@ void MusicPlayerFacet::SeekTo(Time position) {
     dataSource_->SetProgress(std::clamp(position, 0ms, std::max(duration, position)), duration);
 }
 
-void MusicPlayerFacet::SetVolume(double volume) {
-    const int percent = std::clamp(qRound(volume * 100), 0, 100);
+void MusicPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
+    const int percent = std::clamp(qRound(order.level * 100), 0, 100);
     preferences_.MusicPlayerVolume.Set(double(percent));
     Player().SetVolume(percent / 100.0);
     dataSource_->SetVolume(percent, dataSource_->IsMuted());
@@ -437,13 +413,14 @@ void MusicPlayerFacet::SetMuted(bool isMuted) {
     dataSource_->SetVolume(dataSource_->Volume(), isMuted);
 }
 
-void MusicPlayerFacet::SetShuffle(ShuffleType shuffle) {
-    const bool isWanted = shuffle == ShuffleType::Toggle ? !dataSource_->IsShuffled() : shuffle == ShuffleType::On;
+void MusicPlayerFacet::Do(const PlayerOrder::SetShuffle& order) {
+    const bool isWanted =
+        order.shuffle == ShuffleType::Toggle ? !dataSource_->IsShuffled() : order.shuffle == ShuffleType::On;
     if (isWanted != dataSource_->IsShuffled()) dataSource_->Shuffle();
 }
 
-void MusicPlayerFacet::SetRepeat(RepeatType repeat) {
-    if (repeat == RepeatType::Next) repeat = dataSource_->NextRepeatState();
+void MusicPlayerFacet::Do(const PlayerOrder::SetRepeat& order) {
+    const RepeatType repeat = order.repeat == RepeatType::Next ? dataSource_->NextRepeatState() : order.repeat;
     preferences_.MusicPlayQueueRepeatState.Set(repeat);
     dataSource_->SetRepeat(repeat);
     if (link_->IsPlaylistWrittenToBackgroundTask())
@@ -475,6 +452,18 @@ void MusicPlayerFacet::Hear(const AudioNews::Failure& failure) {
     trouble_ = deleted_->Contains(dataSource_->NowPlayingItem()) ? Trouble::Deletion : Trouble::Failure;
     if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayWish()));
+}
+
+void MusicPlayerFacet::Hear(const AudioNews::ButtonPressed& pressed) {
+    using enum Platform::MediaControls::Button;
+    switch (pressed.button) {
+        case Play: return Do(PlayerOrder::Play());
+        case Pause: return Do(PlayerOrder::Pause());
+        case PlayPause: return Obey(PlayerOrder::TogglePlayPause());
+        case Stop: return Do(PlayerOrder::Stop());
+        case Next: return Do(PlayerOrder::SkipNext());
+        case Previous: return Do(PlayerOrder::SkipPrevious());
+    }
 }
 
 /// A server that fails is asked again, less and less often.
@@ -554,6 +543,7 @@ void MusicPlayerFacet::OnStatusChanged() {
     if (wasPlaying != IsPlaying()) OnPlayingChanged();
     if (state == Stopped) ForgetDeleted();
     if (std::exchange(state_, state) != state) ReportState();
+    if (state == Stopped) stoppedAt_.reset();
     const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();
     const bool isFollowing = isSeen && state == Playing;
     if (std::exchange(isFollowing_, isFollowing) == isFollowing) return;
@@ -566,7 +556,7 @@ void MusicPlayerFacet::OnPlayingChanged() {
         trouble_ = Trouble::None;
         // The desktop's widget can begin it during a film, and who wants to hear it means it.
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
-            LogExceptionIfFaulted(page->PauseAsync(MediaType::Video));
+            LogExceptionIfFaulted(page->ObeyAsync(PlayerOrder::Pause(), MediaType::Video));
         if (auto* theme = BackgroundAudioElement::Current()) theme->FadeOut();
     } else if (trouble_ == Trouble::None && Player().IsConnected()) {
         preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
@@ -612,6 +602,8 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
         // Who is told that it plays, and for how long, may count it as heard.
         if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
         timeline.position = Position();
+        // A book is to go on there another time. Nobody but its user stops the last song before its end.
+        if (timeline.playState == TimelineState::Stopped) timeline.position = stoppedAt_.value_or(Duration());
         timeline.duration = Duration();
     }
     if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
@@ -670,7 +662,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
         return LogExceptionIfFaulted(RenewSessionAsync());
     }
     trouble_ = Trouble::Termination;
-    Stop();
+    Do(PlayerOrder::Stop());
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text, UntilNextPlayWish()));
 }
 
@@ -679,6 +671,9 @@ Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
     timeline_.reset();
     TavuTrace::Info("[{0}] - Sending message to background task and trying to restart playback", musicTag);
     co_await link_->TrySendMessageAsync(AudioRequest::SessionTerminated{});
+    const auto track = dataSource_->NowPlayingItem();
+    if (track && Player().IsOpen())  // also while it pauses
+        timeline_ = TimelineSenderManager::Current()->AddContext(track);
     ReportState();
 }
 

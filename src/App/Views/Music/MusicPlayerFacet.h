@@ -36,19 +36,7 @@ public:
     bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(Position()); }
     bool IsPlaying() const override { return Player().IsPlaying(); }
     bool IsOpen() const override { return Player().IsOpen(); }
-    void Play() override;
-    void Pause() override { Player().Pause(); }
-    void Stop() override;
-    void SkipNext() override;
-    void SkipPrevious() override;
-    void SkipTo(const QString& key) override;
-    void StepForward() override;
-    void StepBack() override;
-    void SeekTo(Time position) override;
-    void SetVolume(double volume) override;
     void SetMuted(bool isMuted) override;
-    void SetShuffle(ShuffleType shuffle) override;
-    void SetRepeat(TavuNet::RepeatType repeat) override;
 
     TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override;
 
@@ -65,6 +53,26 @@ private:
     Time Position() const;
     Time Duration() const;
 
+    // What the user wants.
+    void CarryOut(const PlayerOrder::Any& order) override {
+        std::visit([this](const auto& each) { Do(each); }, order);
+    }
+    void Do(const PlayerOrder::Play&);
+    void Do(const PlayerOrder::Pause&) { Player().Pause(); }
+    void Do(const PlayerOrder::Stop&);
+    void Do(const PlayerOrder::SkipNext&);
+    void Do(const PlayerOrder::SkipPrevious&);
+    void Do(const PlayerOrder::SkipTo& order);
+    void Do(const PlayerOrder::StepForward&);
+    void Do(const PlayerOrder::StepBack&);
+    void Do(const PlayerOrder::SeekTo& order) { SeekTo(order.position); }
+    void Do(const PlayerOrder::SetVolume& order);
+    void Do(const PlayerOrder::SetShuffle& order);
+    void Do(const PlayerOrder::SetRepeat& order);
+    template <class NotForMusic>
+    void Do(const NotForMusic&) {}
+    void SeekTo(Time position);
+
     // The queue, here and there.
     void OnQueueChanged();
     void TellLock();
@@ -80,9 +88,6 @@ private:
     bool Select(int playQueueItemId);
     void PlayLine(const NumberedEpisodeDataSource& line);
     Async::Task<> SkipToOtherPartAsync(std::shared_ptr<PlayQueue> queue, QString key, std::stop_token token);
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral);
-    Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);
 
     // What the other process tells.
     void Hear(const AudioNews::CurrentTrack& track);
@@ -90,6 +95,7 @@ private:
     void Hear(const AudioNews::PingResponse& response);
     void Hear(const AudioNews::SkippedTracks& skipped) const;
     void Hear(const AudioNews::Failure& failure);
+    void Hear(const AudioNews::ButtonPressed& pressed);
     // Whoever asked knows, or `BackgroundMediaPlayer` does.
     void Hear(const AudioNews::MessageAcknowledged&) const {}
     void Hear(const AudioNews::ReceivedPlaylist&) const {}
@@ -121,8 +127,9 @@ private:
     bool isQueueMissing_ = false;  ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
-    std::optional<TrackIdentifier> heard_;                               ///< as the other process told last
-    std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
+    std::optional<Time> stoppedAt_;         ///< by the user, until his server has heard of it
+    std::optional<TrackIdentifier> heard_;  ///< as the other process told last
+    std::optional<Time> renewedAt_;         ///< by the clock's `Uptime`
     enum class Trouble { None, Failure, Deletion, Termination };
     Trouble trouble_ = Trouble::None;  ///< that ended the music
     bool isFollowing_ = false;

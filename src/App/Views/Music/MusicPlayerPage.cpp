@@ -36,7 +36,7 @@ std::shared_ptr<PageDataSource> MusicPlayerPage::ProvideDataSource() { return pl
 void MusicPlayerPage::OnNavigatedTo(NavigationMode mode) {
     SuspendResumePage::OnNavigatedTo(mode);
     SetQueueInFront(false);
-    if (auto* here = IMusicPlayer::Current(); IsRemoteControlPage() && here) here->Pause();
+    if (auto* here = IMusicPlayer::Current(); IsRemoteControlPage() && here) here->Obey(PlayerOrder::Pause());
 }
 
 bool MusicPlayerPage::OnBackPress() {
@@ -48,6 +48,23 @@ bool MusicPlayerPage::OnBackPress() {
 void MusicPlayerPage::RegisterPageScope(Async::Scope& scope) {
     connect(&DataSource(), &MusicPlayerPageDataSource::nowPlayingChanged, scope.Context(), [this] { ShowArt(); });
     ShowArt();
+    connect(&DataSource(), &MusicPlayerPageDataSource::stateChanged, scope.Context(), [this] { ShowWait(); });
+    connect(&DataSource(), &MusicPlayerPageDataSource::isSoundingChanged, scope.Context(), [this] { ShowWait(); });
+    ShowWait();
+}
+
+void MusicPlayerPage::ShowWait() {
+    const bool isWaiting = !IsRemoteControlPage() && DataSource().IsPlaying() && !DataSource().IsSounding();
+    if (std::exchange(isWaiting_, isWaiting) == isWaiting) return;
+    if (isWaiting) LogExceptionIfFaulted(ShowWaitAsync(wait_.Begin()));
+    else wait_.End();
+}
+
+/// A moment between two songs is nothing to look at.
+Async::Task<> MusicPlayerPage::ShowWaitAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
+    const ProgressBarScope busy(this);
+    co_await Async::Clock::Current().DelayAsync(std::chrono::hours(1), token);
 }
 
 void MusicPlayerPage::ShowArt() {
@@ -55,15 +72,17 @@ void MusicPlayerPage::ShowArt() {
                                                      {"grandparentArt", "parentArt", "art"});
 }
 
-void MusicPlayerPage::PlayPause() { player_->IsPlaying() ? player_->Pause() : player_->Play(); }
-void MusicPlayerPage::SkipNext() { player_->SkipNext(); }
-void MusicPlayerPage::SkipPrevious() { player_->SkipPrevious(); }
-void MusicPlayerPage::StepForward() { player_->StepForward(); }
-void MusicPlayerPage::StepBack() { player_->StepBack(); }
-void MusicPlayerPage::ToggleShuffle() { player_->SetShuffle(ShuffleType::Toggle); }
-void MusicPlayerPage::ChangeRepeat() { player_->SetRepeat(RepeatType::Next); }
-void MusicPlayerPage::Seek(double milliseconds) { player_->SeekTo(std::chrono::milliseconds(qint64(milliseconds))); }
-void MusicPlayerPage::SetVolume(int percent) { player_->SetVolume(percent / 100.0); }
+void MusicPlayerPage::PlayPause() { player_->Obey(PlayerOrder::TogglePlayPause()); }
+void MusicPlayerPage::SkipNext() { player_->Obey(PlayerOrder::SkipNext()); }
+void MusicPlayerPage::SkipPrevious() { player_->Obey(PlayerOrder::SkipPrevious()); }
+void MusicPlayerPage::StepForward() { player_->Obey(PlayerOrder::StepForward()); }
+void MusicPlayerPage::StepBack() { player_->Obey(PlayerOrder::StepBack()); }
+void MusicPlayerPage::ToggleShuffle() { player_->Obey(PlayerOrder::SetShuffle{ShuffleType::Toggle}); }
+void MusicPlayerPage::ChangeRepeat() { player_->Obey(PlayerOrder::SetRepeat{RepeatType::Next}); }
+void MusicPlayerPage::Seek(double milliseconds) {
+    player_->Obey(PlayerOrder::SeekTo{std::chrono::milliseconds(qint64(milliseconds))});
+}
+void MusicPlayerPage::SetVolume(int percent) { player_->Obey(PlayerOrder::SetVolume{percent / 100.0}); }
 void MusicPlayerPage::ToggleMute() { player_->SetMuted(!DataSource().IsMuted()); }
 
 void MusicPlayerPage::SeekToLyric(int line) {
@@ -71,7 +90,7 @@ void MusicPlayerPage::SeekToLyric(int line) {
     const auto* lyric = playing ? playing->ActiveLyric() : nullptr;
     const auto start = lyric ? lyric->GetStart(line) : std::nullopt;
     if (!start) return;
-    player_->SeekTo(*start);
+    player_->Obey(PlayerOrder::SeekTo{*start});
     DataSource().SetTimedLyricInSync(true);
 }
 

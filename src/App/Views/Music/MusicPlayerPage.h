@@ -69,10 +69,14 @@ private:
     void NavigateToAncestor(const char* attribute);
     Async::Task<> NavigateToAncestorAsync(PlayQueue::Item track, QString address);
     void ShowArt();
+    void ShowWait();
+    Async::Task<> ShowWaitAsync(std::stop_token token);
 
     const std::shared_ptr<MusicPlayer> player_;
     const std::shared_ptr<Command> players_;
     bool isQueueInFront_ = false;
+    bool isWaiting_ = false;  ///< for the first sound, or for more
+    Async::Latest wait_{Token()};
 };
 
 }  // namespace Tavu

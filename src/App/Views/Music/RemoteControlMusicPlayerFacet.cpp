@@ -1,9 +1,5 @@
 #include "RemoteControlMusicPlayerFacet.h"
 
-#include <App/Pages/PageBase.h>
-#include <App/Popups/Toast.h>
-#include <App/Views/Players/HandOver.h>
-#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -36,8 +32,6 @@ PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) 
 
 RemoteControlMusicPlayerFacet::RemoteControlMusicPlayerFacet(RemotePlayQueueManager& queues)
     : MusicPlayer(Place::ControlledPlayer), queues_(queues) {
-    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
-            &RemoteControlMusicPlayerFacet::OnSelectedPlayerChanged);
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == MediaType::Music && playback_ && playback_->IsUpToDate()) ShowQueue();
     });
@@ -60,25 +54,6 @@ void RemoteControlMusicPlayerFacet::FollowPlayer() {
     connect(playback_.get(), &RemotePlayback::changed, this, &RemoteControlMusicPlayerFacet::ShowState);
     connect(playback_.get(), &RemotePlayback::failureChanged, this, &RemoteControlMusicPlayerFacet::ShowFailure);
     ShowState();
-}
-
-void RemoteControlMusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
-                                                            const EventManager::Player& newPlayer,
-                                                            const Async::Deferral& deferral) {
-    // Between two songs only the player itself knows that it goes on.
-    const bool wasPlaying = IsPlaying() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music);
-    FollowPlayer();
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    if (!oldPlayer || newPlayer || !page || !page->IsInPage() || AppLifetimeStatus::Current()->IsSuspending()) return;
-    const auto queue = dataSource_->CurrentQueue();
-    if (queue && wasPlaying) {
-        LogExceptionIfFaulted(GoOnHereAsync(
-            *page, oldPlayer, {.queue = queue, .viewOffset = dataSource_->NowPlayingProgress()}, deferral));
-    } else if (page->IsMusicPlayerPage() && page->IsRemoteControlPage()) {
-        if (!PlayerSubscriptionManager::Current()->ReasonOfLoss().isEmpty())
-            Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
-        page->GoBack();  // its buttons would reach nobody
-    }
 }
 
 // What the player tells.
@@ -151,61 +126,24 @@ Async::Task<> RemoteControlMusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePag
     const bool isListed = IsPlaying() && !parameter.viewOffset && playing.IsAccessible() &&
                           IsInSameContainer(playing, queue.get(), *track);
     dataSource_->ShowQueue(queue);
-    if (isListed) co_return co_await playback_->SkipToAsync(track->Get("key"));
+    if (isListed) co_return co_await playback_->ObeyAsync(PlayerOrder::SkipTo{track->Get("key")});
     co_await playback_->PlayMediaAsync({.queue = queue,
                                         .item = track,
                                         .offset = parameter.viewOffset.value_or(0ms),
                                         .failure = tr("Your music could not start")});
 }
 
-void RemoteControlMusicPlayerFacet::Play() {
+void RemoteControlMusicPlayerFacet::CarryOut(const PlayerOrder::Any& order) {
     if (!playback_) return;
     const auto state = playback_->Timeline().playState;
-    if (state == TimelineState::Stopped)
+    const bool isPlay = std::holds_alternative<PlayerOrder::Play>(order);
+    if (isPlay && state == TimelineState::Stopped)
         return LogExceptionIfFaulted(ChangeCurrentItemAsync({.queue = dataSource_->CurrentQueue()}));
-    if (state) LogExceptionIfFaulted(playback_->PlayAsync());
+    if (state || !isPlay) LogExceptionIfFaulted(playback_->ObeyAsync(order));
 }
 
-void RemoteControlMusicPlayerFacet::Pause() {
-    if (playback_) LogExceptionIfFaulted(playback_->PauseAsync());
-}
-void RemoteControlMusicPlayerFacet::Stop() {
-    if (playback_) LogExceptionIfFaulted(playback_->StopAsync());
-}
-void RemoteControlMusicPlayerFacet::SkipNext() {
-    if (playback_) LogExceptionIfFaulted(playback_->SkipNextAsync());
-}
-void RemoteControlMusicPlayerFacet::SkipPrevious() {
-    if (playback_) LogExceptionIfFaulted(playback_->SkipPreviousAsync());
-}
-void RemoteControlMusicPlayerFacet::SkipTo(const QString& key) {
-    if (playback_) LogExceptionIfFaulted(playback_->SkipToAsync(key));
-}
-void RemoteControlMusicPlayerFacet::StepForward() {
-    if (playback_) LogExceptionIfFaulted(playback_->StepForwardAsync());
-}
-void RemoteControlMusicPlayerFacet::StepBack() {
-    if (playback_) LogExceptionIfFaulted(playback_->StepBackAsync());
-}
-void RemoteControlMusicPlayerFacet::SeekTo(Time position) {
-    if (playback_) LogExceptionIfFaulted(playback_->SeekToAsync(position));
-}
-void RemoteControlMusicPlayerFacet::SetVolume(double volume) {
-    if (playback_) LogExceptionIfFaulted(playback_->SetVolumeAsync(volume));
-}
 void RemoteControlMusicPlayerFacet::SetMuted(bool isMuted) {
     if (playback_) LogExceptionIfFaulted(playback_->SetMutedAsync(isMuted));
-}
-
-void RemoteControlMusicPlayerFacet::SetShuffle(ShuffleType shuffle) {
-    const bool isWanted = shuffle == ShuffleType::Toggle ? !dataSource_->IsShuffled() : shuffle == ShuffleType::On;
-    if (playback_) LogExceptionIfFaulted(playback_->SetShuffleAsync(isWanted));
-}
-
-void RemoteControlMusicPlayerFacet::SetRepeat(RepeatType repeat) {
-    if (playback_)
-        LogExceptionIfFaulted(
-            playback_->SetRepeatAsync(repeat == RepeatType::Next ? dataSource_->NextRepeatState() : repeat));
 }
 
 }  // namespace Tavu

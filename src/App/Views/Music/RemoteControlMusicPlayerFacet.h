@@ -4,7 +4,6 @@
 
 #include <App/Pages/Facets/MediaWidget.h>
 #include <App/Views/Players/RemotePlayback.h>
-#include <Foundation/Events/EventManager.h>
 
 namespace Tavu {
 
@@ -24,27 +23,16 @@ public:
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
 
     bool IsPlaying() const override { return playback_ && playback_->IsPlaying(); }
-    /// Begins anew when the player has stopped.
-    void Play() override;
-    void Pause() override;
-    void Stop() override;
-    void SkipNext() override;
-    void SkipPrevious() override;
-    void SkipTo(const QString& key) override;
-    void StepForward() override;
-    void StepBack() override;
-    void SeekTo(Time position) override;
-    void SetVolume(double volume) override;
     void SetMuted(bool isMuted) override;
-    void SetShuffle(ShuffleType shuffle) override;
-    void SetRepeat(TavuNet::RepeatType repeat) override;
 
     TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override;
 
-private:
+    /// The user controls another player now, or none.
     void FollowPlayer();
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral);
+
+private:
+    /// Playing begins anew when the player has stopped.
+    void CarryOut(const PlayerOrder::Any& order) override;
     void ShowQueue();
     void ShowState();
     void ShowFailure();

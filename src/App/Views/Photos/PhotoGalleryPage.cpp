@@ -8,7 +8,6 @@
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/Toast.h>
 #include <App/Popups/TryOrTell.h>
-#include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/WindowState.h>
 #include <Foundation/Player/TimelineSenderManager.h>
@@ -60,7 +59,8 @@ void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     if (remote_) {
         // Nobody else could go on with photos that only that player knows.
         const auto& queue = DataSource().GetPlayQueue();
-        if (GetRemotePlayback() && queue->IsSynthetic()) LogExceptionIfFaulted(GetRemotePlayback()->PauseAsync());
+        if (GetRemotePlayback() && queue->IsSynthetic())
+            LogExceptionIfFaulted(GetRemotePlayback()->ObeyAsync(PlayerOrder::Pause()));
         remote_->End();
     }
     rest_.End();
@@ -88,16 +88,6 @@ Async::Task<> PhotoGalleryPage::ShowThereAsync(std::stop_token visit) {
 
 std::shared_ptr<RemotePlayback> PhotoGalleryPage::GetRemotePlayback() const {
     return remote_ ? remote_->Playback() : nullptr;
-}
-
-void PhotoGalleryPage::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
-                                               const EventManager::Player& newPlayer, const Async::Deferral& deferral) {
-    SuspendResumePage::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
-    const PlayQueuePageNavigationParams playing{.queue = DataSource().GetPlayQueue()};
-    if (remote_ && newPlayer) return GoBack();  // its buttons would reach nobody
-    if (!playing.queue || (!remote_ && !newPlayer)) return;
-    LogExceptionIfFaulted(newPlayer ? GoOnThereAsync(*this, newPlayer, playing, TimelineState::Playing, deferral)
-                                    : GoOnHereAsync(*this, oldPlayer, playing, deferral));
 }
 
 void PhotoGalleryPage::OnPhotoChanged() {
@@ -192,6 +182,43 @@ bool PhotoGalleryPage::OnBackPress() {
     return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress();
 }
 
+// What the user wants, here or at another device.
+
+OrderRules PhotoGalleryPage::Rules() const {
+    using namespace PageOrders;
+    OrderRules rules = photos;
+    if (DataSource().IsVideoSelected()) rules.own = rules.own | ofClip;
+    if (GetVideoPage()) rules.own = rules.own | ofOpenClip;
+    if (GetRemotePlayback()) rules.own = rules.own | ofPhotosElsewhere;
+    return rules;
+}
+
+Async::Task<> PhotoGalleryPage::ObeyItselfAsync(PlayerOrder::Any order) {
+    using namespace PlayerOrder;
+    constexpr Kinds next = Kinds::Of<SkipNext, StepForward, FastForward>();
+    constexpr Kinds previous = Kinds::Of<SkipPrevious, StepBack, Rewind>();
+    constexpr Kinds notForClip = PageOrders::playlist | Kinds::Of<PlayerOrder::Stop, SkipNext, SkipPrevious>();
+    constexpr Kinds forOtherPlayer =
+        Kinds::Of<Play, Pause, TogglePlayPause, PlayerOrder::Stop, SetShuffle, SetRepeat>();
+
+    PhotoGalleryPageDataSource& data = DataSource();
+    const auto playback = GetRemotePlayback();
+    auto* video = GetVideoPage();
+    if (video && !notForClip.Has(order)) co_return co_await video->ObeyAsync(order, MediaType::Video);
+    if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();  // with the page goes what knows the player
+    const bool isStart = std::holds_alternative<Play>(order) || std::holds_alternative<TogglePlayPause>(order);
+    if (isStart && data.IsVideoSelected()) co_return PlayVideo();
+    if (playback && forOtherPlayer.Has(order)) co_return co_await playback->ObeyAsync(order);
+
+    if (next.Has(order)) data.MoveNext();
+    else if (previous.Has(order)) data.MovePrev();
+    else if (const auto* entry = std::get_if<SkipTo>(&order)) data.MoveTo(entry->key);
+    else if (const auto* place = std::get_if<SeekTo>(&order)) OpenVideo(place->position);
+    else if (std::holds_alternative<Play>(order)) data.StartSlideshow();
+    else if (std::holds_alternative<Pause>(order)) data.PauseSlideshow();
+    else if (std::holds_alternative<TogglePlayPause>(order)) data.ToggleSlideshow();
+}
+
 // Clips.
 
 PageBase* PhotoGalleryPage::GetVideoPage() const { return videoFrame_ ? videoFrame_->CurrentPage() : nullptr; }
@@ -201,10 +228,11 @@ void PhotoGalleryPage::OnAppResumed() {
     if (auto* video = GetVideoPage()) video->OnAppResumed();
 }
 
-void PhotoGalleryPage::ToggleSlideshow() { LogExceptionIfFaulted(TogglePlayPauseAsync()); }
-void PhotoGalleryPage::Stop() { LogExceptionIfFaulted(StopAsync(MediaType::Photo)); }
+void PhotoGalleryPage::ToggleSlideshow() { LogExceptionIfFaulted(ObeyAsync(PlayerOrder::TogglePlayPause(), {})); }
+void PhotoGalleryPage::Stop() { LogExceptionIfFaulted(ObeyAsync(PlayerOrder::Stop(), MediaType::Photo)); }
 void PhotoGalleryPage::ChangeRepeat() {
-    LogExceptionIfFaulted(SetRepeatAsync(NextRepeatType(DataSource().RepeatState()), MediaType::Photo));
+    const PlayerOrder::SetRepeat order{NextRepeatType(DataSource().RepeatState())};
+    LogExceptionIfFaulted(ObeyAsync(order, MediaType::Photo));
 }
 
 void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset) {

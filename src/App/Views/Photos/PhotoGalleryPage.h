@@ -5,6 +5,7 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Foundation/Display/DisplayActiveScope.h>
+#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 #include <Foundation/Player/TimelineSendContext.h>
 
 namespace Tavu {
@@ -58,25 +59,9 @@ public:
     /// The same under a name that he typed, when nobody has asked him yet whether it may replace another file.
     Q_INVOKABLE void AskAndSave(const QUrl& folder, const QString& name);
 
-    // What controllers want. What is not for photos, or not for them alone, the base carries out.
-
-    Async::Task<> PlayAsync(PlayerType type, QString origin) override;
-    Async::Task<> PauseAsync(PlayerType type) override;
-    Async::Task<> TogglePlayPauseAsync() override;
-    Async::Task<> StopAsync(PlayerType type) override;
-    Async::Task<> SkipNextAsync(PlayerType type) override;
-    Async::Task<> SkipPreviousAsync(PlayerType type) override;
-    Async::Task<> SkipToAsync(QString key, PlayerType type) override;
-    Async::Task<> StepForwardAsync(PlayerType type) override;
-    Async::Task<> StepBackAsync(PlayerType type) override;
-    Async::Task<> FastForwardAsync() override;
-    Async::Task<> RewindAsync() override;
-    Async::Task<> SeekToAsync(Time offset, PlayerType type) override;
-    Async::Task<> SetVolumeAsync(double level, PlayerType type) override;
-    Async::Task<> SetShuffleAsync(ShuffleType shuffle, PlayerType type) override;
-    Async::Task<> SetRepeatAsync(TavuNet::RepeatType repeat, PlayerType type) override;
-    Async::Task<> SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
-                                    std::optional<int> subtitleStreamId, PlayerType type) override;
+    OrderRules Rules() const override;
+    Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override;
+    PlayQueuePageNavigationParams GetPlaying() const override { return {.queue = DataSource().GetPlayQueue()}; }
 
     Q_INVOKABLE bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
@@ -85,8 +70,6 @@ public:
     void OnAppResumed() override;
     void OnLoadedState() override;
     void OnResumedState() override;
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral) override;
 
 signals:
     void isInteractiveChanged();

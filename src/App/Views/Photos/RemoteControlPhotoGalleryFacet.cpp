@@ -6,6 +6,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using Order = PlayerOrder::Any;
 
 void RemoteControlPhotoGalleryFacet::Start(Data data) {
     const auto photo = data->GetSelectedItem();
@@ -18,7 +19,8 @@ void RemoteControlPhotoGalleryFacet::Start(Data data) {
     connect(data_.get(), &PhotoGalleryPageDataSource::photoChanged, this,
             &RemoteControlPhotoGalleryFacet::OnPhotoChanged);
     connect(data_.get(), &PhotoGalleryPageDataSource::skipRequested, this, [this](int photos) {
-        LogExceptionIfFaulted(photos > 0 ? playback_->SkipNextAsync() : playback_->SkipPreviousAsync());
+        LogExceptionIfFaulted(
+            playback_->ObeyAsync(photos > 0 ? Order(PlayerOrder::SkipNext()) : PlayerOrder::SkipPrevious()));
     });
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == MediaType::Photo) FollowQueue();
@@ -46,9 +48,10 @@ void RemoteControlPhotoGalleryFacet::OnPhotoChanged() {
     const auto isAt = [&](int neighbour) {
         return neighbour >= 0 && neighbour < std::ssize(photos) && photos[std::size_t(neighbour)]->Address() == before;
     };
-    LogExceptionIfFaulted(isAt(place - 1)   ? playback_->SkipNextAsync()
-                          : isAt(place + 1) ? playback_->SkipPreviousAsync()
-                                            : playback_->SkipToAsync(shownAddress_));
+    const Order order = isAt(place - 1)   ? Order(PlayerOrder::SkipNext())
+                        : isAt(place + 1) ? Order(PlayerOrder::SkipPrevious())
+                                          : PlayerOrder::SkipTo{shownAddress_};
+    LogExceptionIfFaulted(playback_->ObeyAsync(order));
 }
 
 void RemoteControlPhotoGalleryFacet::OnChanged() {

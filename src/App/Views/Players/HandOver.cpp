@@ -5,10 +5,14 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Toast.h>
+#include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -20,6 +24,17 @@ namespace {
 /// For the usage metrics: the user has not pressed play.
 const QString toPlayerOrigin = QStringLiteral("companion");
 const QString fromPlayerOrigin = QStringLiteral("fallback");
+
+using Start = PlayQueuePageNavigationParams;
+/// In the order in which it begins elsewhere.
+using Playing = std::vector<Start>;
+
+bool HasNoQueue(const Start& playing) { return !playing.queue; }
+
+PageBase* FindPage() {
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    return page && page->IsInPage() && !AppLifetimeStatus::Current()->IsSuspending() ? page : nullptr;
+}
 
 /// The user stays where he was, and knows that he left that player.
 void Leave(PageBase& page) {
@@ -35,42 +50,23 @@ Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
     }
 }
 
-}  // namespace
+/// Music needs no page when something else follows it.
+PagePlayMediaFlags FlagsFor(const Start& each, const Playing& playing) {
+    return &each == &playing.back() ? PagePlayMediaFlag::Quiet
+                                    : PagePlayMediaFlag::Quiet | PagePlayMediaFlag::WithoutPage;
+}
 
-Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,
-                             TimelineState state, Async::Deferral) {
-    const auto kept = page.KeepAlive();
-    co_await Async::Enter{Async::Home::Main()};  // when everybody knows of the other player
-    const bool isWorthAQuestion = IsLocalPlayerPlaying(playing.queue->Type(), state);
-    if (isWorthAQuestion && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
+Async::Task<> PlayThereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
     const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
     if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*lost));
     if (!playing.queue) co_return;
     playing.playbackOrigin = toPlayerOrigin;
-    if (co_await PlayPlayQueueAsync(page, playing, {}, PagePlayMediaFlag::Quiet) && lost)
+    if (co_await PlayPlayQueueAsync(page, playing, {}, flags) && lost)
         ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*lost);
 }
 
-Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,
-                            Async::Deferral deferral) {
-    const auto kept = page.KeepAlive();
+Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
     const auto queue = playing.queue;
-    if (queue->IsSynthetic()) co_return Leave(page);  // only that player can reach it
-    const MediaType type = queue->Type();
-    if (PlayerSubscriptionManager::Current()->IsGoingOnThere(type)) {
-        Toast::Show({.title = QObject::tr("Players"),
-                     .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
-        co_return Leave(page);
-    }
-    auto question =
-        ResumePlaybackLocallyDialog(type, player->name, PlayerSubscriptionManager::Current()->ReasonOfLoss());
-    question.meaning = page.PageScope().Token();
-    const auto answer = co_await Dialogs::AskAsync(question);
-    if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
-    if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
-
-    LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, type, "stop"));  // one that is lost never answers
-    deferral.reset();
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());
     if (co_await IsLostAsync(queue)) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*queue));
@@ -79,7 +75,102 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
             queue, Preferences::Current()->DeviceUuid());
     if (!playing.queue) co_return;
     playing.playbackOrigin = fromPlayerOrigin;
-    co_await PlayPlayQueueAsync(page, playing, {}, PagePlayMediaFlag::Quiet);
+    co_await PlayPlayQueueAsync(page, playing, {}, flags);
+}
+
+/// The player may be busy: then the user chooses what goes on there.
+Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, Playing playing, bool isWorthAQuestion,
+                             Async::Deferral) {
+    co_await Async::Enter{Async::Home::Main()};  // when everybody knows of the other player
+    if (isWorthAQuestion && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
+    for (const Start& each : playing) co_await PlayThereAsync(page, each, FlagsFor(each, playing));
+}
+
+/// Back from a player that was left or lost, if the user wants that. Otherwise a page that controls it has nothing to
+/// show any more, and goes.
+Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral deferral) {
+    const auto& players = *PlayerSubscriptionManager::Current();
+    std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });  // only it can reach that
+    const auto goesOnThere = [&](const Start& each) { return players.IsGoingOnThere(each.queue->Type()); };
+    if (std::erase_if(playing, goesOnThere) > 0)
+        Toast::Show({.title = QObject::tr("Players"),
+                     .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
+    if (playing.empty()) co_return Leave(page);
+    auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, players.ReasonOfLoss());
+    question.meaning = page.PageScope().Token();
+    const auto answer = co_await Dialogs::AskAsync(question);
+    if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
+    if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
+
+    for (const Start& each : playing)  // a player that is lost never answers
+        LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
+    deferral.reset();
+    for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing));
+}
+
+}  // namespace
+
+HandOver::HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> musicThere)
+    : music_(std::move(music)), musicThere_(std::move(musicThere)) {
+    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &HandOver::OnSelectedPlayerChanged);
+}
+
+void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer,
+                                       const Async::Deferral& deferral) {
+    if (!oldPlayer) {
+        musicThere_->FollowPlayer();
+        return GoThere(newPlayer, deferral);
+    }
+    Playing playing;
+    // Between two songs only the player itself knows that it goes on.
+    if (musicThere_->IsPlaying() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
+        playing.push_back(musicThere_->GetPlaying());
+    musicThere_->FollowPlayer();
+    PageBase* page = FindPage();
+    if (!page) return;
+    if (newPlayer) {
+        if (page->IsRemoteControlPage() && !page->IsMusicPlayerPage()) page->GoBack();  // it would reach nobody
+        return;
+    }
+    if (page->IsRemoteControlPage()) playing.push_back(page->GetPlaying());
+    std::erase_if(playing, HasNoQueue);
+    if (!playing.empty()) return LogExceptionIfFaulted(GoOnHereAsync(*page, oldPlayer, playing, deferral));
+    if (page->IsMusicPlayerPage() && page->IsRemoteControlPage() &&
+        !PlayerSubscriptionManager::Current()->ReasonOfLoss().isEmpty())
+        Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
+    Leave(*page);
+}
+
+void HandOver::GoThere(const Player& player, const Async::Deferral& deferral) {
+    PageBase* page = FindPage();
+    if (!page) return;
+    const bool isMusicPlaying = music_->IsPlaying();
+    Playing playing;
+    if (isMusicPlaying || page->IsMusicPlayerPage()) playing.push_back(music_->GetPlaying());
+    playing.push_back(page->GetPlaying());
+    std::erase_if(playing, HasNoQueue);
+    if (playing.empty()) return;
+
+    const auto timelines = page->GetTimelineData(TimelineDataTarget::Controller);
+    const bool isWorthAQuestion = std::ranges::any_of(playing, [&](const Start& each) {
+        const MediaType type = each.queue->Type();
+        return IsLocalPlayerPlaying(type, timelines.GetTimeline(type)->playState.value_or(TimelineState::Stopped));
+    });
+    if (isMusicPlaying) music_->Obey(PlayerOrder::Pause());
+    const auto handOver = GoOnThereAsync(*page, player, playing, isWorthAQuestion, deferral);
+    LogExceptionIfFaulted(handOver);
+    if (isMusicPlaying)
+        LogExceptionIfFaulted(ResumeIfLostAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
+}
+
+/// What was to go on there goes on here when that player is gone before it has taken over.
+Async::Task<> HandOver::ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection) {
+    try {
+        co_await handOver;
+    } catch (const std::exception&) {  // it is in the log
+        if (selection.stop_requested() && IsOperationCanceledException(std::current_exception()))
+            music_->Obey(PlayerOrder::Play());
+    }
 }
 
 }  // namespace Tavu

@@ -1,23 +1,30 @@
 #pragma once
 
 #include <Async/Completion.h>
-#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
-#include <Foundation/RemoteControl/RemotePlayer.h>
+#include <Foundation/Events/EventManager.h>
 
-/// What plays moves with the user when he selects another player. Both keep the deferral of that change until another
-/// one may come. Main thread only.
 namespace Tavu {
 
-class PageBase;
+class MusicPlayer;
+class RemoteControlMusicPlayerFacet;
 
-/// From this device to `player`, which may be busy: then the user chooses what goes on there. `state` is how it played
-/// here.
-Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,
-                             TavuNet::TimelineState state, Async::Deferral deferral);
+/// What plays moves with the user when he selects another player, and comes back when he leaves it: first the music,
+/// then what the page shows. He is asked once. The deferral of a change is kept until another one may come. Main thread
+/// only.
+class HandOver : public QObject, public Async::Object {
+public:
+    /// The music of this device, and that of the player which the user controls.
+    HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> musicThere);
 
-/// Back from `player`, which was left or lost, if the user wants that. Otherwise a page that controls it has nothing to
-/// show any more, and goes.
-Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,
-                            Async::Deferral deferral);
+private:
+    using Player = EventManager::Player;
+
+    void OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer, const Async::Deferral& deferral);
+    void GoThere(const Player& player, const Async::Deferral& deferral);
+    Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);
+
+    const std::shared_ptr<MusicPlayer> music_;
+    const std::shared_ptr<RemoteControlMusicPlayerFacet> musicThere_;
+};
 
 }  // namespace Tavu

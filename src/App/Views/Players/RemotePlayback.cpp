@@ -6,6 +6,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -125,12 +126,18 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
     }
 }
 
-Async::Task<> RemotePlayback::SkipToAsync(QString key) {
-    return SendAsync("skipTo", Control::SkipNext | Control::SkipPrevious,
-                     [key](RemoteControlClient& client, qint64 id) { return client.SkipToAsync(key, id); });
+Async::Task<> RemotePlayback::Refuse() {
+    throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    co_return;
 }
 
-Async::Task<> RemotePlayback::SeekToAsync(Time position) {
+Async::Task<> RemotePlayback::Do(const PlayerOrder::SkipTo& order) {
+    return SendAsync("skipTo", Control::SkipNext | Control::SkipPrevious,
+                     [key = order.key](RemoteControlClient& client, qint64 id) { return client.SkipToAsync(key, id); });
+}
+
+Async::Task<> RemotePlayback::Do(const PlayerOrder::SeekTo& order) {
+    const Time position = order.position;
     if (Can(Control::SeekTo)) {
         timeline_.position = position;
         isSeeking_ = true;
@@ -140,13 +147,17 @@ Async::Task<> RemotePlayback::SeekToAsync(Time position) {
                      [position](RemoteControlClient& client, qint64 id) { return client.SeekToAsync(position, id); });
 }
 
-Async::Task<> RemotePlayback::SetShuffleAsync(bool isShuffled) {
+Async::Task<> RemotePlayback::Do(const PlayerOrder::SetShuffle& order) {
+    const bool isShuffled =
+        order.shuffle == ShuffleType::Toggle ? !timeline_.shuffle.value_or(false) : order.shuffle == ShuffleType::On;
     return SendAsync("SetShuffle", Control::Shuffle, [isShuffled](RemoteControlClient& client, qint64 id) {
         return client.SetShuffleAsync(isShuffled, id);
     });
 }
 
-Async::Task<> RemotePlayback::SetRepeatAsync(RepeatType repeat) {
+Async::Task<> RemotePlayback::Do(const PlayerOrder::SetRepeat& order) {
+    const RepeatType repeat =
+        order.repeat == RepeatType::Next ? NextRepeatType(timeline_.repeat.value_or(RepeatType::None)) : order.repeat;
     return SendAsync("SetRepeat", Control::Repeat,
                      [repeat](RemoteControlClient& client, qint64 id) { return client.SetRepeatAsync(repeat, id); });
 }

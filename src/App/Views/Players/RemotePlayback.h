@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Async/Scope.h>
+#include <Foundation/Pages/PlayerOrder.h>
 #include <Foundation/PlayQueues/PlayQueue.h>
 #include <Foundation/RemoteControl/RemotePlayer.h>
 
@@ -45,20 +46,10 @@ public:
     // Commands. The player gets only those that it takes at the moment. Each ends when it has taken the command, and
     // never fails: see `Failure`.
 
-    Async::Task<> PlayAsync() { return SendAsync("play", Control::PlayPause); }
-    Async::Task<> PauseAsync() { return SendAsync("pause", Control::PlayPause); }
-    Async::Task<> StopAsync() { return SendAsync("stop", Control::Stop); }
-    Async::Task<> SkipNextAsync() { return SendAsync("skipNext", Control::SkipNext); }
-    Async::Task<> SkipPreviousAsync() { return SendAsync("skipPrevious", Control::SkipPrevious); }
-    Async::Task<> StepForwardAsync() { return SendAsync("stepForward", Control::StepForward); }
-    Async::Task<> StepBackAsync() { return SendAsync("stepBack", Control::StepBack); }
-    /// To the entry of its queue with this key.
-    Async::Task<> SkipToAsync(QString key);
-    Async::Task<> SeekToAsync(Time position);
-    Async::Task<> SetShuffleAsync(bool isShuffled);
-    Async::Task<> SetRepeatAsync(TavuNet::RepeatType repeat);
-    /// From 0 to 1. The player need not follow every step of a hand that moves: of those that wait, it gets the last.
-    Async::Task<> SetVolumeAsync(double volume);
+    /// An order for which players have no command fails.
+    Async::Task<> ObeyAsync(PlayerOrder::Any order) {
+        return std::visit([this](const auto& each) { return Do(each); }, order);
+    }
     Async::Task<> SetMutedAsync(bool isMuted);
 
     struct Start {
@@ -80,8 +71,30 @@ signals:
 private:
     using Command = std::function<Async::Task<>(TavuNet::RemoteControlClient&, qint64 commandId)>;
 
+    Async::Task<> Do(const PlayerOrder::Play&) { return SendAsync("play", Control::PlayPause); }
+    Async::Task<> Do(const PlayerOrder::Pause&) { return SendAsync("pause", Control::PlayPause); }
+    Async::Task<> Do(const PlayerOrder::TogglePlayPause&) {
+        return IsPlaying() ? Do(PlayerOrder::Pause()) : Do(PlayerOrder::Play());
+    }
+    Async::Task<> Do(const PlayerOrder::Stop&) { return SendAsync("stop", Control::Stop); }
+    Async::Task<> Do(const PlayerOrder::SkipNext&) { return SendAsync("skipNext", Control::SkipNext); }
+    Async::Task<> Do(const PlayerOrder::SkipPrevious&) { return SendAsync("skipPrevious", Control::SkipPrevious); }
+    Async::Task<> Do(const PlayerOrder::StepForward&) { return SendAsync("stepForward", Control::StepForward); }
+    Async::Task<> Do(const PlayerOrder::StepBack&) { return SendAsync("stepBack", Control::StepBack); }
+    Async::Task<> Do(const PlayerOrder::FastForward&) { return Refuse(); }
+    Async::Task<> Do(const PlayerOrder::Rewind&) { return Refuse(); }
+    Async::Task<> Do(const PlayerOrder::SkipTo& order);
+    Async::Task<> Do(const PlayerOrder::SeekTo& order);
+    Async::Task<> Do(const PlayerOrder::SetVolume& order) { return SetVolumeAsync(order.level); }
+    Async::Task<> Do(const PlayerOrder::SetShuffle& order);
+    Async::Task<> Do(const PlayerOrder::SetRepeat& order);
+    Async::Task<> Do(const PlayerOrder::SetStreams&) { return Refuse(); }
+    static Async::Task<> Refuse();
+
     Async::Task<> SendAsync(const char* command, Control needed);
     Async::Task<> SendAsync(QString name, TavuNet::PlayerControllable needed, Command command);
+    /// The player need not follow every step of a hand that moves: of those that wait, it gets the last.
+    Async::Task<> SetVolumeAsync(double volume);
     qint64 BeginCommand();
     void OnTimelineReceived(const TavuNet::TimelineDataContainer& timelines);
     void SetFailure(const QString& failure);

@@ -27,7 +27,7 @@ void StopMusicFromHere() {
     auto* player = IMusicPlayer::Current();
     if (!player || !player->IsAvailable()) return;
     const auto client = TavuClient::FromTimeline(player->GetMediaTimelineData(TimelineDataTarget::Controller));
-    if (client && client->IsSelf()) player->Stop();
+    if (client && client->IsSelf()) player->Obey(PlayerOrder::Stop());
 }
 
 bool IsAtHome() { return SyncStorage::Current()->IsSyncStorageOnDefaultLocation(); }

@@ -26,7 +26,7 @@ void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
     hasBegun_ = false;
     // A clip among photos belongs to their queue, which the player has already.
     LogExceptionIfFaulted(type == MediaType::Photo
-                              ? playback_->PlayAsync()
+                              ? playback_->ObeyAsync(PlayerOrder::Play())
                               : playback_->PlayMediaAsync({.queue = data_->GetPlayQueue(),
                                                            .item = data_->GetItem(),
                                                            .media = data_->GetMedia(),
@@ -102,49 +102,24 @@ bool RemoteVideoPlayerInteractiveViewModel::CanSkipPrevious() const {
     return skip ? skip->isPossible() : Can(Control::SkipPrevious);
 }
 
-Async::Task<> RemoteVideoPlayerInteractiveViewModel::PlayAsync() {
-    const auto state = playback_ ? playback_->Timeline().playState : std::nullopt;
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::ObeyAsync(PlayerOrder::Any order) {
+    const auto playback = playback_;
+    if (std::holds_alternative<PlayerOrder::Stop>(order)) emit ended();  // which may let go of it
+    if (!playback) co_return;
+    const auto state = playback->Timeline().playState;
+    const VideoPlayerOptions& options = data_->Options();
+    if (std::holds_alternative<PlayerOrder::SkipNext>(order) && options.skipNext) co_return options.skipNext->execute();
+    if (std::holds_alternative<PlayerOrder::SkipPrevious>(order) && options.skipPrevious)
+        co_return options.skipPrevious->execute();
+    if (std::holds_alternative<PlayerOrder::TogglePlayPause>(order))
+        order = IsPlaying() ? PlayerOrder::Any(PlayerOrder::Pause()) : PlayerOrder::Play();
+    if (!std::holds_alternative<PlayerOrder::Play>(order)) co_return co_await playback->ObeyAsync(order);
     if (!state) co_return;
-    if (state != TimelineState::Stopped) co_return co_await playback_->PlayAsync();
+    if (state != TimelineState::Stopped) co_return co_await playback->ObeyAsync(order);
     data_->isAttaching = false;
     Start(data_);
 }
 
-Async::Task<> RemoteVideoPlayerInteractiveViewModel::TogglePlayPauseAsync() {
-    return IsPlaying() ? playback_->PauseAsync() : PlayAsync();
-}
-
-Async::Task<> RemoteVideoPlayerInteractiveViewModel::SkipNextAsync() {
-    if (!playback_) co_return;
-    if (const auto& skip = data_->Options().skipNext) co_return skip->execute();
-    co_await playback_->SkipNextAsync();
-}
-
-Async::Task<> RemoteVideoPlayerInteractiveViewModel::SkipPreviousAsync() {
-    if (!playback_) co_return;
-    if (const auto& skip = data_->Options().skipPrevious) co_return skip->execute();
-    co_await playback_->SkipPreviousAsync();
-}
-
-void RemoteVideoPlayerInteractiveViewModel::TogglePlayPause() { LogExceptionIfFaulted(TogglePlayPauseAsync()); }
-void RemoteVideoPlayerInteractiveViewModel::SkipNext() { LogExceptionIfFaulted(SkipNextAsync()); }
-void RemoteVideoPlayerInteractiveViewModel::SkipPrevious() { LogExceptionIfFaulted(SkipPreviousAsync()); }
-void RemoteVideoPlayerInteractiveViewModel::Stop() {
-    if (playback_) LogExceptionIfFaulted(playback_->StopAsync());
-    emit ended();
-}
-void RemoteVideoPlayerInteractiveViewModel::StepBack() {
-    if (playback_) LogExceptionIfFaulted(playback_->StepBackAsync());
-}
-void RemoteVideoPlayerInteractiveViewModel::StepForward() {
-    if (playback_) LogExceptionIfFaulted(playback_->StepForwardAsync());
-}
-void RemoteVideoPlayerInteractiveViewModel::SeekTo(Time position) {
-    if (playback_) LogExceptionIfFaulted(playback_->SeekToAsync(position));
-}
-void RemoteVideoPlayerInteractiveViewModel::SetVolumePercent(int percent) {
-    if (playback_) LogExceptionIfFaulted(playback_->SetVolumeAsync(percent / 100.0));
-}
 void RemoteVideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
     if (playback_) LogExceptionIfFaulted(playback_->SetMutedAsync(isMuted));
 }

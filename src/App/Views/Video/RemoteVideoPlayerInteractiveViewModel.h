@@ -25,13 +25,8 @@ public:
     void Hide() { widget_->Clear(); }
     /// The page is left for good.
     void End();
-    /// Null before the start.
-    const std::shared_ptr<RemotePlayback>& Playback() const { return playback_; }
-    /// Begins anew when the player has stopped.
-    Async::Task<> PlayAsync();
-    Async::Task<> TogglePlayPauseAsync();
-    Async::Task<> SkipNextAsync();
-    Async::Task<> SkipPreviousAsync();
+    /// Playing begins anew when the player has stopped.
+    Async::Task<> ObeyAsync(PlayerOrder::Any order) override;
 
     bool IsPlaying() const override { return playback_ && playback_->IsPlaying(); }
     bool CanPlay() const override { return Can(Control::PlayPause); }
@@ -43,25 +38,16 @@ public:
     bool CanSetVolume() const override { return Can(Control::Volume); }
 
     int VolumePercent() const override { return playback_ ? qRound(playback_->Volume() * 100) : 0; }
-    void SetVolumePercent(int percent) override;
     bool IsMuted() const override { return playback_ && playback_->IsMuted(); }
     void SetMuted(bool isMuted) override;
 
-    void TogglePlayPause() override;
-    void Stop() override;
-    void StepBack() override;
-    void StepForward() override;
-    void SkipPrevious() override;
-    void SkipNext() override;
-
 signals:
-    /// The video is over there, and nothing has followed it.
+    /// The video is over there, and nothing has followed it; or the user wants it to end.
     void ended();
 
 protected:
     Time PlayedPosition() const override { return data_ ? data_->initialPosition : Time(); }
     Time Duration() const override;
-    void SeekTo(Time position) override;
 
 private:
     using Control = TavuNet::PlayerControl;

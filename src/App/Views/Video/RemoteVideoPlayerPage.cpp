@@ -1,13 +1,11 @@
 #include "RemoteVideoPlayerPage.h"
 
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
-#include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/WindowState.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -53,16 +51,9 @@ void RemoteVideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
     if (mode == NavigationMode::Back) controls_->End();
 }
 
-void RemoteVideoPlayerPage::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
-                                                    const EventManager::Player& newPlayer,
-                                                    const Async::Deferral& deferral) {
-    SuspendResumePage::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+PlayQueuePageNavigationParams RemoteVideoPlayerPage::GetPlaying() const {
     const VideoPlayerPageDataSource& data = DataSource();
-    if (!oldPlayer || PageNavigation::Current() != this) return;  // a clip goes with the photos around it
-    if (newPlayer || !data.GetPlayQueue()) return GoBack();       // its buttons would reach nobody
-    LogExceptionIfFaulted(GoOnHereAsync(
-        *this, oldPlayer,
-        {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition}, deferral));
+    return {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition};
 }
 
 void RemoteVideoPlayerPage::OpenPlayQueue(QPointF place) {
@@ -76,61 +67,5 @@ void RemoteVideoPlayerPage::OpenPlayQueue(QPointF place) {
 }
 
 bool RemoteVideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress(); }
-
-// What controllers and media keys want.
-
-Async::Task<> RemoteVideoPlayerPage::PlayAsync(PlayerType type, QString origin) {
-    return Includes(type, MediaType::Video) ? controls_->PlayAsync() : PageBase::PlayAsync(type, std::move(origin));
-}
-
-Async::Task<> RemoteVideoPlayerPage::TogglePlayPauseAsync() { return controls_->TogglePlayPauseAsync(); }
-
-Async::Task<> RemoteVideoPlayerPage::SkipNextAsync(PlayerType type) {
-    return Includes(type, MediaType::Video) ? controls_->SkipNextAsync() : PageBase::SkipNextAsync(type);
-}
-
-Async::Task<> RemoteVideoPlayerPage::SkipPreviousAsync(PlayerType type) {
-    return Includes(type, MediaType::Video) ? controls_->SkipPreviousAsync() : PageBase::SkipPreviousAsync(type);
-}
-
-/// The page is left first, and with it goes what knows the player.
-Async::Task<> RemoteVideoPlayerPage::StopAsync(PlayerType type) {
-    if (!Includes(type, MediaType::Video)) co_return co_await PageBase::StopAsync(type);
-    const auto playback = controls_->Playback();
-    GoBack();
-    if (playback) co_await playback->StopAsync();
-}
-
-Async::Task<> RemoteVideoPlayerPage::PauseAsync(PlayerType type) {
-    if (!Includes(type, MediaType::Video)) co_return co_await PageBase::PauseAsync(type);
-    if (const auto playback = controls_->Playback()) co_await playback->PauseAsync();
-}
-
-Async::Task<> RemoteVideoPlayerPage::StepForwardAsync(PlayerType type) {
-    if (!Includes(type, MediaType::Video)) co_return co_await PageBase::StepForwardAsync(type);
-    if (const auto playback = controls_->Playback()) co_await playback->StepForwardAsync();
-}
-
-Async::Task<> RemoteVideoPlayerPage::StepBackAsync(PlayerType type) {
-    if (!Includes(type, MediaType::Video)) co_return co_await PageBase::StepBackAsync(type);
-    if (const auto playback = controls_->Playback()) co_await playback->StepBackAsync();
-}
-
-Async::Task<> RemoteVideoPlayerPage::SeekToAsync(Time offset, PlayerType type) {
-    if (!Includes(type, MediaType::Video)) co_return co_await PageBase::SeekToAsync(offset, type);
-    if (const auto playback = controls_->Playback()) co_await playback->SeekToAsync(offset);
-}
-
-Async::Task<> RemoteVideoPlayerPage::SetVolumeAsync(double level, PlayerType type) {
-    if (!Includes(type, MediaType::Video)) co_return co_await PageBase::SetVolumeAsync(level, type);
-    if (const auto playback = controls_->Playback()) co_await playback->SetVolumeAsync(level);
-}
-
-Async::Task<> RemoteVideoPlayerPage::FastForwardAsync() {
-    throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
-    co_return;
-}
-
-Async::Task<> RemoteVideoPlayerPage::RewindAsync() { return FastForwardAsync(); }
 
 }  // namespace Tavu

@@ -23,27 +23,14 @@ public:
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
 
-    // What controllers and media keys want. What is not for videos, the base carries out.
-
-    Async::Task<> PlayAsync(PlayerType type, QString origin) override;
-    Async::Task<> PauseAsync(PlayerType type) override;
-    Async::Task<> TogglePlayPauseAsync() override;
-    Async::Task<> StopAsync(PlayerType type) override;
-    Async::Task<> SkipNextAsync(PlayerType type) override;
-    Async::Task<> SkipPreviousAsync(PlayerType type) override;
-    Async::Task<> StepForwardAsync(PlayerType type) override;
-    Async::Task<> StepBackAsync(PlayerType type) override;
-    Async::Task<> FastForwardAsync() override;
-    Async::Task<> RewindAsync() override;
-    Async::Task<> SeekToAsync(Time offset, PlayerType type) override;
-    Async::Task<> SetVolumeAsync(double level, PlayerType type) override;
+    OrderRules Rules() const override { return PageOrders::videoElsewhere; }
+    Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override { return controls_->ObeyAsync(std::move(order)); }
+    PlayQueuePageNavigationParams GetPlaying() const override;
 
     Q_INVOKABLE bool OnBackPress() override;
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnLoadedState() override;
     void OnResumedState() override;
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral) override;
 
     /// Above its button: `place` is where its lower right corner comes to be in the window.
     Q_INVOKABLE void OpenPlayQueue(QPointF place);

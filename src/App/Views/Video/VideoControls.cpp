@@ -1,6 +1,7 @@
 #include "VideoControls.h"
 
 #include <App/Model/Items/FriendlyTexts.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -9,6 +10,8 @@ using namespace std::chrono_literals;
 VideoControls::VideoControls() {
     connect(this, &VideoControls::heldChanged, this, [this] { Interact(); });
 }
+
+void VideoControls::Obey(PlayerOrder::Any order) { TavuNet::LogExceptionIfFaulted(ObeyAsync(std::move(order))); }
 
 QString VideoControls::Total() const { return ToRuntimeString(Duration()); }
 QString VideoControls::Elapsed() const { return ToRuntimeString(Position()); }
@@ -27,7 +30,7 @@ void VideoControls::EndScrubbing() {
     const auto position = std::exchange(scrubbed_, {});
     if (!position) return;
     // At the end of the line there is still something to see.
-    SeekTo(std::min(*position, std::max<Time>(Duration() - 1s, 0ms)));
+    Obey(PlayerOrder::SeekTo{std::min(*position, std::max<Time>(Duration() - 1s, 0ms))});
     emit positionChanged();
     Interact();
 }

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <App/Binding/BindableBase.h>
-
-#include <chrono>
-#include <optional>
+#include <Foundation/Pages/PlayerOrder.h>
 
 namespace Tavu {
 
@@ -67,16 +65,17 @@ public:
     virtual QString Preview() const { return {}; }
 
     virtual int VolumePercent() const = 0;
-    virtual void SetVolumePercent(int percent) = 0;
+    void SetVolumePercent(int percent) { Obey(PlayerOrder::SetVolume{percent / 100.0}); }
     virtual bool IsMuted() const = 0;
     virtual void SetMuted(bool isMuted) = 0;
 
-    Q_INVOKABLE virtual void TogglePlayPause() = 0;
-    Q_INVOKABLE virtual void Stop() {}
-    Q_INVOKABLE virtual void StepBack() = 0;
-    Q_INVOKABLE virtual void StepForward() = 0;
-    Q_INVOKABLE virtual void SkipPrevious() = 0;
-    Q_INVOKABLE virtual void SkipNext() = 0;
+    Q_INVOKABLE void TogglePlayPause() { Obey(PlayerOrder::TogglePlayPause()); }
+    Q_INVOKABLE void Stop() { Obey(PlayerOrder::Stop()); }
+    Q_INVOKABLE void StepBack() { Obey(PlayerOrder::StepBack()); }
+    Q_INVOKABLE void StepForward() { Obey(PlayerOrder::StepForward()); }
+    Q_INVOKABLE void SkipPrevious() { Obey(PlayerOrder::SkipPrevious()); }
+    Q_INVOKABLE void SkipNext() { Obey(PlayerOrder::SkipNext()); }
+    virtual Async::Task<> ObeyAsync(PlayerOrder::Any order) = 0;
 
     /// The user did something. Controls that go when he only watches stay for a while.
     Q_INVOKABLE virtual void Interact() {}
@@ -90,7 +89,6 @@ signals:
 protected:
     virtual Time PlayedPosition() const = 0;
     virtual Time Duration() const = 0;
-    virtual void SeekTo(Time position) = 0;
     void StopScrubbing() { scrubbed_.reset(); }
 
     /// The user is at the controls, though he does nothing.
@@ -98,6 +96,7 @@ protected:
     bool isMenuOpen_ = false;
 
 private:
+    void Obey(PlayerOrder::Any order);
     double GetPosition() const { return double(Position().count()); }
     double GetDuration() const { return double(Duration().count()); }
 

@@ -44,7 +44,7 @@ bool IsServersFault(const std::exception_ptr& failure) {
 // The visit.
 
 void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
-    if (auto* music = IMusicPlayer::Current()) music->Pause();
+    if (auto* music = IMusicPlayer::Current()) music->Obey(PlayerOrder::Pause());
     visit_.emplace(Token());
     hasOldPicture_ = false;
     BeginFilm(MakeScreen());
@@ -130,8 +130,16 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
 
 // What the user wants.
 
-void VideoPlayerFacet::Play() {
-    if (auto* music = IMusicPlayer::Current()) music->Pause();  // the desktop's widget may have begun it
+Async::Task<> VideoPlayerFacet::ObeyAsync(PlayerOrder::Any order) {
+    const auto* streams = std::get_if<PlayerOrder::SetStreams>(&order);
+    if (!streams) co_return std::visit([this](const auto& each) { Do(each); }, order);
+    if (!film_) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    co_await SetStreamIdsAsync(film_.get(), {streams->video, streams->audio, streams->subtitle}, film_->Token());
+}
+
+void VideoPlayerFacet::Do(const PlayerOrder::Play&) {
+    if (auto* music = IMusicPlayer::Current())
+        music->Obey(PlayerOrder::Pause());  // the desktop's widget may have begun it
     if (!film_) return;
     const auto& data = *film_->Screen().data;
     if (data.IsPostPlayShowing() && data.PostPlay()->NextItem())
@@ -141,42 +149,37 @@ void VideoPlayerFacet::Play() {
     if (reason == MediaStopReason::Failure || reason == MediaStopReason::Stopped) film_->Start();
 }
 
-void VideoPlayerFacet::Pause() {
+void VideoPlayerFacet::Do(const PlayerOrder::Pause&) {
     if (film_) film_->SetPlayWanted(false);
 }
 
-void VideoPlayerFacet::TogglePlayPause() {
+void VideoPlayerFacet::Do(const PlayerOrder::TogglePlayPause&) {
     const PlayerState state = State();
     const bool isBusy =
         state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
-    isBusy ? Pause() : Play();
+    isBusy ? Do(PlayerOrder::Pause()) : Do(PlayerOrder::Play());
 }
 
-void VideoPlayerFacet::Stop() {
+void VideoPlayerFacet::Do(const PlayerOrder::Stop&) {
     if (film_) film_->Stop();
 }
 
-void VideoPlayerFacet::StepForward() {
-    if (film_ && film_->Playback()) SeekTo(Position() + MediaPlayback::StepForwardInterval);
+void VideoPlayerFacet::Do(const PlayerOrder::StepForward&) {
+    if (film_ && film_->Playback()) film_->SeekTo(Position() + MediaPlayback::StepForwardInterval);
 }
-void VideoPlayerFacet::StepBack() {
-    if (film_ && film_->Playback()) SeekTo(std::max(Position() - MediaPlayback::StepBackInterval, 0ms));
+void VideoPlayerFacet::Do(const PlayerOrder::StepBack&) {
+    if (film_ && film_->Playback()) film_->SeekTo(std::max(Position() - MediaPlayback::StepBackInterval, 0ms));
 }
 
-void VideoPlayerFacet::SeekTo(Time position) {
-    if (film_) film_->SeekTo(position);
+void VideoPlayerFacet::Do(const PlayerOrder::SeekTo& order) {
+    if (film_) film_->SeekTo(order.position);
 }
 
 /// Who chooses a volume wants to hear it, also from another device, which knows of no silence here.
-void VideoPlayerFacet::SetVolume(double volume) {
+void VideoPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
     if (!film_) return;
-    Player()->SetVolume(volume);
-    if (volume > 0) Player()->SetMuted(false);
-}
-
-Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamIds ids) {
-    if (!film_) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
-    co_await Tavu::SetStreamIdsAsync(film_.get(), ids, film_->Token());
+    Player()->SetVolume(order.level);
+    if (order.level > 0) Player()->SetMuted(false);
 }
 
 void VideoPlayerFacet::ChangeQuality(VideoQualitySetting setting) {
@@ -204,14 +207,14 @@ void VideoPlayerFacet::Skip(int direction) {
     // Further than a skip that is still under way.
     const int distance = direction + (skip_.token.stop_requested() ? 0 : skip_.distance);
     skip_ = {distance, film_->Interrupt()};
-    if (!distance) return Play();
+    if (!distance) return Do(PlayerOrder::Play());
     LogExceptionIfFaulted(MoveOnAsync(distance, PlayedFilm::Next::AtOnce, "nowplaying", skip_.token));
 }
 
 Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next, QString origin,
                                             std::stop_token token) {
     const auto data = film_->Screen().data;
-    Pause();
+    Do(PlayerOrder::Pause());
     if (const auto& onEnded = data->Options().onEnded) onEnded();
     const auto* players = PlayerSubscriptionManager::Current();
     if (players && players->Player()) co_return;  // what follows, follows there

@@ -4,7 +4,7 @@
 #include <App/Views/Video/Playback/PlayedFilm.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
 #include <Foundation/Pages/PageFacet.h>
-#include <Net/Library/StreamSelectionClient.h>
+#include <Foundation/Pages/PlayerOrder.h>
 
 namespace Tavu {
 
@@ -36,20 +36,8 @@ public:
     bool CanSkipNext() const override;
     bool CanSkipPrevious() const override;
 
-    // What the user wants, here or at another device.
-
-    void Play();
-    void Pause();
-    void TogglePlayPause();
-    void Stop();
-    void SkipNext() { Skip(1); }
-    void SkipPrevious() { Skip(-1); }
-    void StepForward();
-    void StepBack();
-    void SeekTo(Time position);
-    void SetVolume(double volume);
-    /// Fails with a `TavuErrorException` that tells the controller why not.
-    Async::Task<> SetStreamIdsAsync(TavuNet::StreamSelectionClient::StreamIds ids);
+    /// What the user wants, here or at another device. Fails with a `TavuErrorException` that tells why not.
+    Async::Task<> ObeyAsync(PlayerOrder::Any order);
 
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
     /// An item of the queue that plays, as somebody has chosen it: `origin` is a word of the usage metrics.
@@ -76,6 +64,21 @@ signals:
     void changed();
 
 private:
+    void Do(const PlayerOrder::Play&);
+    void Do(const PlayerOrder::Pause&);
+    void Do(const PlayerOrder::TogglePlayPause&);
+    void Do(const PlayerOrder::Stop&);
+    void Do(const PlayerOrder::SkipNext&) { Skip(1); }
+    void Do(const PlayerOrder::SkipPrevious&) { Skip(-1); }
+    void Do(const PlayerOrder::StepForward&);
+    void Do(const PlayerOrder::StepBack&);
+    void Do(const PlayerOrder::FastForward&) { Do(PlayerOrder::StepForward()); }
+    void Do(const PlayerOrder::Rewind&) { Do(PlayerOrder::StepBack()); }
+    void Do(const PlayerOrder::SeekTo& order);
+    void Do(const PlayerOrder::SetVolume& order);
+    template <class NotForVideos>
+    void Do(const NotForVideos&) {}
+
     VideoScreen MakeScreen();
     void BeginFilm(VideoScreen screen);
     /// The application closes, or the machine goes to sleep.

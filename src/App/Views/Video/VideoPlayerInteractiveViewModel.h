@@ -42,15 +42,10 @@ public:
     QString Preview() const override;
 
     int VolumePercent() const override;
-    void SetVolumePercent(int percent) override { facet_->SetVolume(percent / 100.0); }
     bool IsMuted() const override { return Player() && Player()->IsMuted(); }
     void SetMuted(bool isMuted) override;
 
-    void TogglePlayPause() override { facet_->TogglePlayPause(); }
-    void StepBack() override { facet_->StepBack(); }
-    void StepForward() override { facet_->StepForward(); }
-    void SkipPrevious() override { facet_->SkipPrevious(); }
-    void SkipNext() override { facet_->SkipNext(); }
+    Async::Task<> ObeyAsync(PlayerOrder::Any order) override { return facet_->ObeyAsync(std::move(order)); }
     void Interact() override;
 
 signals:
@@ -60,7 +55,6 @@ signals:
 protected:
     Time PlayedPosition() const override { return facet_->Position(); }
     Time Duration() const override { return facet_->Duration(); }
-    void SeekTo(Time position) override { facet_->SeekTo(position); }
 
 private:
     void FollowPlayer();

@@ -5,7 +5,6 @@
 #include <App/Pages/Commands/ShareMenu.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
-#include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Window/AutoHideCursor.h>
@@ -75,17 +74,9 @@ void VideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
     HidePointer(false);
 }
 
-void VideoPlayerPage::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
-                                              const EventManager::Player& newPlayer, const Async::Deferral& deferral) {
-    SuspendResumePage::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+PlayQueuePageNavigationParams VideoPlayerPage::GetPlaying() const {
     const VideoPlayerPageDataSource& data = DataSource();
-    const bool isClip = PageNavigation::Current() != this;  // it goes with the photos around it
-    if (oldPlayer || !newPlayer || !data.GetPlayQueue() || isClip) return;
-    const auto timeline = GetMediaTimelineData(TimelineDataTarget::Controller);
-    LogExceptionIfFaulted(GoOnThereAsync(
-        *this, newPlayer,
-        {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition},
-        timeline ? *timeline->playState : TimelineState::Stopped, deferral));
+    return {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition};
 }
 
 void VideoPlayerPage::HidePointer(bool isHidden) {
@@ -93,63 +84,9 @@ void VideoPlayerPage::HidePointer(bool isHidden) {
         pointer->SetAutoHideMouseCursorPageOverride(isHidden);
 }
 
-// What controllers want.
-
-Async::Task<> VideoPlayerPage::PlayAsync(PlayerType type, QString origin) {
-    if (Includes(type, MediaType::Video)) facet_->Play();
-    if (type == MediaType::All) co_await PageBase::PlayAsync(type, origin);
-}
-Async::Task<> VideoPlayerPage::PauseAsync(PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->Pause();
-    if (type == MediaType::All) co_await PageBase::PauseAsync(type);
-}
-Async::Task<> VideoPlayerPage::TogglePlayPauseAsync() {
-    facet_->TogglePlayPause();
-    co_return;
-}
-Async::Task<> VideoPlayerPage::StopAsync(PlayerType type) {
-    if (Includes(type, MediaType::Video)) {
-        facet_->Stop();
-        GoBack();
-    }
-    if (type == MediaType::All) co_await PageBase::StopAsync(type);
-}
-Async::Task<> VideoPlayerPage::SkipNextAsync(PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->SkipNext();
-    if (type == MediaType::All) co_await PageBase::SkipNextAsync(type);
-}
-Async::Task<> VideoPlayerPage::SkipPreviousAsync(PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->SkipPrevious();
-    if (type == MediaType::All) co_await PageBase::SkipPreviousAsync(type);
-}
-Async::Task<> VideoPlayerPage::StepForwardAsync(PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->StepForward();
-    if (type == MediaType::All) co_await PageBase::StepForwardAsync(type);
-}
-Async::Task<> VideoPlayerPage::StepBackAsync(PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->StepBack();
-    if (type == MediaType::All) co_await PageBase::StepBackAsync(type);
-}
-Async::Task<> VideoPlayerPage::FastForwardAsync() {
-    facet_->StepForward();
-    co_return;
-}
-Async::Task<> VideoPlayerPage::RewindAsync() {
-    facet_->StepBack();
-    co_return;
-}
-Async::Task<> VideoPlayerPage::SeekToAsync(Time offset, PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->SeekTo(offset);
-    if (type == MediaType::All) co_await PageBase::SeekToAsync(offset, type);
-}
-Async::Task<> VideoPlayerPage::SetVolumeAsync(double level, PlayerType type) {
-    if (Includes(type, MediaType::Video)) facet_->SetVolume(level);
-    if (type == MediaType::All) co_await PageBase::SetVolumeAsync(level, type);
-}
-Async::Task<> VideoPlayerPage::SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
-                                                 std::optional<int> subtitleStreamId, PlayerType type) {
-    if (Includes(type, MediaType::Video))
-        co_await facet_->SetStreamIdsAsync({videoStreamId, audioStreamId, subtitleStreamId});
+Async::Task<> VideoPlayerPage::ObeyItselfAsync(PlayerOrder::Any order) {
+    co_await facet_->ObeyAsync(order);
+    if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();
 }
 
 bool VideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress(); }

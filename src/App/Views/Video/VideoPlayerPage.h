@@ -30,28 +30,13 @@ public:
         return facet_->GetMediaTimelineData(targets);
     }
 
-    // What controllers want. The base carries out what is for music, too.
-
-    Async::Task<> PlayAsync(PlayerType type, QString origin) override;
-    Async::Task<> PauseAsync(PlayerType type) override;
-    Async::Task<> TogglePlayPauseAsync() override;
-    Async::Task<> StopAsync(PlayerType type) override;
-    Async::Task<> SkipNextAsync(PlayerType type) override;
-    Async::Task<> SkipPreviousAsync(PlayerType type) override;
-    Async::Task<> StepForwardAsync(PlayerType type) override;
-    Async::Task<> StepBackAsync(PlayerType type) override;
-    Async::Task<> FastForwardAsync() override;
-    Async::Task<> RewindAsync() override;
-    Async::Task<> SeekToAsync(Time offset, PlayerType type) override;
-    Async::Task<> SetVolumeAsync(double level, PlayerType type) override;
-    Async::Task<> SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
-                                    std::optional<int> subtitleStreamId, PlayerType type) override;
+    OrderRules Rules() const override { return PageOrders::video; }
+    Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override;
+    PlayQueuePageNavigationParams GetPlaying() const override;
 
     Q_INVOKABLE bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedFrom(NavigationMode mode) override;
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral) override;
 
     /// Above its button: `place` is where its lower right corner comes to be in the window.
     Q_INVOKABLE void OpenPlayQueue(QPointF place);

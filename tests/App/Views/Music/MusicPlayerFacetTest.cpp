@@ -8,6 +8,7 @@
 #include <App/Views/Music/PlayQueueUpNextPopup.h>
 #include <App/Views/Music/PlayingMusic.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
+#include <App/Views/Players/HandOver.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
@@ -156,14 +157,14 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     MusicPlayerPageDataSource& data = *player->DataSource();
     EXPECT_EQ(data.CurrentRow(), 1);
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/timeline").empty(); })) << "the server knows";
-    player->SetVolume(0.3);
+    player->Obey(PlayerOrder::SetVolume{0.3});
     EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0.3);
 
     data.SetLyricShown(true);
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     EXPECT_FALSE(data.IsLyricShown()) << "each song comes with its cover";
-    player->SeekTo(60s);
+    player->Obey(PlayerOrder::SeekTo{60s});
     data.Delete(data.Items()[data.CurrentRow()].get());
     EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
     EXPECT_TRUE(Eventually([&] {
@@ -171,7 +172,7 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
         return timeline.playState == TimelineState::Playing && timeline.position < 60s;
     })) << "from its beginning";
 
-    player->SetRepeat(RepeatType::Next);
+    player->Obey(PlayerOrder::SetRepeat{RepeatType::Next});
     EXPECT_EQ(data.RepeatState(), RepeatType::All);
     data.Delete(data.Items()[0].get());
     EXPECT_TRUE(Eventually([&] { return data.Items().Count() == 5 && data.CanSkipPrevious(); }));
@@ -191,14 +192,14 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 TEST_F(MusicPlayerFacetTest, EndsTheThemeOfAShow) {
     Play(1);
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
-    player->Pause();
+    player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     const auto theme = Async::Make<BackgroundAudioElement>();
     const QByteArray file = GetAlbum()->Children().front()->Media().front()->Parts().front()->Get("key").toUtf8();
     theme->Play(server.Url(file), 0.2);
     ASSERT_TRUE(Eventually([&] { return !server.Log(file).empty(); }));
     ASSERT_TRUE(theme->IsPlaying());
-    player->Play();
+    player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Eventually([&] { return !theme->IsPlaying(); }));
 }
 
@@ -219,7 +220,7 @@ TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
         });
     };
     EXPECT_TRUE(names("Night Bus"));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(names("Last Stop, Sea Road"));
     panel->Close();
     Await(outcome);
@@ -238,10 +239,10 @@ TEST_F(MusicPlayerFacetTest, IsMarkedWhereItsSongAndAlbumAreListed) {
     ASSERT_TRUE(is(true, true));
     EXPECT_EQ(marked(albums), 1);
     EXPECT_EQ(marked(player->DataSource()->CurrentQueue()->GetContainer()->Children()), 1);
-    player->SeekTo(20s);
-    player->Pause();
+    player->Obey(PlayerOrder::SeekTo{20s});
+    player->Obey(PlayerOrder::Pause());
     EXPECT_TRUE(is(true, false));
-    player->Stop();
+    player->Obey(PlayerOrder::Stop());
     EXPECT_TRUE(is(false, false));
     EXPECT_EQ(marked(albums), 0);
 }
@@ -251,7 +252,7 @@ TEST_F(MusicPlayerFacetTest, ShowsTheCoverThatAStepBackLeadsTo) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
     EXPECT_EQ(previous(), "");
-    player->SeekTo(60s);
+    player->Obey(PlayerOrder::SeekTo{60s});
     EXPECT_TRUE(Eventually([&] { return previous() == player->DataSource()->NowPlaying()->Image(); }))
         << "the song begins again";
 }
@@ -269,14 +270,14 @@ TEST_F(MusicPlayerFacetTest, TellsServersNoPositionOfAnotherSong) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
     const auto first = player->DataSource()->NowPlayingItem();
-    player->SeekTo(60s);
+    player->Obey(PlayerOrder::SeekTo{60s});
     ASSERT_TRUE(Eventually([&] { return std::ranges::max(told(*first)) >= 60'000; }));
     server.ClearLog();
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     EXPECT_EQ(std::ranges::count(told(*first), 0), 0) << "it was much further";
 
-    player->SeekTo(60s);
+    player->Obey(PlayerOrder::SeekTo{60s});
     const auto songs = GetAlbum();
     const auto queue = Await(
         queues->CreatePlayQueueAsync({.container = songs, .selectedItem = songs->Children()[3], .origin = "album"}));
@@ -293,15 +294,15 @@ TEST_F(MusicPlayerFacetTest, TellsServersNoPositionOfAnotherSong) {
 TEST_F(MusicPlayerFacetTest, GoesOnBehindASongThatWasTakenOutWhileItPaused) {
     Play(2);
     ASSERT_TRUE(Plays("Gold Dust Hour"));
-    player->SeekTo(60s);
-    player->Pause();
+    player->Obey(PlayerOrder::SeekTo{60s});
+    player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     MusicPlayerPageDataSource& data = *player->DataSource();
     data.Delete(data.Items()[2].get());
     ASSERT_TRUE(Eventually([&] { return data.NowPlaying()->Title() == "Tin Roof" && !data.CanSeek(); }));
     EXPECT_EQ(data.NowPlayingProgress(), 0s);
     EXPECT_FALSE(player->IsPlaying());
-    player->Play();
+    player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
 }
@@ -316,7 +317,7 @@ TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
     emit process.events.itemDeleted(song);
     QTest::qWait(300);
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Gold Dust Hour"));
     EXPECT_TRUE(Eventually([&] { return data.Items().Count() == songs - 1; })) << "nobody can play it again";
     EXPECT_TRUE(Plays("Gold Dust Hour"));
@@ -329,7 +330,7 @@ TEST_F(MusicPlayerFacetTest, EndsWithTheLastSongThatSomebodyElseHasLeftInTheLibr
     for (std::size_t i = 3; i < songs.size(); ++i) Await(ItemOperationClient(songs[i]).DeleteAsync());
     for (const char* next : {"Last Stop, Sea Road", "Gold Dust Hour"}) {
         ASSERT_TRUE(player->CanSkipNext());
-        player->SkipNext();
+        player->Obey(PlayerOrder::SkipNext());
         ASSERT_TRUE(Plays(next));
     }
     EXPECT_TRUE(Eventually([&] { return !player->CanSkipNext(); }));
@@ -339,7 +340,7 @@ TEST_F(MusicPlayerFacetTest, EndsWithTheLastSongThatSomebodyElseHasLeftInTheLibr
 TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     const auto albums = PlaySinger(0);
     ASSERT_TRUE(Plays("Harbour Bells"));
-    player->Pause();
+    player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     Delete(albums, "Low Tide Letters");
     ASSERT_TRUE(Eventually([&] { return !player->DataSource()->CanSeek(); })) << "the song is closed, whoever plays on";
@@ -351,7 +352,7 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
 TEST_F(MusicPlayerFacetTest, GoesOnBehindADeletedAlbumThoughItsSongsWereTriedFirst) {
     const auto albums = PlaySinger(0);
     ASSERT_TRUE(Plays("Harbour Bells"));
-    player->Pause();
+    player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
     Delete(albums, "Low Tide Letters");
@@ -370,7 +371,7 @@ TEST_F(MusicPlayerFacetTest, ForgetsDeletedSongsOnceTheServerIsWellAgain) {
     Delete(albums, "Small Harbours");
     Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include));  // the same again
     server.EndDisturbances();
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Paper Boats"));
     EXPECT_TRUE(Eventually([&] { return data.Items().Count() == songs - 7; }));
 }
@@ -394,7 +395,7 @@ TEST_F(MusicPlayerFacetTest, NamesTheSongThatPlaysThoughItWasJustRemoved) {
     ASSERT_TRUE(Plays("Night Bus"));
     server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     player->DataSource()->Delete(player->DataSource()->Items()[1].get());
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
     server.EndDisturbances();
     server.Release();
@@ -408,15 +409,15 @@ struct LongMusicQueueTest : MusicPlayerFacetTest {
 
 TEST_F(LongMusicQueueTest, NamesTheSongThatPlaysThoughTheServerAnswersToAnEarlierOne) {
     Play(0);
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     server.ClearLog();
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); })) << "there may be more behind it";
     EXPECT_TRUE(player->CanSkipNext()) << "nobody has to wait for the server";
-    player->SkipPrevious();
+    player->Obey(PlayerOrder::SkipPrevious());
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     server.Release();
     QTest::qWait(300);  // nothing tells that nothing changes
@@ -427,11 +428,11 @@ TEST_F(LongMusicQueueTest, GoesOnThoughTheServerFailedToGiveTheNextPart) {
     Play(1);
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     EXPECT_TRUE(Eventually([&] { return player->CanSkipNext(); }));
     server.EndDisturbances();
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPartMissing(); }));
 }
@@ -445,7 +446,7 @@ TEST_F(LongMusicQueueTest, AsksNoMoreForThePartsOfALostQueue) {
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
     server.ClearLog();
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     ASSERT_TRUE(Eventually([&] { return timesAsked() == 1; }));
     QTest::qWait(3000);  // nothing tells that nobody asks
@@ -455,14 +456,14 @@ TEST_F(LongMusicQueueTest, AsksNoMoreForThePartsOfALostQueue) {
 TEST_F(LongMusicQueueTest, ShowsWhatPlaysWhenTheServerIsWellAgain) {
     Play(6);
     ASSERT_TRUE(Plays("Rooms Facing North"));
-    player->SetRepeat(RepeatType::All);
+    player->Obey(PlayerOrder::SetRepeat{RepeatType::All});
     std::atomic hasFailed = false;
     server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // for the window alone
         if (!server.Log("/playQueues/*").back().target.contains("includeRelated=1")) return;
         answer.status = 500;
         hasFailed = true;
     });
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Eventually([&] { return hasFailed.load(); }));
     server.EndDisturbances();
     EXPECT_TRUE(Plays("Night Bus"));
@@ -486,17 +487,17 @@ TEST_F(LongMusicQueueTest, GoesRoundTheWholeQueue) {
     Play(6);
     ASSERT_TRUE(Plays("Rooms Facing North"));
     EXPECT_TRUE(Eventually([&] { return !player->CanSkipNext(); }));
-    player->SetRepeat(RepeatType::All);
-    player->SkipNext();
+    player->Obey(PlayerOrder::SetRepeat{RepeatType::All});
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Night Bus"));
-    player->SkipPrevious();
+    player->Obey(PlayerOrder::SkipPrevious());
     EXPECT_TRUE(Plays("Rooms Facing North"));
 }
 
 TEST_F(LongMusicQueueTest, PlaysWhatAControllerChoosesFarDown) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
-    player->SkipTo(GetAlbum()->Children().at(5)->Get("key"));
+    player->Obey(PlayerOrder::SkipTo{GetAlbum()->Children().at(5)->Get("key")});
     EXPECT_TRUE(Plays("Two Umbrellas"));
 }
 
@@ -513,11 +514,11 @@ struct AlbumInLongQueueTest : MusicPlayerFacetTest {
 TEST_F(AlbumInLongQueueTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     const auto albums = PlaySinger(8);
     ASSERT_TRUE(Plays("Long Wave Home"));
-    player->Pause();
+    player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     Delete(albums, "Low Tide Letters");
     ASSERT_TRUE(Eventually([&] { return !player->DataSource()->CanSeek(); }));
-    player->Play();
+    player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Plays("Two Umbrellas"));
 }
 
@@ -525,9 +526,9 @@ TEST_F(LongMusicQueueTest, GoesOnWithTheSongThatBeganWhileTheServerShuffled) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
     server.Disturb("PUT /playQueues/*/shuffle", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    player->SetShuffle(ShuffleType::On);
+    player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
     ASSERT_TRUE(Eventually([&] { return !server.Log("PUT /playQueues/*/shuffle").empty(); }));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     server.Release();
     EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsShuffled(); }));
@@ -581,7 +582,7 @@ TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     found->Children() = {songs[3], songs[1]};
     Play(found, 0);
     ASSERT_TRUE(Plays("Tin Roof"));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "at that address are albums, too";
     EXPECT_EQ(process.preferences->MusicPlayQueueSelectedItemId(),
               player->DataSource()->NowPlayingItem()->PlayQueueItemId())
@@ -616,7 +617,7 @@ TEST_F(MusicPlayerFacetTest, TellsControllersWhenTheFirstSongCanBeginAnew) {
     };
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
-    player->SeekTo(9s);
+    player->Obey(PlayerOrder::SeekTo{9s});
     EXPECT_FALSE(canSkip());
     EXPECT_TRUE(Eventually(canSkip)) << "also while no page follows it";
 }
@@ -632,7 +633,7 @@ TEST_F(MusicPlayerFacetTest, TellsControllersThatItCannotPlay) {
         return timeline.playState == TimelineState::Error && timeline.status == "The music cannot be played";
     }));
     server.EndDisturbances();
-    player->Play();
+    player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Plays("Night Bus"));
 }
 
@@ -640,7 +641,7 @@ TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
     const MusicPlayerPageDataSource& data = *player->DataSource();
-    player->SetShuffle(ShuffleType::On);
+    player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
     EXPECT_TRUE(Eventually([&] { return data.IsShuffled(); }));
     EXPECT_TRUE(Plays("Tin Roof"));
 }
@@ -651,6 +652,8 @@ TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
     television->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
     SetSelfServerPort(1);
     const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    const auto mirror = Async::Make<RemotePlayQueueManager>(*players, process.events);
+    const auto handOver = Async::Make<HandOver>(player, Async::Make<RemoteControlMusicPlayerFacet>(*mirror));
     page->isInPage = true;
     Play(1);
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
@@ -678,7 +681,7 @@ TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
-    player->SeekTo(40s);
+    player->Obey(PlayerOrder::SeekTo{40s});
     player->SetMuted(true);
     CloseWindow();
     OpenWindow();
@@ -687,9 +690,9 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
     EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsMuted(); }));
     EXPECT_TRUE(player->DataSource()->IsSounding());
-    player->SetVolume(0.4);
+    player->Obey(PlayerOrder::SetVolume{0.4});
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); })) << "who chooses one wants to hear it";
-    player->Pause();
+    player->Obey(PlayerOrder::Pause());
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
@@ -708,14 +711,14 @@ TEST_F(MusicPlayerFacetTest, TellsServersOfNoPauseWhenTheWindowClosesAndTheMusic
 TEST_F(MusicPlayerFacetTest, EndsItsSessionWithAServerWhenItIsStopped) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
-    player->SeekTo(60s);
-    player->Stop();
+    player->Obey(PlayerOrder::SeekTo{60s});
+    player->Obey(PlayerOrder::Stop());
     EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
     EXPECT_EQ(player->DataSource()->NowPlayingProgress(), 0s);
     server.ClearLog();
     Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
     EXPECT_TRUE(server.Log("/:/timeline").empty()) << "every 75 s";
-    player->Play();
+    player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Plays("Night Bus"));
     EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
 }
@@ -739,7 +742,7 @@ TEST_F(MusicPlayerFacetTest, SaysWhichSongsWereSkipped) {
     server.On(file, HttpAnswer{.status = 404});
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     const auto& said = static_cast<const ModelessMessageDataSource::List&>(*toast->Messages());
     ASSERT_TRUE(Eventually([&] { return said.Count() == 1; }));
@@ -752,7 +755,7 @@ TEST_F(MusicPlayerFacetTest, SaysWhyNothingIsLeftOfAnAlbumThatSomebodyElseHasDel
     ASSERT_TRUE(Plays("Night Bus"));
     const auto songs = GetAlbum()->Children();
     for (const auto& song : songs) Await(ItemOperationClient(song).DeleteAsync());
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Eventually([&] { return toast->Messages()->rowCount() == 1; }));
     EXPECT_FALSE(player->DataSource()->NowPlaying());
 }
@@ -765,11 +768,11 @@ TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     OpenWindow();
     Await(player->LoadStateAsync());
     ASSERT_TRUE(Plays("Tin Roof"));
-    player->SkipPrevious();
+    player->Obey(PlayerOrder::SkipPrevious());
     EXPECT_TRUE(Plays("Gold Dust Hour"));
-    player->SkipTo(player->DataSource()->Items()[0]->Item()->Get("key"));
+    player->Obey(PlayerOrder::SkipTo{player->DataSource()->Items()[0]->Item()->Get("key")});
     EXPECT_TRUE(Plays("Night Bus")) << "also what somebody chooses";
-    player->SkipTo(player->DataSource()->Items()[3]->Item()->Get("key"));
+    player->Obey(PlayerOrder::SkipTo{player->DataSource()->Items()[3]->Item()->Get("key")});
     EXPECT_TRUE(Plays("Tin Roof"));
 
     const auto restored = queues->GetPlayQueue(MediaType::Music);
@@ -798,9 +801,9 @@ TEST_F(MusicPlayerFacetTest, PlaysWhatIsLeftOfAListThatTheServerHasLost) {
         const auto& left = queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children();
         return left.size() == 6 && left[1]->GetTitle() == next;
     }));
-    player->SeekTo(data.NowPlayingItem()->Duration() - 1s);
+    player->Obey(PlayerOrder::SeekTo{data.NowPlayingItem()->Duration() - 1s});
     EXPECT_TRUE(Plays(next));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays(last));
 }
 
@@ -810,7 +813,7 @@ TEST_F(MusicPlayerFacetTest, BeginsAnAlbumWhereItShouldThoughItsQueueHasTheNumbe
     Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
     Play(1);
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
@@ -822,7 +825,7 @@ TEST_F(MusicPlayerFacetTest, PlaysNoMoreThanTheNewQueueThoughItBeginsLikeTheLost
     Play(Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync(song)), 0);
     ASSERT_TRUE(Plays("Night Bus"));
     EXPECT_EQ(player->DataSource()->Items().Count(), 1);
-    player->SeekTo(player->DataSource()->NowPlayingItem()->Duration() - 1s);
+    player->Obey(PlayerOrder::SeekTo{player->DataSource()->NowPlayingItem()->Duration() - 1s});
     EXPECT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
 }
 
@@ -843,7 +846,7 @@ TEST_F(MusicPlayerFacetTest, KeepsAListWhoseNumberIsThatOfAnotherByNow) {
     data.Play(data.Items()[3].get());
     ASSERT_TRUE(Plays("Tin Roof"));
     EXPECT_EQ(data.Items().Count(), 7);
-    player->SeekTo(data.NowPlayingItem()->Duration() - 1s);
+    player->Obey(PlayerOrder::SeekTo{data.NowPlayingItem()->Duration() - 1s});
     EXPECT_TRUE(Plays(data.Items()[4]->Item()->GetTitle()));
 }
 
@@ -910,14 +913,14 @@ TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
     EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage);
-    player->SeekTo(20s);
-    player->Pause();
+    player->Obey(PlayerOrder::SeekTo{20s});
+    player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
-    player->Stop();
+    player->Obey(PlayerOrder::Stop());
     EXPECT_TRUE(Eventually([&] { return !player->IsOpen(); }));
     EXPECT_EQ(opened(), std::nullopt);
-    player->Play();
+    player->Obey(PlayerOrder::Play());
     ASSERT_TRUE(Plays("Night Bus"));
     player->Shutdown();
     Await(run);
@@ -930,7 +933,7 @@ TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
     server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
-    player->SkipNext();
+    player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
     const auto order = GetAlbum();
     order->Set("terminationCode", 2006);

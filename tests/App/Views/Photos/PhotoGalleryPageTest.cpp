@@ -320,17 +320,17 @@ TEST_F(PhotoGalleryPageTest, DoesWhatControllersWant) {
     const auto state = [] { return Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->playState; };
     EXPECT_EQ(Controllable(),
               PlayerControl::Stop | PlayerControl::PlayPause | PlayerControl::SkipNext | PlayerControl::SkipPrevious);
-    Await(Gallery()->PlayAsync(MediaType::Photo, "companion"));
+    Await(Gallery()->ObeyAsync(PlayerOrder::Play(), MediaType::Photo));
     EXPECT_EQ(state(), TimelineState::Playing);
-    Await(Gallery()->PauseAsync({}));
+    Await(Gallery()->ObeyAsync(PlayerOrder::Pause(), {}));
     EXPECT_EQ(state(), TimelineState::Paused);
-    Await(Gallery()->SkipNextAsync(MediaType::Photo));
+    Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), MediaType::Photo));
     EXPECT_EQ(Title(), "Home before dark");
-    Await(Gallery()->RewindAsync());
+    Await(Gallery()->ObeyAsync(PlayerOrder::Rewind(), {}));
     EXPECT_EQ(Title(), "Pier");
-    Await(Gallery()->SkipNextAsync(MediaType::Music));
+    Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), MediaType::Music));
     EXPECT_EQ(Title(), "Pier") << "that was for the music";
-    Await(Gallery()->StopAsync(MediaType::Photo));
+    Await(Gallery()->ObeyAsync(PlayerOrder::Stop(), MediaType::Photo));
     EXPECT_EQ(Gallery(), nullptr);
 }
 
@@ -443,7 +443,7 @@ TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
     OpenAlbum(2, "Home before dark");
     Press("Share");
     ASSERT_TRUE(Shows("Copy"));
-    Await(Gallery()->SkipNextAsync({}));  // by a key of the keyboard's own
+    Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), {}));  // by a key of the keyboard's own
     EXPECT_NE(Title(), "Home before dark");
     EXPECT_TRUE(Eventually([&] { return !IsShown("Copy"); }));
 }

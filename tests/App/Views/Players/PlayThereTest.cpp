@@ -191,13 +191,13 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Got("playMedia", 2));
     EXPECT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying()->Title() == first; }))
         << "it begins where the user wants, not where the player is";
-    Await(Page().PlayAsync({}, "nowplaying"));
+    Await(Page().ObeyAsync(PlayerOrder::Play{"nowplaying"}, {}));
     EXPECT_TRUE(Got("play"));
     EXPECT_EQ(Count("pause"), 0) << "it plays already";
     const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
     Await(NavigateByItemAsync(Page(), albums->Children().front()));
     ASSERT_TRUE(PageAs<AlbumPage>());
-    Await(Page().TogglePlayPauseAsync());
+    Await(Page().ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
     EXPECT_TRUE(Got("pause")) << "and not the album that is on the screen";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
     Page().GoBack();
@@ -294,7 +294,7 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(IsIdle());
     TakePicture(Window(), "remote-video");
 
-    Await(Page().SeekToAsync(30min, {}));
+    Await(Page().ObeyAsync(PlayerOrder::SeekTo{30min}, {}));
     EXPECT_TRUE(Got("seekTo"));
     EXPECT_TRUE(Eventually([&] { return data.initialPosition > 30min; }));
     LogExceptionIfFaulted(Players().UnsubscribeAsync());
@@ -428,7 +428,7 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Shows("Pause"));
     den.reset();
-    LogExceptionIfFaulted(Page().PauseAsync({}));
+    LogExceptionIfFaulted(Page().ObeyAsync(PlayerOrder::Pause(), {}));
     ASSERT_TRUE(Shows("Disconnect from Den: The player is no longer available"));
     Press("Yes");
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
@@ -510,7 +510,7 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
     den->PlayNext();
     EXPECT_TRUE(isAt(5));
     EXPECT_EQ(Count("skip*"), 1) << "nobody sends back what the player told";
-    Await(Page().TogglePlayPauseAsync());
+    Await(Page().ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
     EXPECT_TRUE(Got("pause")) << "it goes through them by itself";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
 
@@ -595,7 +595,7 @@ TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {
         TimelineDataContainer timelines{.commandId = Players().SubscriptionCommandId()};
         timelines.GetTimeline(type) = timeline;
         Players().Receive(player->id, timelines);
-        Await(playback->SetVolumeAsync(0.5));
+        Await(playback->ObeyAsync(PlayerOrder::SetVolume{0.5}));
         EXPECT_EQ(playback->Failure(), notSet);
     }
 }
@@ -618,11 +618,11 @@ TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
     };
     using Told = std::pair<std::chrono::milliseconds, double>;
     EXPECT_EQ(tell(old, 5s, 1), Told(5s, 1));
-    Await(playback->SetVolumeAsync(0.5));
+    Await(playback->ObeyAsync(PlayerOrder::SetVolume{0.5}));
     EXPECT_EQ(tell(old, 6s, 1), Told(6s, 0.5)) << "the clock goes on";
     EXPECT_EQ(tell(fresh, 7s, 1), Told(7s, 0.5)) << "it carries that out just now";
     EXPECT_EQ(tell(fresh, 8s, 0.4), Told(8s, 0.4));
-    Await(playback->SeekToAsync(60s));
+    Await(playback->ObeyAsync(PlayerOrder::SeekTo{60s}));
     EXPECT_EQ(tell(old, 9s, 0.4), Told(60s, 0.4));
     EXPECT_EQ(tell(fresh, 10s, 0.4), Told(60s, 0.4));
     EXPECT_EQ(tell(fresh, 61s, 0.4), Told(61s, 0.4));

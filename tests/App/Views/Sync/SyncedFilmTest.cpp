@@ -145,14 +145,14 @@ TEST_F(SyncedFilmTest, TakesTheStreamsThatAControllerWants) {
     auto& page = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current());
     const auto& sound = *(*page.DataSource().AudioStreams())[1];
     const auto& subtitles = *(*page.DataSource().SubtitleStreams())[2];
-    Await(page.SetStreamIdsAsync({}, sound.Id(), subtitles.Id(), MediaType::Video));
+    Await(page.ObeyAsync(PlayerOrder::SetStreams{{}, sound.Id(), subtitles.Id()}, MediaType::Video));
     EXPECT_EQ(player->SelectedAudioTrack(), 1);
     EXPECT_EQ(player->subtitles, 4);
     EXPECT_TRUE(sound.IsSelected() && subtitles.IsSelected());
     EXPECT_EQ(page.GetMediaTimelineData(TimelineDataTarget::Controller)->audioStreamId, sound.Id());
-    Await(page.SetStreamIdsAsync({}, {}, TavuStream::NoStreamId, MediaType::Video));
+    Await(page.ObeyAsync(PlayerOrder::SetStreams{{}, {}, TavuStream::NoStreamId}, MediaType::Video));
     EXPECT_FALSE(player->subtitles);
-    EXPECT_THROW(Await(page.SetStreamIdsAsync({}, 4711, {}, MediaType::Video)), TavuException);
+    EXPECT_THROW(Await(page.ObeyAsync(PlayerOrder::SetStreams{{}, 4711, {}}, MediaType::Video)), TavuException);
     EXPECT_EQ(player->sources.size(), 1u) << "it goes on where it is";
 }
 

@@ -98,6 +98,7 @@ struct VideoPlayerFacetTest : testing::Test {
         facet->OnLoadedState();
         ASSERT_TRUE(Eventually([&] { return player->sources.size() > before; }));
     }
+    void Order(PlayerOrder::Any order) { Await(facet->ObeyAsync(std::move(order))); }
     bool OpensAgain(std::size_t count) {
         return Eventually([&] { return player->sources.size() == count; });
     }
@@ -182,7 +183,7 @@ TEST_F(VideoPlayerFacetTest, DoesNotTakeAFileThatIsCutOffForAFilmThatWasSeen) {
     EXPECT_EQ(page.data->GetItem()->ViewOffset(), 30min) << "it goes on there the next time";
     EXPECT_EQ(page.returns, 0) << "the user reads why";
 
-    facet->Play();
+    Order(PlayerOrder::Play());
     ASSERT_TRUE(OpensAgain(2));
     endAt(94min);
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); })) << "only the length is a little wrong";
@@ -216,7 +217,7 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_EQ(page.returns, 0) << "the user reads why";
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Error);
 
-    facet->Play();  // perhaps it was only the network
+    Order(PlayerOrder::Play());  // perhaps it was only the network
     ASSERT_TRUE(OpensAgain(4));
     EXPECT_EQ(player->Last().startPosition, 30min);
     EXPECT_FALSE(page.data->ModelessMessage());
@@ -242,7 +243,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering… 0 %");
     EXPECT_EQ(facet->State(), PlayerState::Buffering);
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Server)->playState, TimelineState::Buffering);
-    facet->TogglePlayPause();
+    Order(PlayerOrder::TogglePlayPause());
     EXPECT_EQ(facet->State(), PlayerState::Paused);
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Paused);
     server.EndDisturbances();
@@ -254,13 +255,13 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     const QObject button;
     QObject::connect(facet.get(), &VideoPlayerFacet::changed, &button,
                      [&] { isShownPaused = facet->State() == PlayerState::Paused; });
-    facet->TogglePlayPause();
+    Order(PlayerOrder::TogglePlayPause());
     EXPECT_FALSE(isShownPaused);
-    facet->TogglePlayPause();
+    Order(PlayerOrder::TogglePlayPause());
     EXPECT_TRUE(isShownPaused);
     player->Begin(97min);
     EXPECT_EQ(player->State(), PlayerState::Paused) << "as the user wanted while it waited";
-    facet->TogglePlayPause();
+    Order(PlayerOrder::TogglePlayPause());
     EXPECT_EQ(player->State(), PlayerState::Playing);
 
     player->PlayTo(50min);
@@ -353,7 +354,7 @@ TEST_F(VideoPlayerFacetTest, BeginsWhereAControllerSentItBeforeItOpened) {
     Await(page.data->LoadStateAsync(Queue(Find("After the Salt")), {}));
     page.data->OnLoadedState();
     facet->OnLoadedState();
-    facet->SeekTo(10min);
+    Order(PlayerOrder::SeekTo{10min});
     ASSERT_TRUE(OpensAgain(1));
     EXPECT_EQ(player->Position(), 10min);
     EXPECT_EQ(facet->Position(), 10min);
@@ -387,7 +388,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     EXPECT_EQ(player->sources.size(), 1u);
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 503; });
     EXPECT_FALSE(facet->IsPictureOld());
-    facet->Play();
+    Order(PlayerOrder::Play());
     EXPECT_TRUE(facet->IsPictureOld()) << "under the title of the next one";
     EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
     EXPECT_FALSE(dialogs->Shown()) << "the server fails only for a moment";
@@ -400,22 +401,22 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
 
     player->Begin(48min);
     EXPECT_FALSE(facet->IsPictureOld());
-    facet->SkipPrevious();
+    Order(PlayerOrder::SkipPrevious());
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_EQ(page.data->Title(), second);
 
     player->Begin(48min);
-    facet->SkipNext();
-    facet->SkipNext();
+    Order(PlayerOrder::SkipNext());
+    Order(PlayerOrder::SkipNext());
     ASSERT_TRUE(OpensAgain(4));
     EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 4) << "both count";
 
     player->Begin(48min);
     server.ClearLog();
     server.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    facet->SkipPrevious();
+    Order(PlayerOrder::SkipPrevious());
     ASSERT_TRUE(Eventually([&] { return !server.Log("/library/metadata/**").empty(); }));
-    facet->SkipPrevious();
+    Order(PlayerOrder::SkipPrevious());
     server.EndDisturbances();
     server.Release();
     ASSERT_TRUE(OpensAgain(5));
@@ -449,13 +450,13 @@ TEST_F(VideoPlayerFacetTest, LeavesNoFilmOutWhenTheOneThatPlaysIsTakenOut) {
                                          films[1]->Get<int>("playQueueItemID")));
     remove(1);
     EXPECT_EQ(player->State(), PlayerState::Playing);
-    facet->SkipNext();
+    Order(PlayerOrder::SkipNext());
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(page.data->Title(), films[3]->GetTitle());
 
     player->Begin(97min);
     remove(3);
-    facet->SkipPrevious();
+    Order(PlayerOrder::SkipPrevious());
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_EQ(page.data->Title(), films[0]->GetTitle());
 
@@ -519,7 +520,7 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
 TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
-    facet->Pause();
+    Order(PlayerOrder::Pause());
     server.Instruct("timeline?generalDecisionCode=1001&availableBandwidth=2000");
     clock.Turn(2s);
     player->PlayTo(1min);
@@ -553,7 +554,7 @@ TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
     EXPECT_EQ(player->Last().startPosition, 10min);
     EXPECT_TRUE(player->Last().address.path().contains("/transcode/"));
     player->Begin(131min);
-    facet->Stop();
+    Order(PlayerOrder::Stop());
     EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));
 }
 
@@ -588,7 +589,7 @@ TEST_F(VideoPlayerFacetTest, TakesTheSoundThatAControllerWants) {
                      [&](const EventManager::Item& film, TavuStreamType type) {
                          shown = film->Media().front()->Parts().front()->GetSelectedStream(type)->Id();
                      });
-    Await(facet->SetStreamIdsAsync({.audio = wanted}));
+    Await(facet->ObeyAsync(PlayerOrder::SetStreams{.audio = wanted}));
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(player->Last().startPosition, 10min);
     EXPECT_EQ(shown, wanted);
@@ -613,7 +614,7 @@ TEST_F(VideoPlayerFacetTest, TellsItsServerThatAFilmWasLeftBeforeItsFirstPicture
     };
     Open(Queue(Find("After the Salt")));
     EXPECT_TRUE(Eventually([&] { return isTold("state=buffering"); }));
-    facet->Stop();
+    Order(PlayerOrder::Stop());
     EXPECT_TRUE(Eventually([&] { return isTold("state=stopped"); })) << "else it counts as played for minutes";
 }
 
@@ -622,9 +623,9 @@ TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {
     player->Begin(97min);
     const auto wanted = page.data->AudioStreams()->Count() > 1 ? (*page.data->AudioStreams())[1]->Id() : 0;
     server.Disturb("/library/parts/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const auto command = facet->SetStreamIdsAsync({.audio = wanted});
+    const auto command = facet->ObeyAsync(PlayerOrder::SetStreams{.audio = wanted});
     ASSERT_TRUE(Eventually([&] { return !server.Log("/library/parts/*").empty(); }));
-    facet->SkipNext();
+    Order(PlayerOrder::SkipNext());
     ASSERT_TRUE(OpensAgain(2));
     server.EndDisturbances();
     server.Release();
@@ -635,7 +636,7 @@ TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {
     player->Fail(Cause::FileNotFound);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 503; });
-    facet->SkipNext();
+    Order(PlayerOrder::SkipNext());
     EXPECT_TRUE(Eventually([&] { return facet->IsPictureOld(); }));
     const auto* message = page.data->ModelessMessage();
     EXPECT_FALSE(message && message->IsError()) << "that was about the last film";
@@ -674,7 +675,7 @@ TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     ASSERT_TRUE(Eventually([&] { return !seen("mpris:artUrl").isEmpty(); }));
     const QString art = QUrl(seen("mpris:artUrl")).toLocalFile();
     EXPECT_FALSE(QImage(art).isNull()) << "other programs get no address of ours";
-    facet->Pause();
+    Order(PlayerOrder::Pause());
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Paused");
 
     auto& manager = *process.serverManager;
@@ -686,7 +687,7 @@ TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     manager.SetMyTavuAccount(account, AccountChange::Unlocked);
     EXPECT_EQ(seen("xesam:title"), "After the Salt");
 
-    facet->Stop();
+    Order(PlayerOrder::Stop());
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Stopped") << "people may go on from there";
     shown->OnNavigatedFrom(NavigationMode::Back, page);
     EXPECT_TRUE(desktop.Properties().isEmpty());

@@ -271,7 +271,7 @@ TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
     };
     EXPECT_TRUE(Eventually([&] { return marked() == QStringList{"(The Lower Road)"}; }))
         << qPrintable(marked().join(", "));
-    Await(Page().SkipNextAsync({}));
+    Await(Page().ObeyAsync(PlayerOrder::SkipNext(), {}));
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
     EXPECT_TRUE(Eventually([&] { return marked() == QStringList{"(The Keeper’s Log)"}; }))
         << qPrintable(marked().join(", "));
@@ -422,13 +422,13 @@ TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
     ASSERT_TRUE(hears(Playing));
 
     server.Instruct("decision?generalDecisionCode=2000&directPlayDecisionText=No&transcodeDecisionText=Neither");
-    Await(Page().SkipNextAsync({}));
+    Await(Page().ObeyAsync(PlayerOrder::SkipNext(), {}));
     EXPECT_TRUE(hears(Error)) << "though nobody is here to read it";
     EXPECT_EQ(heard.status, Dialogs::Current()->Shown()->content);
     server.Instruct("decision");
 
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    Await(Page().SkipPreviousAsync({}));
+    Await(Page().ObeyAsync(PlayerOrder::SkipPrevious(), {}));
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
     EXPECT_TRUE(hears(Buffering)) << "the next one is on its way";
@@ -451,13 +451,13 @@ TEST_F(VideoPlayerPageTest, EndsWithItsUser) {
 
 TEST_F(VideoPlayerPageTest, ObeysAController) {
     const auto type = [](TavuNet::MediaType type) { return std::optional(type); };
-    Await(Page().PauseAsync(type(TavuNet::MediaType::Music)));
+    Await(Page().ObeyAsync(PlayerOrder::Pause(), type(TavuNet::MediaType::Music)));
     EXPECT_EQ(player->State(), PlayerState::Playing);
-    Await(Page().PauseAsync(type(TavuNet::MediaType::All)));
+    Await(Page().ObeyAsync(PlayerOrder::Pause(), type(TavuNet::MediaType::All)));
     EXPECT_EQ(player->State(), PlayerState::Paused);
-    Await(Page().SeekToAsync(10min, {}));
+    Await(Page().ObeyAsync(PlayerOrder::SeekTo{10min}, {}));
     EXPECT_EQ(player->Position(), 10min);
-    Await(Page().SetVolumeAsync(0.57, type(TavuNet::MediaType::Video)));
+    Await(Page().ObeyAsync(PlayerOrder::SetVolume{0.57}, type(TavuNet::MediaType::Video)));
     EXPECT_EQ(Page().Controls()->VolumePercent(), 57);
     EXPECT_EQ(program->process.preferences->VideoPlayerVolume(), 57);
 
@@ -465,6 +465,6 @@ TEST_F(VideoPlayerPageTest, ObeysAController) {
     EXPECT_EQ(timelines.location, TavuNet::PlayerLocation::FullScreenVideo);
     EXPECT_EQ(timelines.video->position, 10min);
     EXPECT_EQ(timelines.video->playState, TavuNet::TimelineState::Paused);
-    Await(Page().StopAsync({}));
+    Await(Page().ObeyAsync(PlayerOrder::Stop(), {}));
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }

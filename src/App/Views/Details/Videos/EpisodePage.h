@@ -18,12 +18,10 @@ public:
 
     EpisodePage();
 
-    // These turn pages when they mean no player.
-
-    Async::Task<> StepForwardAsync(PlayerType type) override { return siblings_->GoAsync(1, type); }
-    Async::Task<> SkipNextAsync(PlayerType type) override { return siblings_->GoAsync(1, type); }
-    Async::Task<> StepBackAsync(PlayerType type) override { return siblings_->GoAsync(-1, type); }
-    Async::Task<> SkipPreviousAsync(PlayerType type) override { return siblings_->GoAsync(-1, type); }
+    OrderRules Rules() const override { return PageOrders::detailsWithSiblings; }
+    Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override {
+        return PageOrders::skips.Has(order) ? siblings_->ObeyAsync(order) : PreplayPageBase::ObeyItselfAsync(order);
+    }
 
 private:
     const std::shared_ptr<SiblingCommands> siblings_;

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <Net/Timelines/RepeatType.h>
+
+#include <QString>
+
+#include <chrono>
+#include <optional>
+#include <variant>
+
+namespace Tavu {
+
+enum class ShuffleType { Toggle = -1, Off = 0, On = 1 };
+
+/// What somebody wants of whatever plays, by a key, a button, a game pad, the desktop or another device.
+///
+///     LogExceptionIfFaulted(player->ObeyAsync(PlayerOrder::SeekTo{90s}));
+namespace PlayerOrder {
+
+struct Play {
+    QString origin = {};  ///< for the usage metrics
+};
+struct Pause {};
+struct TogglePlayPause {};
+struct Stop {};
+struct SkipNext {};
+struct SkipPrevious {};
+/// To the entry of the play queue with this key.
+struct SkipTo {
+    QString key;
+};
+struct StepForward {};
+struct StepBack {};
+struct FastForward {};
+struct Rewind {};
+struct SeekTo {
+    std::chrono::milliseconds position;
+};
+/// From 0 to 1.
+struct SetVolume {
+    double level;
+};
+struct SetShuffle {
+    ShuffleType shuffle;
+};
+struct SetRepeat {
+    TavuNet::RepeatType repeat;
+};
+/// Those that are none stay as they are.
+struct SetStreams {
+    std::optional<int> video, audio, subtitle;
+};
+
+using Any = std::variant<Play, Pause, TogglePlayPause, Stop, SkipNext, SkipPrevious, SkipTo, StepForward, StepBack,
+                         FastForward, Rewind, SeekTo, SetVolume, SetShuffle, SetRepeat, SetStreams>;
+
+/// Some kinds of orders: `Kinds::Of<PlayerOrder::Play, PlayerOrder::Pause>()`.
+class Kinds {
+public:
+    constexpr Kinds() = default;
+    template <class... Orders>
+    static constexpr Kinds Of() {
+        return Kinds((0u | ... | BitOf<Orders>(static_cast<Any*>(nullptr))));
+    }
+    static constexpr Kinds All() { return Kinds(~0u); }
+
+    bool Has(const Any& order) const { return bits_ >> order.index() & 1; }
+    constexpr Kinds operator|(Kinds others) const { return Kinds(bits_ | others.bits_); }
+    constexpr Kinds Without(Kinds others) const { return Kinds(bits_ & ~others.bits_); }
+
+private:
+    explicit constexpr Kinds(unsigned bits) : bits_(bits) {}
+
+    template <class Order, class... Alternatives>
+    static constexpr unsigned BitOf(std::variant<Alternatives...>*) {
+        unsigned bit = 1, found = 0;
+        ((found |= std::is_same_v<Order, Alternatives> ? bit : 0, bit <<= 1), ...);
+        return found;
+    }
+
+    unsigned bits_ = 0;  ///< by their place in `Any`
+};
+
+}  // namespace PlayerOrder
+
+}  // namespace Tavu
