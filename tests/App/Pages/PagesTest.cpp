@@ -325,6 +325,16 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(story->told.join(' '), "refreshing failed refreshing refreshed");
 
+    // It slept until just before the request was given up.
+    server.ClearLog();
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto late = Page().RefreshAsync();
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/**").empty(); }));
+    server.EndDisturbances();
+    clock.Turn(20s);
+    EXPECT_TRUE(Eventually([&] { return late.IsDone() || dialogs->Shown(); }));
+    EXPECT_FALSE(dialogs->Shown());
+
     // Nobody else tests the connection for minutes.
     for (const bool hasOwnServer : {false, true}) {
         if (hasOwnServer) TavuNet::SetSelfServerPort(32500);
