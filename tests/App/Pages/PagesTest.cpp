@@ -266,6 +266,14 @@ TEST_F(PagesTest, LeaveALostServer) {
     EXPECT_TRUE(Shows(1));
 
     lost->RemoveConnection(connection);
+    EXPECT_EQ(Answer("No"), "Connection lost");
+    EXPECT_TRUE(Shows(0));
+    EXPECT_FALSE(dialogs->Shown()) << "which is said once";
+
+    lost->AddOrReplaceConnection(connection);
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Shows(1));
+    lost->RemoveConnection(connection);
     EXPECT_EQ(Answer("Yes"), "Connection lost");
     EXPECT_TRUE(Shows(0));
     EXPECT_TRUE(process.serverManager->PrimaryServer()->IsSelf());
