@@ -73,7 +73,8 @@ TavuServerManager::Server TavuServerManager::ServerThatNeedsConsent() const {
 
 void TavuServerManager::SelectBestPrimaryServer(ServerSearch search) {
     TavuTrace::Debug("[{0}] - Selecting best available primary server", managerTag);
-    if (!ReviewPrimaryServer(search) && !(primaryServer_ && primaryServer_->IsAvailable()))
+    const auto isReachable = [this](const Server& server) { return CanBePrimaryServer(*server); };
+    if (!ReviewPrimaryServer(search) && std::ranges::none_of(AllServers(), isReachable))
         CrashReportHelper::LeaveBreadCrumb(
             TavuEventLevel::Info,
             "[{0}] - There is no available primary server to be selected, leaving current selection", managerTag);
