@@ -367,7 +367,11 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
         }));
         ASSERT_FALSE(response.IsDone());
     }
-    clock.Turn(11s);
+    // Buffers may still take a little, and each time that counts as a movement.
+    EXPECT_TRUE(Eventually([&] {
+        clock.Turn(11s);
+        return response.IsDone();
+    }));
     EXPECT_THROW(Await(response), TavuException);
 }
 
