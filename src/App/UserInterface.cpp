@@ -121,13 +121,15 @@ CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
     return snapshot;
 }
 
+/// Null when the application has let go of its window before the start was over.
 SplashScreenPage* UserInterface::NavigateToSplashPage() {
-    rootFrame_->Navigate(*NavigationHelper::ToPageType<SplashScreenPage>());
-    return static_cast<SplashScreenPage*>(rootFrame_->CurrentPage());
+    const bool isOpened = rootFrame_->Navigate(*NavigationHelper::ToPageType<SplashScreenPage>());
+    return isOpened ? static_cast<SplashScreenPage*>(rootFrame_->CurrentPage()) : nullptr;
 }
 
 void UserInterface::ShowSplashPage() {
     auto* page = NavigateToSplashPage();
+    if (!page) return;
     // The page waits for the account service, maybe longer than this is here.
     QObject::connect(
         page, &SplashScreenPage::closed, window_.get(), [this] { NavigateToShell(); }, Qt::SingleShotConnection);
@@ -136,6 +138,7 @@ void UserInterface::ShowSplashPage() {
 
 Async::Task<> UserInterface::ShowSharePageAsync(ShareOperation* share, std::stop_token token) {
     auto* page = NavigateToSplashPage();
+    if (!page) co_return;
     page->SetShareOperation(*share);
     const auto closed = Async::Emitted(page, &SplashScreenPage::closed, token);
     TavuNet::LogExceptionIfFaulted(page->StartAsync());

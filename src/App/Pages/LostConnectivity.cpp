@@ -68,11 +68,14 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     if (lost && lost->IsAvailable() && co_await lost->IsReachableAsync(manager->AppLifetimeCancellationToken()))
         co_return;
     const Server self = manager->SelfServer();
-    if (self && self->IsAvailable() && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {
+    const bool isSelfThere = self && self->IsAvailable() && self != lost;
+    const bool isAsked = lost && isSelfThere && CanShowPopup();
+    if (isSelfThere && (!lost || (isAsked && co_await AskToBrowseLocalDeviceAsync(lost)))) {
         manager->RevertToSelfServer();
         co_return GoHome();
     }
     if (!lost || lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
+    if (isAsked) co_return GoHome();  // he knows already that the connection was lost
     ServerReturn back(lost, PageScope().Token());
     back.Ask(lost);
     if (!lost->IsSelf() && !IsPopupOpen())
@@ -85,7 +88,6 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
 
 /// The question goes when the server comes back.
 Async::Task<bool> SuspendResumePageBase::AskToBrowseLocalDeviceAsync(Server lost) {
-    if (!CanShowPopup()) co_return false;
     ServerReturn back(lost, PageScope().Token());
     back.Ask(lost);
     auto question = SimpleYesNoDialog(tr("Connection lost"),

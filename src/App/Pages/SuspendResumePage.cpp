@@ -53,6 +53,19 @@ std::shared_ptr<TavuNet::TavuServer> ServerBehind(const std::optional<Navigation
                                   : manager->PrimaryServer();
 }
 
+/// The server may be away, or was when it was asked.
+bool IsUnanswered(const std::exception_ptr& failure) {
+    return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
+}
+
+/// With the server's name in place of its host, which people need not know.
+QString Explain(const std::exception_ptr& failure, const TavuNet::TavuServer* server) {
+    QString text = QString::fromStdString(TavuNet::GetMessage(failure));
+    if (server && !server->name.isEmpty())
+        for (const auto& connection : server->Connections()) text.replace(connection->address.host(), server->name);
+    return text;
+}
+
 /// It asks for something particular on the page, which another one has not.
 bool HasContext(const NavigationParameter& parameter) {
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
@@ -266,7 +279,7 @@ Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failur
 /// After a request that got no answer: the server has one now.
 Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure) {
     const auto server = ServerBehind(parameter_);
-    if (!server || !IsInPage() || !TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_return false;
+    if (!server || !IsInPage() || !IsUnanswered(failure)) co_return false;
     const ProgressBarScope busy(this);
     co_return co_await server->IsReachableAsync(PageScope().Token());
 }
@@ -305,12 +318,12 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind(parameter_);
     ServerReturn back(server, PageScope().Token());
-    const bool isUnanswered = TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure);
-    back.Ask(server, attempt == Attempt::First && isUnanswered ? std::optional(std::chrono::seconds(0)) : std::nullopt);
+    const bool isMaybeBack = attempt == Attempt::First && IsUnanswered(failure);
+    back.Ask(server, isMaybeBack ? std::optional(std::chrono::seconds(0)) : std::nullopt);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,
-         .content = QString::fromStdString(TavuNet::GetMessage(failure)),
+         .content = Explain(failure, server.get()),
          .commands = {{tr("Retry"), Retry}, other},
          .defaultOutcome = Cancel,
          .meaning = back.Token()});

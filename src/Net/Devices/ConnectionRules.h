@@ -64,6 +64,7 @@ enum class ServerAccess {
     InsecureNotAllowed,  ///< it shows itself in the network, but only plain http leads there: the user could allow that
     Unauthorized,        ///< it is there, and refuses us
     Unreachable,
+    InsecureDeclined,  ///< as `InsecureNotAllowed`, after the user said no; only in `PrimaryServerFacts`
 };
 /// Main thread only.
 ServerAccess JudgeAccess(const TavuServer& server);

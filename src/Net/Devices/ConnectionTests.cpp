@@ -209,12 +209,11 @@ struct ConnectionTests {
     }
 
     static Async::Task<bool> IsNameResolved(Connection connection) {
-        // Others are in another network, or reached by number.
+        // Routers filter only names that the internet's name servers have for addresses at home, and those with the
+        // number in them are not looked up.
         const QUrl address = connection->address;
-        const bool hasNumber = !NumberInName(address).isNull() || !QHostAddress(address.host()).isNull();
-        if (connection->type != TavuConnectionType::Local || connection->origin != ConnectionOrigin::MyTavu ||
-            !IsHttpsScheme(address) || hasNumber || !HasInternetConnectivity())
-            co_return true;
+        const bool isLookedUp = IsSecureTavuDirectHost(address) && NumberInName(address).isNull();
+        if (connection->type != TavuConnectionType::Local || !isLookedUp || !HasInternetConnectivity()) co_return true;
         const Async::Completion<QHostInfo> lookup;
         QObject context;
         QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });

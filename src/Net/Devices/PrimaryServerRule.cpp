@@ -11,7 +11,8 @@ namespace {
 using PossibleServer = PrimaryServerFacts::Candidate;
 
 bool IsMissingConsent(const PossibleServer& server) {
-    return server.access == ServerAccess::NeedsConsent || server.access == ServerAccess::InsecureNotAllowed;
+    return server.access == ServerAccess::NeedsConsent || server.access == ServerAccess::InsecureNotAllowed ||
+           server.access == ServerAccess::InsecureDeclined;
 }
 
 /// Null when there is none.
@@ -57,7 +58,11 @@ PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts) {
     if (present && present == chosen && present->access == ServerAccess::NeedsRelay) return {};  // which is opened next
     const bool isThisDevice = present && present->isThisDevice;
     if (isOpen && !isThisDevice) return {};
-    if (chosen && IsMissingConsent(*chosen)) return {AskForConsent, chosen->id};
+    if (chosen && IsMissingConsent(*chosen)) {
+        const bool isReplaceable = chosen->access == ServerAccess::InsecureDeclined && !isOpen && !facts.isPageOpen;
+        const auto* standIn = isReplaceable ? FindStandIn(facts, true) : nullptr;
+        return standIn ? PrimaryServerAnswer{StandIn, standIn->id} : PrimaryServerAnswer{AskForConsent, chosen->id};
+    }
     if (isOpen && chosen) return {};  // this device, as the user wanted until his server is back
 
     // A server that was lost may be back in a moment, so a search has to miss it first.

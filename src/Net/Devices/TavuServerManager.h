@@ -145,6 +145,8 @@ public:
     bool IsPrimaryServerStandIn() const { return primaryServer_ && primaryServer_->id != storedPrimaryServerId_; }
     /// Null unless only the user's consent to plain http keeps him from seeing a server.
     Server ServerThatNeedsConsent() const;
+    /// The user does not give it, so another server takes the place of this one. Holds until the next start.
+    void DeclineInsecureServer(const QString& id);
     /// Whether the user is on a page that he would lose with the primary server.
     void SetPageOpen(bool isOpen);
 
@@ -229,6 +231,7 @@ private:
     qint64 playerDiscoverySequenceNumber_ = 0;
     int edits_ = 0;
     bool isEdited_ = false;
+    QString declinedServerId_;  ///< the user does not allow plain http there
 };
 
 }  // namespace TavuNet

@@ -54,10 +54,13 @@ PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) 
                           LatestStateAge(server));
     };
     std::multimap<std::tuple<int, bool, std::chrono::minutes>, PrimaryServerFacts::Candidate> ranked;
-    for (const Server& server : AllServers())
-        if (CanUseServer(*server))
-            ranked.emplace(rank(*server),
-                           PrimaryServerFacts::Candidate{server->id, JudgeAccess(*server), server->IsSelf()});
+    for (const Server& server : AllServers()) {
+        if (!CanUseServer(*server)) continue;
+        auto access = JudgeAccess(*server);
+        if (access == ServerAccess::InsecureNotAllowed && server->id == declinedServerId_)
+            access = ServerAccess::InsecureDeclined;
+        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, server->IsSelf()});
+    }
     const auto servers = std::views::values(ranked);
     return {.chosen = storedPrimaryServerId_,
             .present = primaryServer_ ? primaryServer_->id : QString(),
@@ -73,7 +76,8 @@ TavuServerManager::Server TavuServerManager::ServerThatNeedsConsent() const {
 
 void TavuServerManager::SelectBestPrimaryServer(ServerSearch search) {
     TavuTrace::Debug("[{0}] - Selecting best available primary server", managerTag);
-    if (!ReviewPrimaryServer(search) && !(primaryServer_ && primaryServer_->IsAvailable()))
+    const auto isReachable = [this](const Server& server) { return CanBePrimaryServer(*server); };
+    if (!ReviewPrimaryServer(search) && std::ranges::none_of(AllServers(), isReachable))
         CrashReportHelper::LeaveBreadCrumb(
             TavuEventLevel::Info,
             "[{0}] - There is no available primary server to be selected, leaving current selection", managerTag);
@@ -96,6 +100,11 @@ bool TavuServerManager::ReviewPrimaryServer(ServerSearch search) {
 void TavuServerManager::RevertToSelfServer() {
     if (selfServer_)
         SetPrimaryServer(selfServer_, PrimaryServerChangeReason::Fallback, "connection lost: reverting to self");
+}
+
+void TavuServerManager::DeclineInsecureServer(const QString& id) {
+    declinedServerId_ = id;
+    ReviewPrimaryServer(PresentSearch());
 }
 
 ServerSearch TavuServerManager::PresentSearch() const {

@@ -218,9 +218,10 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
 
     // Another host cannot do what this one was to do, though the login page of a hotel's network says "200 OK" to
     // everything. And the body may hold a password, or what only this server may know.
-    const bool isOrder = request.method != HttpVerb::Get && request.method != HttpVerb::Head &&
-                         request.method != HttpVerb::Options && status != 303;
-    if (isOrder && IsStrangerTo(request.url, target)) return false;
+    // Nor is a redirect a way to give orders to others.
+    const bool isReading = request.method == HttpVerb::Get || request.method == HttpVerb::Head ||
+                           request.method == HttpVerb::Options || status == 303;
+    if ((!isReading || IsOrder(SafeToString(target))) && IsStrangerTo(request.url, target)) return false;
 
     if (status == 303 ? request.method != HttpVerb::Head : status < 303 && request.method == HttpVerb::Post) {
         request.method = HttpVerb::Get;

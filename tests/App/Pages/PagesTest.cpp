@@ -266,6 +266,14 @@ TEST_F(PagesTest, LeaveALostServer) {
     EXPECT_TRUE(Shows(1));
 
     lost->RemoveConnection(connection);
+    EXPECT_EQ(Answer("No"), "Connection lost");
+    EXPECT_TRUE(Shows(0));
+    EXPECT_FALSE(dialogs->Shown()) << "which is said once";
+
+    lost->AddOrReplaceConnection(connection);
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Shows(1));
+    lost->RemoveConnection(connection);
     EXPECT_EQ(Answer("Yes"), "Connection lost");
     EXPECT_TRUE(Shows(0));
     EXPECT_TRUE(process.serverManager->PrimaryServer()->IsSelf());
@@ -324,6 +332,16 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
     EXPECT_TRUE(Eventually([&] { return refresh.IsDone() || dialogs->Shown(); }));
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(story->told.join(' '), "refreshing failed refreshing refreshed");
+
+    // It slept until just before the request was given up.
+    server.ClearLog();
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto late = Page().RefreshAsync();
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/**").empty(); }));
+    server.EndDisturbances();
+    clock.Turn(20s);
+    EXPECT_TRUE(Eventually([&] { return late.IsDone() || dialogs->Shown(); }));
+    EXPECT_FALSE(dialogs->Shown());
 
     // Nobody else tests the connection for minutes.
     for (const bool hasOwnServer : {false, true}) {

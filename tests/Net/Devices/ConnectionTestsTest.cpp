@@ -252,8 +252,7 @@ TEST_F(ConnectionTestsTest, AsksPlayersWhoTheyAre) {
 
 TEST_F(ConnectionTestsTest, NoticesARouterThatKeepsNamesToItself) {
     SetSecureDirectHostSuffix(".direct.invalid");
-    const auto connection = Add(QUrl("https://attic.invalid:32400"));
-    connection->origin = ConnectionOrigin::MyTavu;
+    const auto connection = Add(QUrl("https://2001-db8--5.abc.direct.invalid:32400"));
     const auto isRefused = [&] { return Await(attic->IsDnsRebindingProtectionPreventingConnectionAsync()); };
     network.state.internetConnection =
         Platform::ConnectionProfile{.connectivity = Platform::ConnectivityLevel::InternetAccess};
@@ -266,4 +265,6 @@ TEST_F(ConnectionTestsTest, NoticesARouterThatKeepsNamesToItself) {
     network.state.internetConnection->connectivity = Platform::ConnectivityLevel::InternetAccess;
     connection->address = QUrl("https://10-0-0-5.abc.direct.invalid:32400");
     EXPECT_FALSE(isRefused()) << "the router is not asked where this leads";
+    connection->address = QUrl("https://attic.invalid:32400");
+    EXPECT_FALSE(isRefused()) << "it may just be switched off";
 }

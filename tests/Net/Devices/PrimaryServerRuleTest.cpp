@@ -41,6 +41,8 @@ TEST(PrimaryServerRule, FollowsTheUsersChoiceAndLeadsNobodyAway) {
          Over,
          AtHome,
          {AskForConsent, "moon"}},
+        {"which he does not give", "moon", "moon", InsecureDeclined, Open, None, AtHome, {StandIn, "barn"}},
+        {"and there is no other", "moon", "moon", InsecureDeclined, Untested, None, AtHome, {AskForConsent, "moon"}},
         {"a relay leads there", "moon", "", NeedsRelay, Open, Over, AtHome, {Return, "moon"}},
         {"and will be opened next", "moon", "moon", NeedsRelay, Open, Over, AtHome, {}},
 

@@ -282,6 +282,8 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
         EXPECT_EQ(Outcome(client, signIn), refusal);
         EXPECT_EQ(Outcome(client, {.method = HttpVerb::Delete, .url = server.Url("/far")}), refusal);
     }
+    server.On("/far", HttpAnswer::Redirect(stranger.Url("/:/unscrobble?key=7").toEncoded()));
+    EXPECT_EQ(Outcome(client, To("/far")), "302: HTTP error code 302") << "nobody gives orders to another";
     EXPECT_TRUE(stranger.Log().empty());
 
     EXPECT_EQ(Outcome(client, To("/round")), "302: HTTP error code 302");
@@ -365,7 +367,11 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
         }));
         ASSERT_FALSE(response.IsDone());
     }
-    clock.Turn(11s);
+    // Buffers may still take a little, and each time that counts as a movement.
+    EXPECT_TRUE(Eventually([&] {
+        clock.Turn(11s);
+        return response.IsDone();
+    }));
     EXPECT_THROW(Await(response), TavuException);
 }
 

@@ -163,7 +163,7 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
         Preferences::Current()->AllowInsecureConnections.Set(setting);
-        if (!AllowDowngradeToInsecureConnection(*server, setting)) co_return;
+        if (!AllowDowngradeToInsecureConnection(*server, setting)) co_return manager_.DeclineInsecureServer(server->id);
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     }
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))

@@ -267,7 +267,7 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     const bool isFirst = step_ < Step::Server;
     GoTo(isFirst || IsServerReachable() ? Step::Server : Step::Search);
     if (server && (isFirst || !IsServerReachable())) {
-        Log(reason, "doing initial connection testing on primary server...");
+        if (isFirst) Log(reason, "doing initial connection testing on primary server...");
         const auto test =
             server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
         if (isFirst) co_await test.Ended();

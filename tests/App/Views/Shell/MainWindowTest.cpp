@@ -208,5 +208,6 @@ TEST_F(MainWindow, OpensNoPageOnceItsApplicationHasGone) {
     Interface().Close();
     EXPECT_FALSE(Await(Interface().RestoreSessionAsync())) << "the pages of the last run";
     Interface().NavigateToShell();
+    Interface().ShowSplashPage();
     EXPECT_FALSE(Interface().RootFrame().CurrentPage());
 }
