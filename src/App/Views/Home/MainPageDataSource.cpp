@@ -64,9 +64,9 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
-        if (hubs_->IsEmpty())
-            SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
-                                                                      tr("Error encountered while retrieving hubs")));
+        SetModelessMessage(Async::Make<ModelessMessageDataSource>(
+            MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs")
+                                                 : tr("This could not be refreshed, and may have changed since.")));
         RefreshOnReturn();
     }
 }
