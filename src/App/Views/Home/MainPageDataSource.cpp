@@ -137,6 +137,4 @@ bool MainPageDataSource::IsInRow(const TavuItem& item, bool (TavuHubDataSource::
         *hubs_, [&](const auto& hub) { return ((*hub).*kind)() && GetMatchingRow(hub->Tiles(), item) >= 0; });
 }
 
-void MainPageDataSource::RefreshLater() { LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh)); }
-
 }  // namespace Tavu
