@@ -118,7 +118,7 @@ TEST_F(Gallery, TurnsTheTilesOfARowByPages) {
         Click(*FindByText(row, button));
     };
     turn("Next page");
-    EXPECT_TRUE(Eventually([&] { return firstTile() == 7; })) << "the one that stood there in part";
+    EXPECT_TRUE(Eventually([&] { return firstTile() == 6; })) << "the one that stood there in part";
     turn("Previous page");
     EXPECT_TRUE(Eventually([&] { return firstTile() == 0; }));
     for (int i = 0; i < 10; ++i) turn("Next page");

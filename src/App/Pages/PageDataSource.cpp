@@ -4,6 +4,7 @@
 #include "ServerReturn.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PlayCommands/IPlayQueueableDataSource.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -94,6 +95,10 @@ std::shared_ptr<TavuItem> PageDataSource::Subject() const {
     return self ? self->Item() : nullptr;
 }
 
+void PageDataSource::RefreshLater() {
+    TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+}
+
 void PageDataSource::LeaveGone() {
     const auto gone = Subject();
     if (!gone) return;
@@ -181,7 +186,7 @@ void PageDataSource::OnItemRated(const EventManager::Item& item, std::optional<d
 void PageDataSource::OnItemDeleted(const EventManager::Item& item) {
     if (IsAbout(*item)) return;  // nobody comes here any more
     const bool wasListed = RemoveFromLists(*item);
-    if (wasListed) TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    if (wasListed) RefreshLater();
     LogNotification(*this, "deleted", wasListed);
 }
 
@@ -210,11 +215,17 @@ void PageDataSource::RefreshOnReturn() {
 
 Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token absence) {
     co_await ReturnOfServerAsync(absence);
-    TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    RefreshLater();
 }
 
 Async::Task<> PageDataSource::ReturnOfServerAsync(std::stop_token visit) {
     return ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
+}
+
+void PageDataSource::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
+                                      ImageAttributes attributes) const {
+    const auto background = page_ ? page_->GetFacet<BackgroundArtFacet>() : nullptr;
+    if (background) background->SetBackgroundArt(object, attributes);
 }
 
 Async::Task<> PageDataSource::TryMirrorDetailsAsync(std::shared_ptr<TavuItem> item) {

@@ -2,6 +2,7 @@
 
 #include <App/Binding/ListModel.h>
 #include <App/Pages/Navigation/NavigationItem.h>
+#include <App/Pictures/TranscodedImageSource.h>
 #include <Async/Scope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/IPageBase.h>
@@ -54,6 +55,8 @@ public:
 
     /// The page is about the item or a part of it, rather than that one stands in a list.
     bool IsAbout(const TavuNet::TavuItem& item) const;
+    /// Something has changed what the page shows. When the new state cannot be had, the log says so.
+    void RefreshLater();
     /// What the page is about does not exist any more: lists load anew, and the page goes.
     void LeaveGone();
     /// The items that the page shows, for those who look for one of them. Null for a page without a list.
@@ -96,6 +99,10 @@ protected:
     void RefreshOnReturn();
     /// Ends when it can. Here it is the primary server.
     virtual Async::Task<> ReturnOfServerAsync(std::stop_token visit);
+
+    /// See `BackgroundArtFacet::SetBackgroundArt`. Does nothing on a page without such a facet.
+    void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
+                          ImageAttributes attributes) const;
 
     /// Shows them on the player that the user controls, too, if any. Logs what goes wrong.
     Async::Task<> TryMirrorDetailsAsync(std::shared_ptr<TavuNet::TavuItem> item);

@@ -45,7 +45,7 @@ bool CanBeFoundAgain(const TavuClient& client) {
 }  // namespace
 
 const TranscodeFilterOptions TranscodedImageSource::SuperBlurOptions{"323232", 80, 60, {}};
-const TranscodeFilterOptions TranscodedImageSource::DimOptions{"323232", 0, 20, {}};
+const TranscodeFilterOptions TranscodedImageSource::DimOptions{"000000", 0, 20, {}};
 const TranscodeFilterOptions TranscodedImageSource::PlayerBackgroundOptions{"111111", 80, 70, {}};
 
 QString TranscodedImageSource::Key() const {

@@ -86,12 +86,14 @@ private:
 ///
 ///     const auto popup = Async::Make<PlayResumePopup>(item);
 ///     const RestartResumeDecision decision = co_await popup->ShowAsync(PageScope().Token());
-template <class Outcome>
-class ModalDialog : public ModalDialogBase {
+///
+/// `Base` is for those that have something in common, like forms.
+template <class Outcome, std::derived_from<ModalDialogBase> Base = ModalDialogBase>
+class ModalDialog : public Base {
 public:
     /// Leaving the page closes it, and cancels the wait.
     Async::Task<Outcome> ShowAsync(std::stop_token visit) {
-        co_await ShowUntilClosedAsync(visit);
+        co_await this->ShowUntilClosedAsync(visit);
         co_return GetOutcome();
     }
 

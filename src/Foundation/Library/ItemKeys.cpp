@@ -1,5 +1,6 @@
 #include "ItemKeys.h"
 
+#include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 
 namespace Tavu {
@@ -7,10 +8,12 @@ namespace Tavu {
 using TavuNet::TavuItem;
 
 ItemKey KeyOf(const TavuItem& item) {
+    const QString address = item.Address();
     const auto& client = item.Client();
-    if (!client) return {{}, item.Address()};
+    // What the account service lists comes from there, and its details from wherever the complete address leads.
+    if (!client || PathHasScheme(address)) return {{}, address};
     const QString& device = client->DeviceId();
-    return {device.isEmpty() ? client->Address().toString() : device, item.Address()};
+    return {device.isEmpty() ? client->Address().toString() : device, address};
 }
 
 ItemKey KeyOf(const std::shared_ptr<TavuItem>& item) { return item ? KeyOf(*item) : ItemKey(); }

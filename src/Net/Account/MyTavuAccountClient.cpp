@@ -7,9 +7,9 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHeaders.h>
+#include <Net/Http/UnreadableAnswer.h>
 #include <Net/Model/PropertyContainer.h>
 #include <Net/Services/Resources.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace TavuNet {
@@ -58,8 +58,7 @@ Async::Task<MyTavuAccount> Exchange(std::chrono::milliseconds timeout, TavuHttpR
             TavuTrace::Debug("[{0}] - Signed in as account {1}", "MyTavuAccountClient", account.id);
         co_return account;
     } catch (const std::exception&) {
-        throw TavuException("Unable to parse response from server in ReadAccountOperationResponseAsync: " +
-                            QString::fromStdString(GetInnerExceptionChainText(std::current_exception())));
+        ThrowUnreadableAnswer("MyTavuAccountClient");
     }
 }
 

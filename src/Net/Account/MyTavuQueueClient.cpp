@@ -1,9 +1,9 @@
 #include "MyTavuQueueClient.h"
 
 #include <Net/Http/QueryString.h>
+#include <Net/Http/UnreadableAnswer.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Services/Resources.h>
-#include <Net/Tracing/ExceptionText.h>
 
 namespace TavuNet {
 
@@ -23,8 +23,7 @@ TavuQueueItem ReadQueueItem(const QByteArray& text) try {
     }
     return item;
 } catch (const std::exception&) {
-    throw TavuException("Unable to parse response from server in ReadQueueOperationResponseAsync: " +
-                        QString::fromStdString(GetInnerExceptionChainText(std::current_exception())));
+    ThrowUnreadableAnswer("MyTavuQueueClient");
 }
 
 Async::Task<TavuQueueItem> Queue(MyTavuQueueClient queue, QString url, QString accessToken, std::stop_token token) {

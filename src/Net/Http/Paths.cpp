@@ -64,7 +64,10 @@ QString CombinePaths(const QString& base, const QString& path) {
     Invariant::Assert(!base.startsWith("file://") && !path.startsWith("file://"), "no local files");
     if (base.isEmpty() || PathHasScheme(path)) return path;
     if (path.isEmpty()) return base;
-    if (!path.startsWith('/')) return base.endsWith('/') ? base + path : base + '/' + path;
+    if (!path.startsWith('/')) {
+        const QString document = StripQueryString(base);
+        return document.endsWith('/') ? document + path : document + '/' + path;
+    }
     if (!PathHasScheme(base)) return path;
     const qsizetype authority = base.indexOf(UriSchemes::Delimiter) + qstrlen(UriSchemes::Delimiter);
     const auto isPath = [](QChar c) { return c == '/' || c == '?' || c == '#'; };

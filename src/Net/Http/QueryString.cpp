@@ -3,10 +3,12 @@
 #include "Paths.h"
 #include "TavuHeaders.h"
 
+#include <Net/Services/Resources.h>
+#include <Net/TavuException.h>
+
 #include <QUrl>
 
 #include <algorithm>
-#include <stdexcept>
 
 namespace TavuNet {
 
@@ -66,7 +68,7 @@ QString EscapeDataString(const QString& text) { return QString::fromLatin1(QUrl:
 QString UnescapeDataString(const QString& text) { return QUrl::fromPercentEncoding(text.toUtf8()); }
 
 QString ToFullUrl(const QString& address, const QueryStringBuilder& parameters) {
-    if (address.isEmpty()) throw std::invalid_argument("url");
+    if (address.isEmpty()) throw TavuException(Resources::GetString("AddressIsMissing"));
     if (parameters.IsEmpty()) return address;
     return address + (address.contains('?') ? '&' : '?') + parameters.ToRawQueryString();
 }

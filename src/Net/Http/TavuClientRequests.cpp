@@ -3,6 +3,7 @@
 #include "QueryString.h"
 #include "TavuClient.h"
 #include "TavuHeaders.h"
+#include "UnreadableAnswer.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -87,11 +88,6 @@ DocumentSender SenderOf(const QUrl& url) {
     return isAccount ? DocumentSender::AccountService : DocumentSender::Anybody;
 }
 
-[[noreturn]] void FailToParse() {
-    throw TavuException("Unable to parse response from server in ParseContainerAsync: " +
-                        QString::fromStdString(GetInnerExceptionChainText(std::current_exception())));
-}
-
 /// For an answer that is no document, like the page of a login or a proxy.
 Async::Task<> RejectAsync(TavuClient::Response response, std::stop_token token) {
     QByteArray begin;
@@ -108,12 +104,7 @@ Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl u
                                          std::stop_token token) {
     co_await response->ThrowIfUnsuccessfulAsync(token);
     if (!response->ContentType().isEmpty() && !response->IsXml()) co_await RejectAsync(response, token);
-    QByteArray text;
-    try {
-        text = co_await response->ReadContentAsync(Document::MaximumSize, token);
-    } catch (const TavuException&) {
-        FailToParse();
-    }
+    QByteArray text = co_await response->ReadContentAsync(Document::MaximumSize, token);
     try {
         const auto container =
             co_await Async::RunInBackground([client = std::make_shared<const TavuClient>(client), path,
@@ -124,7 +115,7 @@ Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl u
         co_return container;
     } catch (const std::exception& failure) {
         Async::ThrowIfCanceled(token);  // nobody waits for it any more
-        if (dynamic_cast<const XmlException*>(&failure)) FailToParse();
+        if (dynamic_cast<const XmlException*>(&failure)) ThrowUnreadableAnswer(clientTag);
         throw;
     }
 }

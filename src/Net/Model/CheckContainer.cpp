@@ -14,6 +14,9 @@ namespace {
 /// The items of a container, and the elements of an item, become objects at one go and on the thread that shows them.
 /// Somebody's largest library fits; a small answer with millions of them would hold the window up for half a minute.
 constexpr Document::Element maximumObjects = 200'000;
+/// The same for the entries of all rows on a page, which have a tile each, also those out of sight. We ask for 40 in a
+/// row.
+constexpr int maximumTiles = 20'000;
 
 /// What an element is read as. It follows from its name and from what its parent is.
 enum class Role {
@@ -117,6 +120,7 @@ void CheckElements(const Document& document, Document::Element top, Role topRole
     };
     std::vector<Parent> parents{{document.End(top), topRole}};
     bool isReported = false;
+    int tiles = 0;
     for (Document::Element element = top + 1; element < document.End(top);) {
         while (parents.back().end == element) parents.pop_back();
         const Role parent = parents.back().role;
@@ -127,6 +131,9 @@ void CheckElements(const Document& document, Document::Element top, Role topRole
             element = document.End(element);
         } else {
             CheckElement(document, element, role);
+            if (parent == Role::Container && role == Role::Item) tiles = 0;  // its own rows are on its own page
+            const bool isTile = parent == Role::HubItem || parent == Role::Row || parent == Role::Extras;
+            if (isTile && ++tiles > maximumTiles) throw XmlException("The rows have too many items");
             parents.push_back({document.End(element), role});
             ++element;
         }

@@ -68,7 +68,9 @@
     <message><source>ItemCannotBeRecommended</source><translation>This item cannot be recommended</translation></message>
     <message><source>TooManyItemsForPlayQueue</source><translation>These are too many items for one play queue</translation></message>
 
-    <!-- What a server says of an item makes no sense -->
+    <!-- What a server says makes no sense -->
+    <message><source>AddressIsMissing</source><translation>The server does not say where to find this</translation></message>
+    <message><source>UnreadableAnswer</source><translation>The server’s answer makes no sense</translation></message>
     <message><source>DetailedMetadataMustContainOneItem</source><translation>The server has nothing to say about this item (%1)</translation></message>
     <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server describes more than this item, or nothing (%1)</translation></message>
 

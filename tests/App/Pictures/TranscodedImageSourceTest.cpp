@@ -1,3 +1,4 @@
+#include <App/Pictures/Artwork.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -64,4 +65,18 @@ TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {
 
     const TavuClient guest(TavuConnection::FromDeviceId(client->Address(), "a guest's server", ""));
     EXPECT_EQ(ToTranscodedImageSource(guest, "/art").address, "http://127.0.0.2:32400/art") << "nobody can look it up";
+}
+
+TEST(TranscodedImageSourceTest, DimmedArtIsDarkerThanBlurredArt) {
+    for (const int brightness : {20, 80, 160, 255}) {
+        QImage art(64, 64, QImage::Format_RGB32);
+        art.fill(qRgb(brightness, brightness / 2, 0));
+        art.setPixel(0, 0, qRgb(255, 255, 255));
+        const auto shown = [&](const TranscodeFilterOptions& filter) {
+            return Artwork::Toned(Artwork::Filtered(art, filter)).pixelColor(32, 32);
+        };
+        const QColor dimmed = shown(TranscodedImageSource::DimOptions);
+        EXPECT_LT(dimmed.lightness(), shown(TranscodedImageSource::SuperBlurOptions).lightness()) << brightness;
+        EXPECT_GT(dimmed.red(), dimmed.blue()) << "and no grey";
+    }
 }

@@ -1,5 +1,6 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
+#include <Foundation/Library/ItemKeys.h>
 
 #include <Support/Await.h>
 #include <Support/Containers.h>
@@ -51,4 +52,14 @@ TEST_F(ItemActionsTest, FindTheNeighbours) {
     EXPECT_EQ(sibling("3", 1), 1);
     EXPECT_EQ(sibling("1", -1), 3);
     EXPECT_EQ(sibling("9", 1), 1);
+}
+
+TEST_F(ItemActionsTest, KnowAnItemWhoeverToldOfIt) {
+    const auto clip = [](const char* host) {
+        const auto client = std::make_shared<TavuClient>(std::make_shared<TavuConnection>(QUrl(host)));
+        return ReadItem("<Video type='clip' key='https://node.example/items/7'/>", {}, client);
+    };
+    EXPECT_EQ(KeyOf(clip("https://account.example")), KeyOf(clip("https://node.example")));
+    EXPECT_NE(KeyOf(ReadItem("<Video key='/items/7'/>", {}, Attic().Client())),
+              KeyOf(ReadItem("<Video key='/items/7'/>")));
 }

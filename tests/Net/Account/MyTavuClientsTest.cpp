@@ -113,8 +113,7 @@ TEST_F(MyTavuClientsTest, CreateAnAccount) {
 
 TEST_F(MyTavuClientsTest, TellWhatWentWrong) {
     const QString unreachable = Resources::GetString("CannotReachMyTavu_Exception_Message");
-    const QString unreadable =
-        "Unable to parse response from server in ReadAccountOperationResponseAsync: XmlException";
+    const QString unreadable = Resources::GetString("UnreadableAnswer");
     const HttpAnswer page = HttpAnswer::Html("<html>Not here</html>");
     const auto user = [](const QByteArray& attributes, const QByteArray& token) {
         return HttpAnswer::Xml("<user " + attributes + "><authentication-token>" + token +
@@ -136,8 +135,7 @@ TEST_F(MyTavuClientsTest, TellWhatWentWrong) {
         {unreadable, page},
         {unreadable, AccountService::Refusal(200, "Hm")},
         {unreadable, user("", "")},
-        {"Unable to parse response from server in ReadAccountOperationResponseAsync: out_of_range",
-         user("restricted='yes'", "a")},
+        {unreadable, user("restricted='yes'", "a")},
         {"", user("id='?'", "a")},
     };
     for (const auto& [failure, answer] : cases) {

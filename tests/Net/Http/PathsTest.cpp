@@ -10,6 +10,7 @@ TEST(Paths, LeadFromTheDocumentThatHoldsThem) {
     } cases[] = {
         {"/library/metadata/12", "children", "/library/metadata/12/children"},
         {"/library/metadata/12", "/library/metadata/13", "/library/metadata/13"},
+        {"/library/sections/1/all?type=2", "12", "/library/sections/1/all/12"},
         {"http://10.0.0.5:32400/library?type=1", "/photo/a%252Fb", "http://10.0.0.5:32400/photo/a%252Fb"},
         {"https://attic.example", "/identity", "https://attic.example/identity"},
         {"https://attic.example/", "library", "https://attic.example/library"},

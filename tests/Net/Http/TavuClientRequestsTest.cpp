@@ -77,7 +77,6 @@ TEST_F(TavuClientRequestsTest, FixTheWordsOnTheWire) {
 }
 
 TEST_F(TavuClientRequestsTest, SayWhatIsWrongWithADocument) {
-    const QString unreadable = "Unable to parse response from server in ParseContainerAsync: ";
     HttpAnswer plain = HttpAnswer::Xml(R"(<MediaContainer><Video type="movie" title="Big"/></MediaContainer>)");
     HttpAnswer unnamed = plain, gzip = plain, cut = plain;
     unnamed.headers.clear();
@@ -90,8 +89,8 @@ TEST_F(TavuClientRequestsTest, SayWhatIsWrongWithADocument) {
         {plain, "Big"},
         {unnamed, "Big"},
         {gzip, "Big"},
-        {cut, unreadable + "TavuException->HttpRequestException"},
-        {HttpAnswer::Xml("<MediaContainer><Video"), unreadable + "XmlException"},
+        {cut, "Connection closed"},
+        {HttpAnswer::Xml("<MediaContainer><Video"), "The server’s answer makes no sense"},
         {HttpAnswer::Html("<html>Please sign in</html>"), "Invalid response (text/html)"},
         {HttpAnswer::Xml(R"(<Response code="7" status="No"/>)"), "Server error: 7, No"},
         {HttpAnswer::Xml("", 404), "HTTP error code 404"},

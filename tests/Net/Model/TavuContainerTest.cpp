@@ -130,7 +130,12 @@ TEST(TavuContainer, FailsAtOnceWhenItCannotBeUsed) {
 TEST(TavuContainer, OfAStrangerHasNoMoreItemsThanAnybodyCanUse) {
     const QByteArray many = QByteArray("<Video/>").repeated(200'001);
     EXPECT_THROW(ReadContainer("<MediaContainer>" + many + "</MediaContainer>"), XmlException);
-    EXPECT_THROW(ReadContainer("<MediaContainer><Hub>" + many + "</Hub></MediaContainer>"), XmlException);
+    const auto rows = [](int count, int length) {
+        return "<MediaContainer>" + ("<Hub>" + QByteArray("<Video/>").repeated(length) + "</Hub>").repeated(count) +
+               "</MediaContainer>";
+    };
+    EXPECT_NO_THROW(ReadContainer(rows(200, 40)));
+    EXPECT_THROW(ReadContainer(rows(4, 6'000)), XmlException);
     const QByteArray media = QByteArray("<Media/>").repeated(200'001);
     EXPECT_THROW(ReadContainer("<MediaContainer><Video>" + media + "</Video></MediaContainer>"), XmlException);
 }

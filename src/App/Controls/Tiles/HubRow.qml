@@ -21,12 +21,13 @@ FocusScope {
         tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
 
-    // Moves by as many tiles as can be seen, forwards along the line of reading.
+    // Moves by as many tiles as can be seen as a whole, forwards along the line of reading. One that was cut off at the
+    // edge comes first on the next page.
     function turn(pages: int) {
         const step = tiles.tileWidth + tiles.columnSpacing
-        const seen = Math.ceil((area.width - 2 * margin) / step)
-        const now = tiles.isMirrored ? area.last - area.contentX : area.contentX - area.first
-        const next = (Math.ceil(now / step) + pages * seen) * step
+        const seen = Math.max(1, Math.floor((area.width - margin + tiles.columnSpacing) / step))
+        const now = (tiles.isMirrored ? area.last - area.contentX : area.contentX - area.first) / step
+        const next = ((pages > 0 ? Math.floor(now) : Math.ceil(now)) + pages * seen) * step
         area.slideTo(tiles.isMirrored ? area.last - next : area.first + next, Theme.slow)
     }
 

@@ -12,6 +12,7 @@ TileLine {
     property string detail
     property string picture
     property string glyph: "film"
+    property string initials           // of a person, in place of the symbol
     property real ratio: 1
     property int pictureHeight: 48
     property bool round: false
@@ -40,6 +41,7 @@ TileLine {
         height: row.pictureHeight
         source: row.isReady ? row.picture : ""
         glyph: row.isReady ? row.glyph : ""
+        initials: row.isReady ? row.initials : ""
         radius: row.round ? height / 2 : Theme.radiusSmall + 2
     }
     Column {

@@ -21,9 +21,11 @@ IncrementalLoadingContainer::IncrementalLoadingContainer(TavuNet::TavuClient::Po
 
 Async::Task<Listing::Container> IncrementalLoadingContainer::ReadAsync(int count, std::stop_token token) {
     const Container window = co_await Reach(client_)->GetContainerAsync(address_, start_, count, token);
-    start_ += count;
-    // Who does not know windows sends everything at once, and no total.
-    isComplete_ = !window->Has("totalSize") || int(window->Children().size()) < count;
+    const int size = int(window->Children().size());
+    start_ += std::max(count, size);
+    // Who does not know windows sends everything at once, whatever was asked for, and mostly no total.
+    const auto total = window->Get<std::optional<int>>("totalSize");
+    isComplete_ = !total || size < count || start_ >= *total;
     co_return window;
 }
 

@@ -67,8 +67,4 @@ void OnlinePageDataSource::Open(BindableBase* tile) {
     LogExceptionIfFaulted(NavigateBySelectedItemAsync(*Page(), tile, shown->Item()));
 }
 
-void OnlinePageDataSource::RefreshLater() {
-    LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
-}
-
 }  // namespace Tavu

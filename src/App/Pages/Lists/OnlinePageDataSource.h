@@ -39,9 +39,6 @@ public:
     /// One of the tiles.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 
-    /// Something has changed what the list holds.
-    void RefreshLater();
-
 signals:
     void modelessMessageChanged();
 

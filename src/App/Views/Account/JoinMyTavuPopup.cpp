@@ -4,34 +4,32 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
-using namespace TavuNet;
-
-void JoinMyTavuPopup::Join() {
-    if (form_->IsJoinButtonEnabled()) LogExceptionIfFaulted(JoinAsync());
+void JoinMyTavuPopup::SetPassword(const QString& password) {
+    if (SetField(password_, password)) CheckPasswordsMatch();
 }
 
-Async::Task<> JoinMyTavuPopup::JoinAsync() {
-    form_->SetErrorText({});
-    form_->SetJoining(true);
-    emit canBeDismissedChanged();
-    QString problem;
-    try {
-        co_await TavuServerManager::Current()->Session().CreateMyTavuAccountAsync(
-            form_->Username().trimmed(), form_->EmailAddress().trimmed(), form_->Password(),
-            Timeouts::CreateMyTavuAccount);
-        ReportClientSignUp();
-        outcome_ = JoinMyTavuPopupOutcome::SignedIn;
-        Close();
-    } catch (const std::exception& failure) {
-        problem = failure.what();
-    }
-    form_->SetJoining(false);
-    emit canBeDismissedChanged();
-    form_->SetErrorText(problem);
+void JoinMyTavuPopup::CheckPasswordsMatch() {
+    ShowWhetherPasswordsMatch(password_.isEmpty() || password2_.isEmpty() || password_ == password2_);
+}
+
+void JoinMyTavuPopup::SetPassword2(const QString& password) {
+    // Whoever is half through the word has made no mistake.
+    if (SetField(password2_, password))
+        ShowWhetherPasswordsMatch(password_.isEmpty() || password_.startsWith(password2_));
+}
+
+bool JoinMyTavuPopup::IsComplete() const {
+    return !username_.trimmed().isEmpty() && !emailAddress_.trimmed().isEmpty() && !password_.isEmpty() &&
+           password_ == password2_;
+}
+
+Async::Task<> JoinMyTavuPopup::SendAsync() {
+    co_await TavuNet::TavuServerManager::Current()->Session().CreateMyTavuAccountAsync(
+        username_.trimmed(), emailAddress_.trimmed(), password_, Timeouts::CreateMyTavuAccount);
+    ReportClientSignUp();
 }
 
 }  // namespace Tavu

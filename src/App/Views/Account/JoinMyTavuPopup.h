@@ -1,35 +1,45 @@
 #pragma once
 
-#include "JoinMyTavuPopupDataSource.h"
-
-#include <App/Popups/ModalDialog.h>
+#include <App/Popups/FormPopup.h>
 
 namespace Tavu {
 
 enum class JoinMyTavuPopupOutcome { Cancel = 0, SignedIn = 1 };
 
-/// Creates an account with the account service, and signs in with it.
-class JoinMyTavuPopup : public ModalDialog<JoinMyTavuPopupOutcome> {
+/// Creates an account with the account service, and signs in with it. It compares the two passwords while they are
+/// typed.
+class JoinMyTavuPopup : public ModalDialog<JoinMyTavuPopupOutcome, FormPopup> {
     Q_OBJECT
     QML_ANONYMOUS
-    Q_PROPERTY(Tavu::JoinMyTavuPopupDataSource* dataSource READ DataSource CONSTANT)
+    Q_PROPERTY(QString username MEMBER username_ WRITE SetUsername NOTIFY formChanged)
+    Q_PROPERTY(QString emailAddress MEMBER emailAddress_ WRITE SetEmailAddress NOTIFY formChanged)
+    Q_PROPERTY(QString password MEMBER password_ WRITE SetPassword NOTIFY formChanged)
+    Q_PROPERTY(QString password2 MEMBER password2_ WRITE SetPassword2 NOTIFY formChanged)
 
 public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Account/JoinMyTavuPopup.qml"); }
-    bool CanBeDismissed() const override { return !form_->IsJoining(); }
 
-    JoinMyTavuPopupDataSource* DataSource() const { return form_.get(); }
-    /// Does nothing before the form is complete, and while it runs.
-    Q_INVOKABLE void Join();
+    void SetUsername(const QString& username) { SetField(username_, username); }
+    void SetEmailAddress(const QString& emailAddress) { SetField(emailAddress_, emailAddress); }
+    void SetPassword(const QString& password);
+    void SetPassword2(const QString& password);
+    /// For when nobody types any more: half a word is a mistake then.
+    Q_INVOKABLE void CheckPasswordsMatch();
 
 protected:
-    JoinMyTavuPopupOutcome GetOutcome() const override { return outcome_; }
+    bool IsComplete() const override;
+    Async::Task<> SendAsync() override;
+    JoinMyTavuPopupOutcome GetOutcome() const override {
+        return WasSent() ? JoinMyTavuPopupOutcome::SignedIn : JoinMyTavuPopupOutcome::Cancel;
+    }
 
 private:
-    Async::Task<> JoinAsync();
+    void ShowWhetherPasswordsMatch(bool match) { SetErrorText(match ? QString() : tr("Your passwords do not match")); }
 
-    const std::shared_ptr<JoinMyTavuPopupDataSource> form_ = Async::Make<JoinMyTavuPopupDataSource>();
-    JoinMyTavuPopupOutcome outcome_ = JoinMyTavuPopupOutcome::Cancel;
+    QString username_;
+    QString emailAddress_;
+    QString password_;
+    QString password2_;
 };
 
 }  // namespace Tavu

@@ -5,7 +5,6 @@ PopupFrame {
     id: frame
 
     required property var popup
-    readonly property JoinMyTavuPopupDataSource form: popup.dataSource
 
     component Field: TextBox {
         width: parent.width
@@ -14,10 +13,10 @@ PopupFrame {
 
     isBrief: true
     heading: qsTr("Create an account")
-    busy: form.isJoining
+    busy: popup.isBusy
     buttons: [
-        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.form.isJoining; onClicked: frame.popup.Close() },
-        ActionButton { id: create; highlighted: true; text: qsTr("Create account"); enabled: frame.form.isJoinButtonEnabled; onClicked: frame.popup.Join() }
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
+        ActionButton { id: create; highlighted: true; text: qsTr("Create account"); enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
     ]
 
     Column {
@@ -27,40 +26,40 @@ PopupFrame {
 
         Field {
             placeholderText: qsTr("User name")
-            text: frame.form.username
-            readOnly: frame.form.isJoining
+            text: frame.popup.username
+            readOnly: frame.popup.isBusy
             inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
             focus: true
-            onTextEdited: frame.form.username = text
+            onTextEdited: frame.popup.username = text
             onAccepted: email.forceActiveFocus(Qt.TabFocusReason)
             Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }
         Field {
             id: email
             placeholderText: qsTr("Email address")
-            text: frame.form.emailAddress
-            readOnly: frame.form.isJoining
+            text: frame.popup.emailAddress
+            readOnly: frame.popup.isBusy
             inputMethodHints: Qt.ImhEmailCharactersOnly
-            onTextEdited: frame.form.emailAddress = text
+            onTextEdited: frame.popup.emailAddress = text
             onAccepted: password.forceActiveFocus(Qt.TabFocusReason)
         }
         Field {
             id: password
             placeholderText: qsTr("Password")
-            text: frame.form.password
-            readOnly: frame.form.isJoining
+            text: frame.popup.password
+            readOnly: frame.popup.isBusy
             echoMode: TextInput.Password
-            onTextEdited: frame.form.password = text
+            onTextEdited: frame.popup.password = text
             onAccepted: password2.forceActiveFocus(Qt.TabFocusReason)
         }
         Field {
             id: password2
             placeholderText: qsTr("Password again")
-            text: frame.form.password2
-            readOnly: frame.form.isJoining
+            text: frame.popup.password2
+            readOnly: frame.popup.isBusy
             echoMode: TextInput.Password
-            onTextEdited: frame.form.password2 = text
-            onEditingFinished: frame.form.CheckPasswordsMatch()
+            onTextEdited: frame.popup.password2 = text
+            onEditingFinished: frame.popup.CheckPasswordsMatch()
             onAccepted: if (create.enabled) create.forceActiveFocus(Qt.TabFocusReason)
         }
         // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
@@ -72,13 +71,13 @@ PopupFrame {
                 id: reason
                 width: parent.width
                 leftPadding: 18
-                visible: frame.form.errorText || !frame.form.isJoinButtonEnabled && !frame.form.isJoining
-                text: frame.form.errorText || qsTr("Fill in all four fields, with the same password twice.")
+                visible: frame.popup.errorText || !frame.popup.canSend && !frame.popup.isBusy
+                text: frame.popup.errorText || qsTr("Fill in all four fields, with the same password twice.")
                 font: Theme.caption
-                color: frame.form.errorText ? Theme.danger : Theme.textSoft
+                color: frame.popup.errorText ? Theme.danger : Theme.textSoft
                 wrapMode: Text.Wrap
                 horizontalAlignment: Text.AlignLeft
-                Accessible.role: frame.form.errorText ? Accessible.AlertMessage : Accessible.StaticText
+                Accessible.role: frame.popup.errorText ? Accessible.AlertMessage : Accessible.StaticText
             }
         }
     }

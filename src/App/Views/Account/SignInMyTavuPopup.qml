@@ -11,10 +11,10 @@ PopupFrame {
 
     isBrief: true
     heading: qsTr("Sign in")
-    busy: popup.isSigningIn
+    busy: popup.isBusy
     buttons: [
-        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isSigningIn; onClicked: frame.popup.Close() },
-        ActionButton { highlighted: true; text: qsTr("Sign in"); enabled: frame.popup.isSignInButtonEnabled; onClicked: frame.popup.SignIn() }
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: qsTr("Sign in"); enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
     ]
 
     Column {
@@ -29,7 +29,7 @@ PopupFrame {
             placeholderText: qsTr("User name or email")
             text: frame.popup.username
             inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhEmailCharactersOnly
-            readOnly: frame.popup.isSigningIn
+            readOnly: frame.popup.isBusy
             focus: true
             onTextEdited: frame.popup.username = text
             onAccepted: password.forceActiveFocus(Qt.TabFocusReason)
@@ -42,20 +42,10 @@ PopupFrame {
             placeholderText: qsTr("Password")
             text: frame.popup.password
             echoMode: TextInput.Password
-            readOnly: frame.popup.isSigningIn
+            readOnly: frame.popup.isBusy
             onTextEdited: frame.popup.password = text
-            onAccepted: frame.popup.SignIn()
+            onAccepted: frame.popup.Send()
         }
-        PlainText {
-            width: parent.width
-            leftPadding: 18
-            text: frame.popup.errorText
-            font: Theme.caption
-            color: Theme.danger
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignLeft
-            visible: text
-            Accessible.role: Accessible.AlertMessage
-        }
+        FormError { popup: frame.popup }
     }
 }

@@ -192,6 +192,7 @@ void SwitchHomeUserAccountPopup::GoToPinEntry(const QString& digit) {
 
 void SwitchHomeUserAccountPopup::SetPin(const QString& pin) {
     if (uiState_ != PinEntry || !SetProperty(pin_, pin, &SwitchHomeUserAccountPopup::pinChanged)) return;
+    SetHeader(GetHeaderTextFromUiState());
     if (pin.size() == pinLength) SetState(SwitchingToProtectedAccount);
 }
 
@@ -262,6 +263,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
             SetState(WrongPinEntered);
             co_await Async::Clock::Current().DelayAsync(500ms, token);
             SetState(PinEntry);
+            SetHeader(Text("GetHeaderTextFromUiState_Wrong_PIN"));  // until the next digit
             break;
         case Answer::UnknownUser:
             SetHeader(tr("User not found"));

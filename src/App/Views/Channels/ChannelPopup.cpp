@@ -2,6 +2,7 @@
 
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
@@ -11,6 +12,18 @@
 namespace Tavu {
 
 using namespace TavuNet;
+
+ChannelPopup::ChannelPopup(std::shared_ptr<TavuItem> channel) : channel_(std::move(channel)) {
+    const auto follow = [this](auto change, bool isInstalled) {
+        connect(EventManager::Current(), change, this, [this, isInstalled](const EventManager::Item& channel) {
+            if (KeyOf(*channel) != KeyOf(*channel_)) return;
+            channel_->Set("installed", isInstalled);
+            emit changed();
+        });
+    };
+    follow(&EventManager::channelInstalled, true);
+    follow(&EventManager::channelUninstalled, false);
+}
 
 QString ChannelPopup::Image() const { return ToTranscodedImageSource(*channel_).Key(); }
 
@@ -30,20 +43,13 @@ Async::Task<> ChannelPopup::PerformAsync(QString action) {
         const auto answer = co_await TavuClient::FromItem(*channel_)->DownloadContainerAsync(
             HttpVerb::Get, address, {.timeout = Timeouts::ChannelInstallation});
         const bool isDone = answer->Get<int>("code") == 0;
-        if (isDone && action != "update") ToggleInstalled();
+        if (isDone && action == "install") emit EventManager::Current() -> channelInstalled(channel_);
+        if (isDone && action == "uninstall") emit EventManager::Current() -> channelUninstalled(channel_);
         const QString message = isDone && action != "update" ? QString() : answer->Get("message");
         Show(false, isDone ? QString() : message, isDone ? message : QString());
     } catch (const std::exception& failure) {
         Show(false, failure.what(), {});
     }
-}
-
-void ChannelPopup::ToggleInstalled() {
-    const bool isInstalled = !IsInstalled();
-    channel_->Set("installed", isInstalled);
-    auto* events = EventManager::Current();
-    if (isInstalled) emit events->channelInstalled(channel_);
-    else emit events->channelUninstalled(channel_);
 }
 
 void ChannelPopup::Show(bool isBusy, const QString& error, const QString& result) {

@@ -6,7 +6,7 @@
 namespace Tavu {
 
 /// What can be known of a channel in a store, and done with it on its server. The outcome is the channel when the user
-/// wants to go there, else null.
+/// wants to go there, else null. Who closes it during an installation and opens it again sees how that ends.
 class ChannelPopup : public ModalDialog<std::shared_ptr<TavuNet::TavuItem>> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -21,7 +21,7 @@ class ChannelPopup : public ModalDialog<std::shared_ptr<TavuNet::TavuItem>> {
     Q_PROPERTY(QString result MEMBER result_ NOTIFY changed)
 
 public:
-    explicit ChannelPopup(std::shared_ptr<TavuNet::TavuItem> channel) : channel_(std::move(channel)) {}
+    explicit ChannelPopup(std::shared_ptr<TavuNet::TavuItem> channel);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Channels/ChannelPopup.qml"); }
     /// What the server says to an action appears here.
@@ -52,7 +52,6 @@ protected:
 private:
     void Perform(const QString& action);
     Async::Task<> PerformAsync(QString action);
-    void ToggleInstalled();
     void Show(bool isBusy, const QString& error, const QString& result);
 
     const std::shared_ptr<TavuNet::TavuItem> channel_;

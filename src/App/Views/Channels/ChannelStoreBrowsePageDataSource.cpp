@@ -1,6 +1,5 @@
 #include "ChannelStoreBrowsePageDataSource.h"
 
-#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -90,10 +89,7 @@ void ChannelStoreBrowsePageDataSource::Show(std::shared_ptr<TavuContainer> conta
     OnPropertiesChanged();
 }
 
-void ChannelStoreBrowsePageDataSource::OnResumedState() {
-    const auto background = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
-    if (background) background->SetBackgroundArt(shelf_.art, {"art"});
-}
+void ChannelStoreBrowsePageDataSource::OnResumedState() { SetBackgroundArt(shelf_.art, {"art"}); }
 
 void ChannelStoreBrowsePageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     FollowInstallations(scope, [this] { return std::vector{&Items()}; });

@@ -1,7 +1,5 @@
 #include "ChannelStorePageDataSource.h"
 
-#include <App/Pages/Facets/BackgroundArtFacet.h>
-#include <App/Pages/PageBase.h>
 #include <Async/Together.h>
 #include <Net/Tools/Cancellation.h>
 
@@ -73,10 +71,7 @@ void ChannelStorePageDataSource::Show(Group& group, std::shared_ptr<TavuContaine
     OnResumedState();
 }
 
-void ChannelStorePageDataSource::OnResumedState() {
-    const auto background = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
-    if (background) background->SetBackgroundArt(art_, {"art"});
-}
+void ChannelStorePageDataSource::OnResumedState() { SetBackgroundArt(art_, {"art"}); }
 
 void ChannelStorePageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     FollowInstallations(scope, [this] {

@@ -12,6 +12,7 @@ FocusScope {
     required property PageBase page
     property real margin: Theme.pageMargin
     property string picture
+    property string poster             // of the show, below the still of an episode
     property real ratio: Theme.posterRatio
     property bool round: false
     property string glyph: "film"
@@ -39,7 +40,7 @@ FocusScope {
     }
 
     focus: true                        // the page begins at its first command or, where that is in the bar, at its top
-    implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
+    implicitHeight: Math.max(frame.y + frame.height, story.y + story.height, beside.visible ? beside.y + beside.height : 0)
     // From what one can do to the choices below it, before the keyboard leaves for the next row of the page.
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(head, event.key)
 
@@ -55,6 +56,15 @@ FocusScope {
             visible: head.itemProgress?.isProgressVisible ?? false
             value: head.itemProgress?.progressRatio ?? 0
         }
+    }
+
+    Picture {
+        id: beside
+        anchors { left: frame.left; top: frame.bottom; topMargin: Theme.s4 }
+        width: Math.round(frame.width / 3)
+        height: Math.round(width / Theme.posterRatio)
+        source: head.poster
+        visible: head.poster !== "" && !Theme.narrow       // where the story stands there
     }
 
     Column {

@@ -2,7 +2,6 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Items/MediaFlags.h>
-#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -54,10 +53,7 @@ void TavuItemPageDataSource::OnResumedState() {
     TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));  // he may come forward here
 }
 
-void TavuItemPageDataSource::ShowBackgroundArt() {
-    const auto art = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
-    if (art) art->SetBackgroundArt(item_, ArtAttributes());
-}
+void TavuItemPageDataSource::ShowBackgroundArt() { SetBackgroundArt(item_, ArtAttributes()); }
 
 void TavuItemPageDataSource::OfferForSync() const {
     if (item_ && Page())

@@ -15,8 +15,8 @@ public:
     SendFriendRequestPopup() : SendTextPopup(tr("Add a friend"), tr("User name or email"), tr("Invite")) {}
 
 protected:
-    Async::Task<> SendAsync(QString username) override {
-        return TavuNet::MyTavuFriendClient().SendFriendRequestAsync(username.trimmed());
+    Async::Task<> SendAsync() override {
+        return TavuNet::MyTavuFriendClient().SendFriendRequestAsync(Text().trimmed());
     }
 };
 

@@ -10,10 +10,10 @@ PopupFrame {
     implicitWidth: 480                     // for a sentence
     isBrief: true
     heading: popup.heading
-    busy: popup.isSending
+    busy: popup.isBusy
     buttons: [
-        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isSending; onClicked: frame.popup.Close() },
-        ActionButton { highlighted: true; text: frame.popup.sendText; enabled: frame.popup.isSendButtonEnabled; onClicked: frame.popup.Send() }
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: frame.popup.sendText; enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
     ]
 
     Column {
@@ -26,22 +26,12 @@ PopupFrame {
             isReplaced: true
             placeholderText: frame.popup.placeholder
             text: frame.popup.text
-            readOnly: frame.popup.isSending
+            readOnly: frame.popup.isBusy
             focus: true
             onTextEdited: frame.popup.text = text
             onAccepted: frame.popup.Send()
             Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }
-        PlainText {
-            width: parent.width
-            leftPadding: 18
-            text: frame.popup.errorText
-            font: Theme.caption
-            color: Theme.danger
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignLeft
-            visible: text
-            Accessible.role: Accessible.AlertMessage
-        }
+        FormError { popup: frame.popup }
     }
 }

@@ -20,8 +20,8 @@ public:
           network_(network.Get("key")) {}
 
 protected:
-    Async::Task<> SendAsync(QString message) override {
-        return TavuNet::MyTavuSocialNetworkClient().ShareAsync(network_, url_, message);
+    Async::Task<> SendAsync() override {
+        return TavuNet::MyTavuSocialNetworkClient().ShareAsync(network_, url_, Text());
     }
 
 private:

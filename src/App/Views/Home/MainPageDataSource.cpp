@@ -64,9 +64,9 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
-        if (hubs_->IsEmpty())
-            SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
-                                                                      tr("Error encountered while retrieving hubs")));
+        SetModelessMessage(Async::Make<ModelessMessageDataSource>(
+            MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs")
+                                                 : tr("This could not be refreshed, and may have changed since.")));
         RefreshOnReturn();
     }
 }
@@ -136,7 +136,5 @@ bool MainPageDataSource::IsInRow(const TavuItem& item, bool (TavuHubDataSource::
     return std::ranges::any_of(
         *hubs_, [&](const auto& hub) { return ((*hub).*kind)() && GetMatchingRow(hub->Tiles(), item) >= 0; });
 }
-
-void MainPageDataSource::RefreshLater() { LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh)); }
 
 }  // namespace Tavu

@@ -72,7 +72,6 @@ private:
 
     /// In one of this kind.
     bool IsInRow(const TavuNet::TavuItem& item, bool (TavuHubDataSource::*kind)() const) const;
-    void RefreshLater();
 
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
     Container container_;  ///< what the rows came in; null before the first answer

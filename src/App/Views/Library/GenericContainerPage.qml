@@ -87,5 +87,17 @@ TileGrid {
 
         LoadFailure { page: wall.page }
     }
+    Item {
+        width: parent.width
+        height: 0.6 * wall.height
+        visible: wall.dataSource.isDataLoaded && !wall.page.wishes.progressBar.isBusy && wall.model?.count === 0
+
+        PageMessage {
+            anchors.centerIn: parent
+            width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+            glyph: "folder"
+            title: qsTr("There are no items available")
+        }
+    }
     LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
 }

@@ -2,7 +2,6 @@
 
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Model/Items/LibraryItems.h>
-#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
@@ -144,10 +143,8 @@ Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuCont
 }
 
 void GenericContainerPageDataSource::ShowBackgroundArt() const {
-    const auto background = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
-    if (!background) return;
-    if (container_->Get("art").isEmpty()) background->SetBackgroundArt(item_, {"art"});
-    else background->SetBackgroundArt(container_, {"art"});
+    if (container_->Get("art").isEmpty()) SetBackgroundArt(item_, {"art"});
+    else SetBackgroundArt(container_, {"art"});
 }
 
 void GenericContainerPageDataSource::OnNavigatedFrom(NavigationMode mode) {

@@ -35,7 +35,7 @@ SortFieldState ReadSortField(const TavuItem& definition) {
 
     SortFieldState field{.isDefault = isDefault, .isSelected = isDefault, .key = key, .title = definition.Get("title")};
     if (defaultDirection.isEmpty()) {  // older servers
-        field.defaultIsAscending = direction == "asc";
+        field.defaultIsAscending = direction != "desc";
         field.ascendingKey = key + ":asc";
         field.descendingKey = key + ":desc";
     } else {
@@ -43,7 +43,7 @@ SortFieldState ReadSortField(const TavuItem& definition) {
         field.ascendingKey = key;
         field.descendingKey = definition.Get("descKey");
     }
-    field.isAscending = !isDefault || field.defaultIsAscending;
+    field.isAscending = field.defaultIsAscending;  // the best films first, but titles from A to Z
     return field;
 }
 
@@ -323,6 +323,7 @@ QString MediaFiltersDataSource::GetLibraryItemAddress(LibraryViewType viewType, 
     QueryStringBuilder query = ToQueryStringBuilder(metadataType);
     if (viewType == LibraryViewType::RecentlyAdded) query.Set("sort", "addedAt:desc");
     if (viewType == LibraryViewType::RecentlyReleased) query.Set("sort", "originallyAvailableAt:desc");
+    if (list == "recentlyViewedShows") query.Delete("sort");  // it has the order of its name, which no sort stands for
     if (metadataType != MetadataType::Unknown) query.Set("type", ToNumber(metadataType));
     const auto server = TavuClient::FromItem(*item_)->Server();
     if (list == "all" && item_->Type() != TavuItemType::PhotoSection && server &&

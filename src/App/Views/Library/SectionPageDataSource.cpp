@@ -570,8 +570,7 @@ void SectionPageDataSource::OnItemDeleted(const EventManager::Item& item) {
     const int rest = List() ? List()->Count() - int(row >= 0) : 0;
     RemoveFromLists(*item);
     // Its parts have gone, too, or the show that it was the last one of.
-    if (item->IsDirectory() || (List() && List()->Count() != rest))
-        LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    if (item->IsDirectory() || (List() && List()->Count() != rest)) RefreshLater();
     OnPropertiesChanged();
 }
 

@@ -19,7 +19,7 @@ class PhotoTagGroupDataSource : public Tavu::TavuItemDataSource {
 public:
     using TavuItemDataSource::TavuItemDataSource;
 
-    QString Title() const { return Item()->Get("summary").toUpper(); }
+    QString Title() const { return Item()->GetFirstOf({"summary", "title"}).toUpper(); }
     /// "1,204"
     QString Count() const;
     QString Glyph() const;

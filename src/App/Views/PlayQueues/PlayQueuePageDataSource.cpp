@@ -91,9 +91,7 @@ Async::Task<> PlayQueuePageDataSource::RefreshStateAsync(std::stop_token token) 
     return LoadStateAsync(IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : nullptr, token);
 }
 
-void PlayQueuePageDataSource::OnResumedState() {
-    LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
-}
+void PlayQueuePageDataSource::OnResumedState() { RefreshLater(); }
 
 Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
     using Related = PlayQueueManager::Related;

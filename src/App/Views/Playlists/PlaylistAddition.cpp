@@ -23,12 +23,12 @@ Item FirstOf(const TavuClient::Container& answer) {
 
 PlaylistAddition::PlaylistAddition(PlaylistContent content) : content_(std::move(content)) {
     const QString section = content_.container->Get("librarySectionUUID");
-    if (!content_.selection) rest_.push_back({content_.container->address, section});
+    if (!content_.selection) pieces_.push_back({content_.container->address, section});
     else
         for (const auto& tile : *content_.selection)
             if (const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile.get()); shown && shown->Item()) {
                 const Item& item = shown->Item();
-                rest_.push_back({item->Address(), section.isEmpty() ? item->LibrarySectionUuid() : section, tile});
+                pieces_.push_back({item->Address(), section.isEmpty() ? item->LibrarySectionUuid() : section, tile});
             }
 }
 
@@ -68,6 +68,7 @@ Async::Task<> PlaylistAddition::CreateAsync(QString title) {
 
 /// With the first piece.
 Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
+    SetPlaylist({});
     const auto answer =
         co_await PlayQueueClient(client_()).CreatePlaylistAsync({.type = ToPlaylistType(content_.mediaType),
                                                                  .title = title,
@@ -75,6 +76,7 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
                                                                  .content = NextContent()});
     created_ = FirstOf(answer);
     if (!created_) throw TavuException(tr("Something went wrong. Please try again."));
+    SetPlaylist(KeyOf(created_));
     OnNextTaken();
     emit EventManager::Current() -> playlistCreated();
 }
@@ -82,7 +84,8 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
 Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
     // The program waits for it when its window closes.
     const auto turn = co_await ObtainEditTurnAsync(*playlist, {});
-    while (!rest_.empty()) {
+    SetPlaylist(KeyOf(playlist));
+    while (takenCount_ < pieces_.size()) {
         const auto answer = co_await PlayQueueClient(client_()).AddToPlaylistAsync(*playlist, NextContent());
         OnNextTaken();
         if (const Item changed = FirstOf(answer)) playlist = changed;
@@ -93,12 +96,16 @@ Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
 }
 
 PlayQueueClient::LibraryContent PlaylistAddition::NextContent() const {
-    return {.librarySectionUuid = rest_.front().section, .address = rest_.front().address};
+    const Piece& next = pieces_[takenCount_];
+    return {.librarySectionUuid = next.section, .address = next.address};
+}
+
+void PlaylistAddition::SetPlaylist(const ItemKey& playlist) {
+    if (std::exchange(playlist_, playlist) != playlist) takenCount_ = 0;
 }
 
 void PlaylistAddition::OnNextTaken() {
-    const auto tile = rest_.front().tile;
-    rest_.pop_front();
+    const auto& tile = pieces_[takenCount_++].tile;
     if (tile && content_.selection->Contains(*tile)) content_.selection->Toggle(*tile);
 }
 

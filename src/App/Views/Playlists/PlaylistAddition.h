@@ -2,15 +2,14 @@
 
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Pages/PlayCommands/IPlaylistEditor.h>
+#include <Foundation/Library/ItemKeys.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Library/PlayQueueClient.h>
 
-#include <deque>
-
 namespace Tavu {
 
-/// The way of what the user chose into a playlist. What a playlist has taken is not sent again: after a failure he goes
-/// on with the rest. Main thread only.
+/// The way of what the user chose into a playlist. What a playlist has taken is not sent to it again: after a failure
+/// he goes on with the rest, or with everything into another one. Main thread only.
 class PlaylistAddition : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -63,13 +62,17 @@ private:
     Async::Task<> CreateAsync(QString title);
     Async::Task<> CreatePlaylistAsync(QString title);
     Async::Task<> SendRestAsync(Item playlist);
+    /// From the beginning, unless that was the last one, too.
+    void SetPlaylist(const ItemKey& playlist);
     TavuNet::PlayQueueClient::LibraryContent NextContent() const;
     void OnNextTaken();
     void Show(bool isBusy, const QString& errorText);
 
     const PlaylistContent content_;
     const OwnClient client_ = MakeOwnClient(content_.container);
-    std::deque<Piece> rest_;
+    std::vector<Piece> pieces_;
+    ItemKey playlist_;            ///< the one that was tried last
+    std::size_t takenCount_ = 0;  ///< how many pieces it has
     Item created_;
     Item result_;
     std::optional<Async::Task<>> run_;  ///< the latest attempt

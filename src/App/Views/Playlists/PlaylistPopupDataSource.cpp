@@ -69,15 +69,13 @@ void PlaylistPopupDataSource::SetMusicActive(bool isActive) {
 
 void PlaylistPopupDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
-    if (mode == NavigationMode::Back) RefreshLater();
+    if (mode == NavigationMode::Back && IsDataLoaded()) RefreshLater();
 }
 
 void PlaylistPopupDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
-    connect(EventManager::Current(), &EventManager::playlistCreated, scope.Context(), [this] { RefreshLater(); });
-}
-
-void PlaylistPopupDataSource::RefreshLater() {
-    if (IsDataLoaded()) LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    connect(EventManager::Current(), &EventManager::playlistCreated, scope.Context(), [this] {
+        if (IsDataLoaded()) RefreshLater();
+    });
 }
 
 void PlaylistPopupDataSource::SetBreadcrumbs() {

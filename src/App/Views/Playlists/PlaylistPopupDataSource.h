@@ -78,7 +78,6 @@ private:
     Async::Task<> LoadPlaylistListAsync(TavuNet::TavuClient::Pointer client,
                                         std::optional<TavuNet::PlaylistType> wanted, std::stop_token run);
     void Show(std::shared_ptr<TavuNet::TavuContainer> playlists, bool hasFailed = false);
-    void RefreshLater();
 
     const std::shared_ptr<Playlists> videoPlaylists_ = Async::Make<Playlists>();
     const std::shared_ptr<Playlists> musicPlaylists_ = Async::Make<Playlists>();

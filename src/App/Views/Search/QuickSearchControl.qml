@@ -87,6 +87,7 @@ SidePanel {
                         subtitle: item.subtitle
                         picture: item.image
                         glyph: item.glyph
+                        initials: item.initials
                         ratio: hub.isPoster ? Theme.posterRatio : 1
                         pictureHeight: hub.isPoster ? 64 : 48
                         round: hub.item.shape === QuickSearchHubDataSource.Person

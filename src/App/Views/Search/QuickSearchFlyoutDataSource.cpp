@@ -45,20 +45,19 @@ Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer clie
     co_return nullptr;
 }
 
-/// Where a result leads: a track to its album, a genre to its section. Without an item when that has gone.
+/// Where a result leads: a track to its album, a genre to its section, and anything else to its own page, which asks
+/// for the rest itself. Without an item when that has gone.
 Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem> result, QString hubIdentifier,
                                                         std::stop_token token) {
     TavuItemPageNavigationParams page{.item = result, .origin = "search"};
+    const auto client = TavuClient::FromItem(*result);
     const bool isPartOfAlbum = result->IsMusicItem() || result->IsPhotoItem();
-    if (isPartOfAlbum && result->Get("parentKey").isEmpty()) co_return page;  // a photo that lies in no album
-    page.container = co_await TavuClient::FromItem(*result)->GetContainerAsync(
-        isPartOfAlbum ? result->Get("parentKey") : result->Address(), token);
-    if (isPartOfAlbum) {
-        const auto& albums = page.container->Children();
-        page.item = albums.empty() ? nullptr : albums.front();
-        if (result->IsPhotoItem()) page.container = nullptr;  // it has the album alone, not what is in there
+    if (isPartOfAlbum && !result->Get("parentKey").isEmpty()) {  // else it is a photo that lies in no album
+        const auto albums = co_await client->GetContainerAsync(result->Get("parentKey"), token);
+        page.item = albums->Children().empty() ? nullptr : albums->Children().front();
     } else if (result->Type() == TavuItemType::Directory) {
-        page.item = GetItem(co_await NavigationItem::ForSectionOf(*page.container).GetNavigationItemAsync());
+        const auto list = co_await client->GetContainerAsync(result->Address(), token);
+        page.item = GetItem(co_await NavigationItem::ForSectionOf(*list).GetNavigationItemAsync());
         page.additionalContext =
             NavigationParamsFilterContext{hubIdentifier.toLower(), result->Get("id"), result->Get("tag")};
     }

@@ -3,6 +3,7 @@
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Tools/Text.h>
 
 namespace Tavu {
 
@@ -16,10 +17,9 @@ bool MatchesWithin(std::chrono::milliseconds one, std::chrono::milliseconds othe
     return std::chrono::abs(one - other) < limit;
 }
 
+bool HasPeople(const QString& identifier) { return identifier == "actor" || identifier == "director"; }
 /// Of people and words that items are tagged with.
-bool IsGenericHub(const QString& identifier) {
-    return identifier == "actor" || identifier == "director" || identifier == "genre";
-}
+bool IsGenericHub(const QString& identifier) { return HasPeople(identifier) || identifier == "genre"; }
 
 QString JoinFacts(QStringList facts) {
     facts.removeAll(QString());
@@ -56,6 +56,9 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
     const QString place = HasMultipleLocations()
                               ? Resources::GetString("QuickSearch_LocationLabel_Text").arg(ItemCount())
                               : (*locations_)[0]->ServerName();
+    // Every show has a "Pilot".
+    if (hubIdentifier_ == "episode")
+        return JoinFacts({Item()->Get("grandparentTitle"), ToEpisodeNumberString(*Item()), place});
     return JoinFacts({Item()->Get("year"), place});
 }
 
@@ -67,7 +70,11 @@ QString QuickSearchHubItemDataSource::Image() const {
 
 QString QuickSearchHubItemDataSource::Glyph() const {
     if (hubIdentifier_ == "genre") return QStringLiteral("tag");
-    return IsGenericHub(hubIdentifier_) ? QStringLiteral("person") : ToIconGlyph(Item()->Type());
+    return HasPeople(hubIdentifier_) ? QStringLiteral("person") : ToIconGlyph(Item()->Type());
+}
+
+QString QuickSearchHubItemDataSource::Initials() const {
+    return HasPeople(hubIdentifier_) ? TavuNet::ToInitials(Title()) : QString();
 }
 
 bool QuickSearchHubItemDataSource::IsMergeable(const TavuItem& other) const {

@@ -38,6 +38,7 @@ class QuickSearchHubItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
+    Q_PROPERTY(QString initials READ Initials NOTIFY propertiesChanged)
     Q_PROPERTY(int itemCount READ ItemCount NOTIFY propertiesChanged)
     Q_PROPERTY(bool hasMultipleLocations READ HasMultipleLocations NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* locations READ LocationList CONSTANT)
@@ -50,11 +51,13 @@ public:
     const QString& HubIdentifier() const { return hubIdentifier_; }
 
     QString Title() const;
-    /// "2024 · Attic".
+    /// "2024 · Attic"; of an episode, "Night Tram · S1 · E7 · Attic".
     QString Subtitle() const;
     /// An episode shows its show, and a track its album.
     QString Image() const;
     QString Glyph() const;
+    /// Empty for what is no person.
+    QString Initials() const;
 
     /// Never empty. `Item` is the one at the first of them.
     const Locations& AllItems() const { return *locations_; }

@@ -3,8 +3,6 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Http/TavuClient.h>
-#include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -18,42 +16,18 @@ ConnectionPopup::ConnectionPopup(QString action, QString serverId,
     port_ = startingPort_ = QString::number(edited->address.port(80));
 }
 
-bool ConnectionPopup::CanConnect() const {
-    const bool isNew = host_ != startingHost_ || port_ != startingPort_;
-    return isNew && !host_.isEmpty() && !port_.isEmpty() && !isConnecting_;
+bool ConnectionPopup::IsComplete() const {
+    return (host_ != startingHost_ || port_ != startingPort_) && !host_.isEmpty() && !port_.isEmpty();
 }
 
-void ConnectionPopup::SetText(QString& stored, const QString& text) {
-    SetErrorText({});
-    SetProperty(stored, text, &ConnectionPopup::formChanged);
-}
-
-void ConnectionPopup::SetConnecting(bool isConnecting) {
-    SetProperty(isConnecting_, isConnecting, &ConnectionPopup::formChanged);
-    emit canBeDismissedChanged();
-}
-
-void ConnectionPopup::Connect() {
-    if (CanConnect()) TavuNet::LogExceptionIfFaulted(ConnectAsync());
-}
-
-Async::Task<> ConnectionPopup::ConnectAsync() {
-    SetErrorText({});
+Async::Task<> ConnectionPopup::SendAsync() {
     isPortWrong_ = false;
-    SetConnecting(true);
-    QString problem;
     try {
         co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
-        isAdded_ = true;
-        Close();
-    } catch (const WrongPortException& failure) {
+    } catch (const WrongPortException&) {
         isPortWrong_ = true;
-        problem = failure.what();
-    } catch (const std::exception& failure) {
-        if (!TavuNet::IsOperationCanceledException(std::current_exception())) problem = failure.what();
+        throw;
     }
-    SetConnecting(false);
-    SetErrorText(problem);
 }
 
 }  // namespace Tavu

@@ -11,10 +11,10 @@ PopupFrame {
 
     isBrief: true
     heading: popup.action
-    busy: popup.isConnecting
+    busy: popup.isBusy
     buttons: [
-        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isConnecting; onClicked: frame.popup.Close() },
-        ActionButton { id: connect; highlighted: true; text: qsTr("Connect"); enabled: frame.popup.canConnect; onClicked: frame.popup.Connect() }
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
+        ActionButton { id: connect; highlighted: true; text: qsTr("Connect"); enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
     ]
 
     Column {
@@ -33,7 +33,7 @@ PopupFrame {
                 placeholderText: qsTr("Name or address")
                 text: frame.popup.host
                 inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhUrlCharactersOnly
-                readOnly: frame.popup.isConnecting
+                readOnly: frame.popup.isBusy
                 focus: true
                 onTextEdited: frame.popup.host = text
                 onAccepted: port.forceActiveFocus(Qt.TabFocusReason)
@@ -46,21 +46,11 @@ PopupFrame {
                 placeholderText: qsTr("Port")
                 text: frame.popup.port
                 inputMethodHints: Qt.ImhDigitsOnly
-                readOnly: frame.popup.isConnecting
+                readOnly: frame.popup.isBusy
                 onTextEdited: frame.popup.port = text
                 onAccepted: connect.forceActiveFocus(Qt.TabFocusReason)
             }
         }
-        PlainText {
-            width: parent.width
-            leftPadding: 18
-            text: frame.popup.errorText
-            font: Theme.caption
-            color: Theme.danger
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignLeft
-            visible: text
-            Accessible.role: Accessible.AlertMessage
-        }
+        FormError { popup: frame.popup }
     }
 }

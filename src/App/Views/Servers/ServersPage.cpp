@@ -59,6 +59,12 @@ ServersPage::ServersPage()
     connect(rowCommands_->edit.get(), &Command::triggered, this, &ServersPage::EditServer);
     connect(rowCommands_->remove.get(), &Command::triggered, this, &ServersPage::DeleteServer);
     connect(rowCommands_->test.get(), &Command::triggered, this, [this] { LogExceptionIfFaulted(TestServerAsync()); });
+    // This device knows its own address.
+    connect(rowCommands_.get(), &RowCommands::rowChanged, this, [this] {
+        const auto server = ChosenServer();
+        for (const auto& command : {rowCommands_->edit, rowCommands_->remove})
+            command->SetHidden(!server || server->IsSelf());
+    });
 }
 
 void ServersPage::RegisterPageScope(Async::Scope& scope) {

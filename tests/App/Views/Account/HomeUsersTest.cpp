@@ -1,4 +1,5 @@
 #include <App/Views/Account/HomeUserSelection.h>
+#include <App/Views/Account/SwitchHomeUserAccountPopup.h>
 #include <App/WindowTest.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Account/MyTavuHosts.h>
@@ -82,8 +83,13 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         if (end == AskedAgain) {
             EXPECT_TRUE(Shows("That’s not the PIN"));
             EXPECT_TRUE(Manager().MyTavuAccount().isLocked);
-            EXPECT_TRUE(Shows("Enter your PIN"));
+            ASSERT_TRUE(Eventually([] {
+                const auto popup = Tavu::PopupHost::Current()->Find<Tavu::SwitchHomeUserAccountPopup>();
+                return popup->State() == Tavu::SwitchHomeUserAccountPopup::UiState::PinEntry;
+            }));
+            EXPECT_TRUE(IsShown("That’s not the PIN")) << "until the next digit";
             Type("47");  // the old digits are gone
+            EXPECT_TRUE(Shows("Enter your PIN"));
             EXPECT_FALSE(isChosen.IsDone());
             selection->Close();
         } else if (end != In) {

@@ -1,5 +1,6 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
+#include <App/Views/Account/SwitchHomeUserAccountPopup.h>
 #include <Foundation/Account/Credentials.h>
 #include <Net/Account/MyTavuSession.h>
 
@@ -262,7 +263,10 @@ TEST_P(Pause, DoesNotWaitForASilentService) {
     ASSERT_TRUE(Shows("Enter your PIN"));
     Type("1234");
     EXPECT_TRUE(Shows("That’s not the PIN"));
-    ASSERT_TRUE(Shows("Enter your PIN"));
+    ASSERT_TRUE(Eventually([] {
+        const auto popup = PopupHost::Current()->Find<SwitchHomeUserAccountPopup>();
+        return popup->State() == SwitchHomeUserAccountPopup::UiState::PinEntry;
+    }));
     Type("4711");
     EXPECT_TRUE(Shows("Home"));
     EXPECT_TRUE(service.Log("POST /api/home/users/**").empty());

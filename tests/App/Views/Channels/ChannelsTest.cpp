@@ -96,6 +96,20 @@ TEST_F(ChannelsTest, TellWhatTheServerSaysToAnAction) {
     }));
 }
 
+TEST_F(ChannelsTest, SayThatTheyAreInstalledAlsoWhenNobodyWaitedForIt) {
+    Press("Channel Store");
+    Press("Lantern Shorts");
+    server.Disturb("/system/appstore/apps/*/install", [](auto& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Install");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Update"); }));
+    Press("Lantern Shorts");
+    ASSERT_TRUE(Shows("Install"));
+    server.Release();
+    EXPECT_TRUE(Shows("Uninstall"));
+    EXPECT_FALSE(IsShown("Install"));
+}
+
 TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
     server.Disturb("/system/appstore/featured", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Press("Channel Store");

@@ -56,6 +56,13 @@ TEST_F(MediaFiltersTest, AsksForWhatIsChosen) {
     Load();
     EXPECT_EQ(server.Log("/library/sections/1/*")[0].target.split('?')[1], "type=2");
     EXPECT_EQ(Address(), "/library/sections/1/all?sort=titleSort&type=2&excludeFields=summary");
+    const auto choose = [&](int row) {
+        filters->ChooseSortField(dynamic_cast<SortFieldDataSource*>(filters->SortFieldList()->ObjectAt(row)));
+    };
+    choose(1);
+    EXPECT_EQ(filters->SortFieldText(), "addedAt|False") << "as the server begins";
+    choose(0);
+    EXPECT_EQ(filters->SortFieldText(), "titleSort|True");
 
     Choose(
         "/library/sections/1/genre::12|/library/sections/1/genre::Film%20noir|/library/sections/1/unwatchedLeaves::1|"
@@ -90,7 +97,7 @@ TEST_F(MediaFiltersTest, FindsEachListOfASection) {
               "/library/sections/1/all?sort=originallyAvailableAt%3Adesc&type=4&excludeFields=summary");
     EXPECT_EQ(Address(RecentlyViewed, MetadataType::Episode),
               "/library/sections/1/recentlyViewed?sort=titleSort&type=4");
-    EXPECT_EQ(Address(RecentlyViewed), "/library/sections/1/recentlyViewedShows?sort=titleSort&type=2");
+    EXPECT_EQ(Address(RecentlyViewed), "/library/sections/1/recentlyViewedShows?type=2");
     EXPECT_EQ(Address(OnDeck, MetadataType::Episode), "/library/sections/1/onDeck?sort=titleSort&type=4");
     EXPECT_EQ(Address(Folder, MetadataType::Unknown), "/library/sections/1/folder?sort=titleSort");
 }

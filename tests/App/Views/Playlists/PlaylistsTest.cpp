@@ -100,6 +100,23 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     EXPECT_EQ(PopupHost::Current()->Find<PlayQueuePopup>()->List()->Title(), "Mix");
 }
 
+TEST_F(PlaylistsTest, AnotherOneGetsEverythingThatTheFirstHasNotTaken) {
+    const auto& album = Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns").DataSource();
+    for (const char* title : {"Glasshouse", "Open Water"}) album.PlayQueue()->Selection().Select(SongCalled(title));
+    std::atomic count = 0;
+    server.On("PUT /playlists/*/items", [&](const HttpRequest&) {
+        return ++count == 2 ? HttpAnswer{.status = 500} : HttpAnswer::Xml("<MediaContainer/>");
+    });
+    Press("Add Selected to Playlist");
+    Press("By the sea");
+    ASSERT_TRUE(Shows("HTTP error code 500"));
+    Press("Early");
+    ASSERT_TRUE(Shows("Delete playlist"));
+    const auto sent = Sent("PUT /playlists/*/items");
+    ASSERT_EQ(sent.size(), 4);
+    EXPECT_EQ(sent.first(2), sent.last(2));
+}
+
 TEST_F(PlaylistsTest, OneGetsEverythingThoughAnotherUserTakesOver) {
     const auto come = [&](const QString& token) {
         Manager().PrimaryServer()->ActiveConnection()->accessToken = token;

@@ -242,11 +242,10 @@ TEST_F(QuickSearchTest, AsksWhereWhenSeveralLibrariesHaveIt) {
     TakeFinishedPicture("search-places");
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Attic · Films");
-    ASSERT_TRUE(Shows("Error"));
-    QTest::keyClick(&Window(), Qt::Key_Return);
-
+    ASSERT_TRUE(Shows("Connection error"));
     server.EndDisturbances();
-    PressResult("Rain");
-    Press("Attic · Family");
-    EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::MoviePage; }));
+    server.ClearLog();
+    Press("Retry");
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/library/metadata/1").empty(); }));
+    EXPECT_TRUE(Page().Kind() == NavigationPage::MoviePage);
 }

@@ -77,6 +77,9 @@ TEST_F(Servers, HasCommandsForTheChosenOne) {
     EXPECT_TRUE(IsShown("Server must be version 0.9.8.14 or higher to be used"));
     EXPECT_TRUE(IsShown("No server on this computer can be reached."));
     EXPECT_FALSE(IsShown("Delete"));
+    Press(Manager().SelfServer()->name + " (Secondary)");
+    ASSERT_TRUE(Shows("Test"));
+    EXPECT_FALSE(IsShown("Edit") || IsShown("Delete")) << "this device knows its own address";
     Press("Attic (Active)");
     ASSERT_TRUE(Shows("Delete"));
     TakePictureAt({1440, 900}, "servers");

@@ -16,6 +16,7 @@ RowsView {
         page: episode.page
         picture: episode.dataSource.image
         ratio: Theme.sceneRatio
+        poster: episode.dataSource.showImage
         glyph: episode.dataSource.glyph
         itemProgress: episode.dataSource.itemProgress
         over: episode.dataSource.showTitle

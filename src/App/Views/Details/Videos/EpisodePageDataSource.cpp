@@ -11,6 +11,10 @@ VideoPreplayPageState EpisodePageDataSource::SaveState() const {
     return state;
 }
 
+QString EpisodePageDataSource::ShowImage() const {
+    return Item() ? ToTranscodedImageSource(*Item(), {"grandparentThumb"}).Key() : QString();
+}
+
 QString EpisodePageDataSource::EpisodeNumber() const {
     if (!Item() || !Item()->Has("parentIndex") || !Item()->Has("index")) return {};
     return tr("Season %1, Episode %2").arg(Item()->Get<int>("parentIndex")).arg(Item()->Get<int>("index"));

@@ -12,6 +12,7 @@ class EpisodePageDataSource : public Tavu::VideoPreplayPageDataSource, public IB
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString showTitle READ ShowTitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString showImage READ ShowImage NOTIFY propertiesChanged)
     Q_PROPERTY(QString episodeNumber READ EpisodeNumber NOTIFY propertiesChanged)
     Q_PROPERTY(QString originallyAvailableAt READ OriginallyAvailableAt NOTIFY propertiesChanged)
     Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
@@ -24,6 +25,7 @@ public:
     bool RestoreState(const State& state) { return VideoPreplayPageDataSource::RestoreState(state); }
 
     QString ShowTitle() const { return Attribute("grandparentTitle"); }
+    QString ShowImage() const;
     /// "Season 2, Episode 5"; empty unless both are known.
     QString EpisodeNumber() const;
     QString OriginallyAvailableAt() const;

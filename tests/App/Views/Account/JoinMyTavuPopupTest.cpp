@@ -1,11 +1,11 @@
-#include <App/Views/Account/JoinMyTavuPopupDataSource.h>
+#include <App/Views/Account/JoinMyTavuPopup.h>
 
 #include <QSignalSpy>
 
 #include <gtest/gtest.h>
 
-TEST(JoinMyTavuPopupDataSource, ComparesThePasswordsWhileTheyAreTyped) {
-    const auto form = Async::Make<Tavu::JoinMyTavuPopupDataSource>();
+TEST(JoinMyTavuPopup, ComparesThePasswordsWhileTheyAreTyped) {
+    const auto form = Async::Make<Tavu::JoinMyTavuPopup>();
     const struct {
         const char* password;
         const char* password2;
@@ -29,16 +29,14 @@ TEST(JoinMyTavuPopupDataSource, ComparesThePasswordsWhileTheyAreTyped) {
     EXPECT_FALSE(form->ErrorText().isEmpty()) << "who changes the first password has typed the second";
 }
 
-TEST(JoinMyTavuPopupDataSource, IsReadyWhenAllIsFilledIn) {
-    const auto form = Async::Make<Tavu::JoinMyTavuPopupDataSource>();
-    const QSignalSpy changes(form.get(), &Tavu::BindableBase::propertiesChanged);
+TEST(JoinMyTavuPopup, IsReadyWhenAllIsFilledIn) {
+    const auto form = Async::Make<Tavu::JoinMyTavuPopup>();
+    const QSignalSpy changes(form.get(), &Tavu::FormPopup::formChanged);
     form->SetUsername("ada");
     form->SetPassword("secret");
     form->SetPassword2("secret");
-    EXPECT_FALSE(form->IsJoinButtonEnabled());
+    EXPECT_FALSE(form->CanSend());
     form->SetEmailAddress("ada@example.org");
-    EXPECT_TRUE(form->IsJoinButtonEnabled());
-    form->SetJoining(true);
-    EXPECT_FALSE(form->IsJoinButtonEnabled());
-    EXPECT_EQ(changes.count(), 5) << "the buttons follow each of them";
+    EXPECT_TRUE(form->CanSend());
+    EXPECT_EQ(changes.count(), 4) << "the buttons follow each of them";
 }
