@@ -59,11 +59,11 @@ void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     CrashReportHelper::SetDefaultTagValue("Tavu Device Id", deviceId);
 }
 
-/// As far as the user allows it, now or later. If he forbids it, the next start does without.
+/// As long as the user allows it.
 void FollowCrashReporting(Preferences& preferences, const QString& endpoint) {
     preferences.EnableCrashReporting.Follow(&preferences, [&preferences, endpoint] {
-        if (preferences.EnableCrashReporting() && !CrashReportHelper::IsEnabled())
-            StartCrashReporting(endpoint, preferences.DeviceUuid());
+        if (!preferences.EnableCrashReporting()) SentryAdapter::Forbid();
+        else if (!CrashReportHelper::IsEnabled()) StartCrashReporting(endpoint, preferences.DeviceUuid());
     });
 }
 
