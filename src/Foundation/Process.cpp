@@ -67,12 +67,13 @@ void FollowCrashReporting(Preferences& preferences, const QString& endpoint) {
     });
 }
 
-/// An application that was not used for a while, or did not end well, is worth every line until it shows its first
-/// page.
+/// An application that was not used for a while, or whose last start failed, is worth every line until it shows its
+/// first page.
 void RaiseLevelAfterGap(const Preferences& preferences) {
     constexpr qint64 secondsOfGap = 2 * 60 * 60;
     const QDateTime last = preferences.LastSuccessfulSessionTimestamp();
-    if (!last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= secondsOfGap)
+    const bool hasGap = !last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= secondsOfGap;
+    if (hasGap || preferences.StartupConsecutiveCrashCount() > 0)
         TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Verbose);
 }
 
