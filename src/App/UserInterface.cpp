@@ -113,11 +113,14 @@ void UserInterface::Close() {
 
 CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    QStringList names = (page && page->Frame() ? *page->Frame() : *rootFrame_).PageNames();
+    const PageFrame& frame = page && page->Frame() ? *page->Frame() : *rootFrame_;
     CrashClient::ShellSnapshot snapshot{.windowSize = window_->size(),
                                         .isFullScreen = window_->visibility() == QWindow::FullScreen};
-    if (!names.isEmpty()) snapshot.sourcePage = names.takeLast();
-    for (const QString& name : names) snapshot.backStack.append({name, {}});
+    const PageBase* shown = frame.CurrentPage();
+    if (!shown) return snapshot;
+    snapshot.sourcePage = shown->Type().name;
+    for (const auto* before = frame.PageBefore(*shown); before; before = frame.PageBefore(*before))
+        snapshot.backStack.prepend({before->Type().name, before->OpenedAddress()});
     return snapshot;
 }
 
