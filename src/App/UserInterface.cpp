@@ -12,12 +12,14 @@
 #include "Window/WindowState.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <Core/Application/AppCore.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Storage/DataProtection.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDesktopServices>
@@ -43,6 +45,21 @@ void ReadAhead(QQmlEngine& engine, std::initializer_list<const char*> files) {
 QString FindSyncedFile(const QString& serverPath) {
     const auto* storage = SyncStorage::Current();
     return SyncListManager::IsOwnerSignedIn() ? storage->TryGetFile(serverPath).value_or(QString()) : QString();
+}
+
+enum class KeyringAnswer { Unlock, NotNow };
+
+/// Before anybody is signed in.
+Async::Task<bool> AskToUnlockKeyringAsync() {
+    using enum KeyringAnswer;
+    const auto wait = AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
+    co_return co_await Dialogs::AskAsync(Question<KeyringAnswer>{
+        .name = "UnlockKeyringDialog",
+        .title = QObject::tr("Your keyring is locked"),
+        .content = QObject::tr("It has the key to your sign-in. Without it you need to sign in again."),
+        .commands = {{QObject::tr("Unlock"), Unlock}, {QObject::tr("Not now"), NotNow}},
+        .defaultOutcome = NotNow,
+        .isForAnybody = true}) == Unlock;
 }
 
 std::unique_ptr<QQuickWindow> MakeWindow(QQmlEngine& engine, const QUrl& file, const QVariantMap& properties) {
@@ -102,12 +119,14 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
                          if (IsAnotherUser(change)) TavuNet::LogExceptionIfFaulted(suspension_->ForgetAsync());
                      });
     CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
+    Platform::DataProtection::askToUnlock = &AskToUnlockKeyringAsync;
 }
 
 UserInterface::~UserInterface() { Close(); }
 
 void UserInterface::Close() {
     CrashClient::takeShellSnapshot = nullptr;
+    Platform::DataProtection::askToUnlock = nullptr;
     rootFrame_->Close();
 }
 
