@@ -6,6 +6,7 @@
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
 #include "Window/ApplicationLook.h"
+#include "Window/IdleInhibitor.h"
 #include "Window/ScreenReaders.h"
 #include "Window/SecretFields.h"
 #include "Window/ShaderCache.h"
@@ -19,6 +20,7 @@
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/ScreenSaver.h>
 #include <Platform/Storage/DataProtection.h>
 #include <Platform/Storage/Folders.h>
 
@@ -119,6 +121,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
                          if (IsAnotherUser(change)) TavuNet::LogExceptionIfFaulted(suspension_->ForgetAsync());
                      });
     CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
+    Platform::keepDisplayOnByWindow = [this] { return InhibitIdleness(*window_); };
     Platform::DataProtection::askToUnlock = &AskToUnlockKeyringAsync;
 }
 
@@ -126,6 +129,7 @@ UserInterface::~UserInterface() { Close(); }
 
 void UserInterface::Close() {
     CrashClient::takeShellSnapshot = nullptr;
+    Platform::keepDisplayOnByWindow = nullptr;
     Platform::DataProtection::askToUnlock = nullptr;
     rootFrame_->Close();
 }
