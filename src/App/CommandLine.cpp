@@ -39,4 +39,25 @@ std::optional<int> Refuse(const QString& argument) {
     return EXIT_FAILURE;
 }
 
+namespace {
+
+const char* searchedFor = nullptr;
+QtMessageHandler usualHandler = nullptr;
+
+void ExplainFailure(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+    if (type != QtFatalMsg) return usualHandler(type, context, text);
+    const auto status = Refuse(searchedFor);
+    if (!status) Print(stderr, QObject::tr("tavu: there is no display on which it could open its window"));
+    std::_Exit(status.value_or(EXIT_FAILURE));
+}
+
+}  // namespace
+
+DisplaySearch::DisplaySearch(const char* argument) {
+    searchedFor = argument;
+    usualHandler = qInstallMessageHandler(&ExplainFailure);
+}
+
+DisplaySearch::~DisplaySearch() { qInstallMessageHandler(usualHandler); }
+
 }  // namespace Tavu::CommandLine

@@ -6,18 +6,22 @@
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
 #include "Window/ApplicationLook.h"
+#include "Window/IdleInhibitor.h"
 #include "Window/ScreenReaders.h"
 #include "Window/SecretFields.h"
 #include "Window/ShaderCache.h"
 #include "Window/WindowState.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <Core/Application/AppCore.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/ScreenSaver.h>
+#include <Platform/Storage/DataProtection.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDesktopServices>
@@ -43,6 +47,21 @@ void ReadAhead(QQmlEngine& engine, std::initializer_list<const char*> files) {
 QString FindSyncedFile(const QString& serverPath) {
     const auto* storage = SyncStorage::Current();
     return SyncListManager::IsOwnerSignedIn() ? storage->TryGetFile(serverPath).value_or(QString()) : QString();
+}
+
+enum class KeyringAnswer { Unlock, NotNow };
+
+/// Before anybody is signed in.
+Async::Task<bool> AskToUnlockKeyringAsync() {
+    using enum KeyringAnswer;
+    const auto wait = AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
+    co_return co_await Dialogs::AskAsync(Question<KeyringAnswer>{
+        .name = "UnlockKeyringDialog",
+        .title = QObject::tr("Your keyring is locked"),
+        .content = QObject::tr("It has the key to your sign-in. Without it you need to sign in again."),
+        .commands = {{QObject::tr("Unlock"), Unlock}, {QObject::tr("Not now"), NotNow}},
+        .defaultOutcome = NotNow,
+        .isForAnybody = true}) == Unlock;
 }
 
 std::unique_ptr<QQuickWindow> MakeWindow(QQmlEngine& engine, const QUrl& file, const QVariantMap& properties) {
@@ -102,22 +121,29 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
                          if (IsAnotherUser(change)) TavuNet::LogExceptionIfFaulted(suspension_->ForgetAsync());
                      });
     CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
+    Platform::keepDisplayOnByWindow = [this] { return InhibitIdleness(*window_); };
+    Platform::DataProtection::askToUnlock = &AskToUnlockKeyringAsync;
 }
 
 UserInterface::~UserInterface() { Close(); }
 
 void UserInterface::Close() {
     CrashClient::takeShellSnapshot = nullptr;
+    Platform::keepDisplayOnByWindow = nullptr;
+    Platform::DataProtection::askToUnlock = nullptr;
     rootFrame_->Close();
 }
 
 CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    QStringList names = (page && page->Frame() ? *page->Frame() : *rootFrame_).PageNames();
+    const PageFrame& frame = page && page->Frame() ? *page->Frame() : *rootFrame_;
     CrashClient::ShellSnapshot snapshot{.windowSize = window_->size(),
                                         .isFullScreen = window_->visibility() == QWindow::FullScreen};
-    if (!names.isEmpty()) snapshot.sourcePage = names.takeLast();
-    for (const QString& name : names) snapshot.backStack.append({name, {}});
+    const PageBase* shown = frame.CurrentPage();
+    if (!shown) return snapshot;
+    snapshot.sourcePage = shown->Type().name;
+    for (const auto* before = frame.PageBefore(*shown); before; before = frame.PageBefore(*before))
+        snapshot.backStack.prepend({before->Type().name, before->OpenedAddress()});
     return snapshot;
 }
 

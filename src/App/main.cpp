@@ -148,7 +148,9 @@ int main(int argc, char** argv) {
     // Only the window's thread needs GLib's event loop, for the desktop's dialogs. Qt's own wakes a thread for less.
     if (!qEnvironmentVariableIsSet("QT_NO_THREADED_GLIB")) qputenv("QT_NO_THREADED_GLIB", "1");
     KeepNoShadersOnAFullDisk();
+    std::optional<CommandLine::DisplaySearch> search(argc > 1 ? argv[1] : "");
     CatchingApplication<QGuiApplication> application(argc, argv);
+    search.reset();
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
     application.setDesktopFileName("com.tavuapp.Tavu");  // under Wayland the window's icon comes from there

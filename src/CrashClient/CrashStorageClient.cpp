@@ -46,4 +46,6 @@ std::optional<QByteArray> GetPayloadById(const QString& eventId) {
 
 void DeleteStoredException(const QString& eventId) { QFile::remove(CrashFolder().filePath(eventId)); }
 
+void DeleteStoredExceptions() { QDir(Platform::CacheFolder() + "/crash").removeRecursively(); }
+
 }  // namespace CrashClient::CrashStorageClient

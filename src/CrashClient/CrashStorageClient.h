@@ -18,5 +18,7 @@ QStringList ListStoredExceptions();
 std::optional<QByteArray> GetPayloadById(const QString& eventId);
 
 void DeleteStoredException(const QString& eventId);
+/// Those that are being written, too.
+void DeleteStoredExceptions();
 
 }  // namespace CrashClient::CrashStorageClient

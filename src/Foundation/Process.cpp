@@ -59,20 +59,21 @@ void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     CrashReportHelper::SetDefaultTagValue("Tavu Device Id", deviceId);
 }
 
-/// As far as the user allows it, now or later. If he forbids it, the next start does without.
+/// As long as the user allows it.
 void FollowCrashReporting(Preferences& preferences, const QString& endpoint) {
     preferences.EnableCrashReporting.Follow(&preferences, [&preferences, endpoint] {
-        if (preferences.EnableCrashReporting() && !CrashReportHelper::IsEnabled())
-            StartCrashReporting(endpoint, preferences.DeviceUuid());
+        if (!preferences.EnableCrashReporting()) SentryAdapter::Forbid();
+        else if (!CrashReportHelper::IsEnabled()) StartCrashReporting(endpoint, preferences.DeviceUuid());
     });
 }
 
-/// An application that was not used for a while, or did not end well, is worth every line until it shows its first
-/// page.
+/// An application that was not used for a while, or whose last start failed, is worth every line until it shows its
+/// first page.
 void RaiseLevelAfterGap(const Preferences& preferences) {
     constexpr qint64 secondsOfGap = 2 * 60 * 60;
     const QDateTime last = preferences.LastSuccessfulSessionTimestamp();
-    if (!last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= secondsOfGap)
+    const bool hasGap = !last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= secondsOfGap;
+    if (hasGap || preferences.StartupConsecutiveCrashCount() > 0)
         TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Verbose);
 }
 

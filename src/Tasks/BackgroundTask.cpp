@@ -8,6 +8,8 @@
 
 #include <QCoreApplication>
 
+#include <cstdio>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -30,6 +32,18 @@ Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* pr
 }
 
 }  // namespace
+
+/// In the terminal. Whoever asks what a program does must not set it going.
+int BackgroundTask::Answer(const QString& program, const QString& argument, const char* purpose) {
+    const QString name = program.section('/', -1);
+    if (argument == "--help" || argument == "-h") {
+        std::puts(qPrintable(QObject::tr("Usage: %1\n%2 Tavu starts it by itself.").arg(name, QObject::tr(purpose))));
+        return EXIT_SUCCESS;
+    }
+    const QString refusal = QObject::tr("%1: unknown argument %2 (see %1 --help)\n").arg(name, argument);
+    std::fputs(qPrintable(refusal), stderr);
+    return EXIT_FAILURE;
+}
 
 int BackgroundTask::Run(int argc, char** argv, std::shared_ptr<BackgroundTask> (*make)()) {
     UnhandledErrors::Register();

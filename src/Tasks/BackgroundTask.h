@@ -7,7 +7,9 @@ namespace Tavu {
 
 /// Work in a process of its own, without a window. The session may end it at any time (SIGTERM).
 ///
-///     int main(int argc, char** argv) { return BackgroundTask::Run<LiveTileBackgroundTask>(argc, argv); }
+///     int main(int argc, char** argv) {
+///         return BackgroundTask::Run<LiveTileBackgroundTask>(argc, argv, "Brings the tile up to date.");
+///     }
 class BackgroundTask : public Async::Object {
 public:
     virtual ~BackgroundTask() = default;
@@ -24,8 +26,15 @@ public:
     static int Run(int argc, char** argv) {
         return Run(argc, argv, [] { return std::shared_ptr<BackgroundTask>(Async::Make<Task>()); });
     }
+    /// The same for a program that takes no arguments. `purpose` is what it answers to "--help".
+    template <class Task>
+    static int Run(int argc, char** argv, const char* purpose) {
+        if (argc > 1) return Answer(argv[0], argv[1], purpose);
+        return Run<Task>(argc, argv);
+    }
 
 private:
+    static int Answer(const QString& program, const QString& argument, const char* purpose);
     static int Run(int argc, char** argv, std::shared_ptr<BackgroundTask> (*make)());
 };
 

@@ -22,3 +22,18 @@ TEST(CommandLine, AnswersInTheTerminal) {
         EXPECT_TRUE(tavu.readAllStandardError().contains(error)) << option;
     }
 }
+
+TEST(CommandLine, SaysWhatIsWrongWithoutADisplay) {
+    for (const auto& [argument, error] : {std::pair("", "there is no display"), {"--colour", "unknown option"}}) {
+        QProcess tavu;
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert("QT_QPA_PLATFORM", "xcb");
+        environment.insert("DISPLAY", ":none");
+        tavu.setProcessEnvironment(environment);
+        tavu.start(BuiltFile("src/App/tavu"), {argument});
+        ASSERT_TRUE(tavu.waitForFinished()) << argument;
+        EXPECT_EQ(tavu.exitStatus(), QProcess::NormalExit) << argument;
+        EXPECT_EQ(tavu.exitCode(), EXIT_FAILURE) << argument;
+        EXPECT_TRUE(tavu.readAllStandardError().contains(error)) << argument;
+    }
+}

@@ -1,7 +1,11 @@
 #include <Foundation/Process.h>
-#include <Support/Places.h>
-
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
+#include <Support/Places.h>
+#include <Support/SentrySink.h>
+
+#include <QDir>
 
 #include <QProcess>
 
@@ -39,4 +43,30 @@ TEST(ProcessTest, WorksInTheBackgroundForWhoeverIsSignedIn) {
     EXPECT_EQ(OutputOf(BuiltFile("tests/Probes/tavu-background")),
               "SubtitleSize=120\nuser=tom\nserver=this device\nserver=attic (primary)\n");
     EXPECT_EQ(OutputOf("ldd", {BuiltFile("tests/Probes/tavu-background")}).find("Qt6Gui"), std::string::npos);
+}
+
+TEST(ProcessTest, ReportsNoCrashOnceTheUserForbidsIt) {
+    const SentrySink sink;
+    QDir().mkpath(Platform::ConfigFolder());
+    QFile installation(Platform::ConfigFolder() + "/installation.conf");
+    ASSERT_TRUE(installation.open(QIODevice::WriteOnly));
+    installation.write("[CrashReports]\nEndpoint=" + sink.Dsn().toUtf8());
+    installation.close();
+    const auto report = [](const QString& message) {
+        Await(CrashReportHelper::LogMessageAsync(message, CrashReportLogLevel::Error));
+    };
+    const auto isStoreEmpty = [] { return QDir(Platform::CacheFolder() + "/crash").isEmpty(); };
+
+    Tavu::Process application(ProcessRole::Window, LogIdentifier::Tavu);
+    report("one");
+    Await(CrashReportHelper::FlushAsync());
+    EXPECT_EQ(sink.Log().size(), 1);
+    report("two");
+    EXPECT_FALSE(isStoreEmpty());
+    application.preferences->EnableCrashReporting.Set(false);
+    EXPECT_TRUE(Eventually(isStoreEmpty));
+    report("three");
+    Await(CrashReportHelper::FlushAsync());
+    EXPECT_TRUE(isStoreEmpty());
+    EXPECT_EQ(sink.Log().size(), 1);
 }

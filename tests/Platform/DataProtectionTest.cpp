@@ -13,7 +13,7 @@ QString KeyFile() { return Platform::ConfigFolder() + "/settings.key"; }
 
 }  // namespace
 
-TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndNeverAsksTheUser) {
+TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndAsksBeforeItIsUnlocked) {
     static const PrivateBus bus;  // the end of a bus ends those who used the service
     const QByteArray secret = "3.1415926";
     const auto protectedBefore = Await(DataProtection::OpenAsync({})).Protect(secret);
@@ -30,7 +30,20 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndNeverAsksTheUser) {
     }
     {
         const Keyring keyring(Keyring::Locked);  // nobody is there who could answer a question
-        EXPECT_THROW(static_cast<void>(Await(DataProtection::OpenAsync({})).Unprotect(box)), std::runtime_error);
+        EXPECT_THROW(static_cast<void>(Await(DataProtection::OpenAsync({}))), std::runtime_error);
+        EXPECT_FALSE(QFile::exists(KeyFile())) << "only the user decides to go on with another key";
+
+        int questions = 0;
+        const auto refuse = []() -> Async::Task<bool> { co_return false; };
+        DataProtection::askToUnlock = [&] {
+            ++questions;
+            return refuse();
+        };
+        const auto first = DataProtection::OpenAsync({}), second = DataProtection::OpenAsync({});
+        EXPECT_THROW(static_cast<void>(Await(first).Unprotect(box)), std::runtime_error);
+        EXPECT_EQ(Await(second).Unprotect(Await(first).Protect(secret)), secret);
+        EXPECT_EQ(questions, 1);
+        DataProtection::askToUnlock = nullptr;
     }
 }
 

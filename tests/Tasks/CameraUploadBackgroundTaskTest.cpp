@@ -88,6 +88,17 @@ TEST_F(CameraUploadBackgroundTaskTest, EndsWhenTheOwnerSignsOut) {
     EXPECT_TRUE(process.End().empty());
 }
 
+TEST(CameraUploadProgram, DoesNothingForWhoeverAsksWhatItDoes) {
+    for (const auto& [argument, status] : {std::pair("--help", EXIT_SUCCESS), {"now", EXIT_FAILURE}}) {
+        QProcess program;
+        program.start(BuiltFile("src/App/tavu-camera-upload"), {argument});
+        EXPECT_TRUE(program.waitForFinished());
+        EXPECT_EQ(program.exitCode(), status) << argument;
+        EXPECT_TRUE((program.readAllStandardOutput() + program.readAllStandardError()).contains("tavu-camera-upload"));
+    }
+    EXPECT_FALSE(QFile::exists(Platform::StateFolder() + "/Logs/CameraUploadBackgroundTask.log"));
+}
+
 TEST(CameraUploadProgram, EndsWhenThereIsNothingToDo) {
     QProcess program;
     program.start(BuiltFile("src/App/tavu-camera-upload"), QStringList());

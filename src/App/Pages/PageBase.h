@@ -46,6 +46,8 @@ public:
     virtual bool IsTavuShell() const { return false; }
     /// Whether it was opened with the same.
     virtual bool IsOpenedWith(const NavigationParameter&) const { return false; }
+    /// For crash reports: the address on its server of what the page was opened with. Nothing that the user has typed.
+    virtual QString OpenedAddress() const { return {}; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
     Async::Scope& PageScope() override;
 

@@ -11,6 +11,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemDetails.h>
@@ -92,6 +93,11 @@ bool SuspendResumePageBase::IsOpenedWith(const NavigationParameter& parameter) c
     const auto item = GetItem(parameter);
     const auto ownItem = GetItem(*parameter_);
     return item && ownItem ? *item == *ownItem : !parameter.has_value() && !parameter_->has_value();
+}
+
+QString SuspendResumePageBase::OpenedAddress() const {
+    const auto item = parameter_ ? GetItem(*parameter_) : nullptr;
+    return item ? TavuNet::StripQueryString(item->Address()) : QString();
 }
 
 void SuspendResumePageBase::CreateState(const QString& parameterKey) {

@@ -18,6 +18,7 @@ public:
 
     QObject* UntypedDataSource() const override { return dataSource_.get(); }
     bool IsOpenedWith(const NavigationParameter& parameter) const override;
+    QString OpenedAddress() const override;
     /// Ends when the page shows fresh data, or when the user has given up.
     Async::Task<> RefreshAsync() override;
 

@@ -250,8 +250,13 @@ Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
             // The address of now: after a long wait his token may be another.
             return DownloadPictureAsync(AddressOf(request), user);
         });
-        co_await download.Ended();
-        if (!user.stop_requested() || Token().stop_requested()) co_return co_await download;
+        const auto isWanted = [&] { return !user.stop_requested() || Token().stop_requested(); };
+        try {
+            const QByteArray file = co_await download;
+            if (isWanted()) co_return file;
+        } catch (...) {
+            if (isWanted()) throw;
+        }
     }
 }
 

@@ -16,7 +16,8 @@ bool HeldKeys::eventFilter(QObject* window, QEvent* event) {
         releaseTime_ = key.timestamp();
         return false;
     }
-    const bool isNew = key.nativeScanCode() != releasedKey_ || key.timestamp() != releaseTime_;
+    // Keys that come by way of a screen reader have no time.
+    const bool isNew = !key.timestamp() || key.nativeScanCode() != releasedKey_ || key.timestamp() != releaseTime_;
     if (isNew || key.isAutoRepeat() || !key.nativeScanCode()) return false;
     QKeyEvent repetition(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),
                          key.nativeModifiers(), key.text(), true, quint16(key.count()), key.device());

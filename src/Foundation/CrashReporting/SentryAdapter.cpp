@@ -3,6 +3,8 @@
 #include "AsyncSynchronizationContext.h"
 #include "UnhandledErrors.h"
 
+#include <Async/Thread.h>
+#include <CrashClient/CrashStorageClient.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/SensitiveLogDataObfuscator.h>
 
@@ -35,6 +37,11 @@ void SentryAdapter::Initialize(const QString& dsn) {
         CrashClient::Dsn(dsn), TavuNet::SensitiveLogDataObfuscator::Obscure, Async::Clock::Current());
     static_cast<void>(client->FlushAsync());
     TavuNet::CrashReportHelper::SetCrashReportAdapter(std::make_shared<SentryAdapter>(client));
+}
+
+void SentryAdapter::Forbid() {
+    TavuNet::CrashReportHelper::SetCrashReportAdapter(nullptr);
+    static_cast<void>(Async::RunInBackground(&CrashClient::CrashStorageClient::DeleteStoredExceptions));
 }
 
 void SentryAdapter::EnsureAsyncHandlerContextRegistered() {

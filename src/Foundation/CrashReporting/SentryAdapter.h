@@ -15,9 +15,11 @@ class SentryAdapter : public TavuNet::ICrashReportAdapter {
 public:
     explicit SentryAdapter(std::shared_ptr<CrashClient::CrashClient> client) : client_(std::move(client)) {}
 
-    /// Turns crash reporting on for the rest of the process and sends what earlier runs have left. Main thread. Throws
-    /// std::invalid_argument when `dsn` is no address of a service.
+    /// Turns crash reporting on and sends what earlier runs have left. Main thread. Throws std::invalid_argument when
+    /// `dsn` is no address of a service.
     static void Initialize(const QString& dsn);
+    /// Turns it off, and deletes the reports that wait to be sent.
+    static void Forbid();
 
     /// From now on a failure in work that was posted to the main thread, which calls this, or in a task that nobody
     /// awaited, is logged, becomes a report where those are on, and the program goes on.

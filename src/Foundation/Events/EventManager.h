@@ -37,8 +37,11 @@ public:
     Async::Task<> NotifySelectedPlayerChangedAsync(Player oldPlayer, Player newPlayer);
 
 signals:
-    /// The value is invalid when the preference was reset, another user has another one, or another process changed it.
-    void preferenceChanged(const QString& name, const QVariant& value);
+    /// Another value counts now: the preference was set or reset, here or in another process, or another user came.
+    void preferenceChanged(const QString& name);
+    /// Somebody set the preference in this process, which `preferenceChanged` has told already. The value is invalid
+    /// when the preference was reset.
+    void preferenceSet(const QString& name, const QVariant& value);
 
     void applicationLaunched();
 

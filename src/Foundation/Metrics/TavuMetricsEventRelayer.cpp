@@ -36,7 +36,7 @@ TavuMetricsEventRelayer::TavuMetricsEventRelayer(const EventManager& events, con
     connect(&events, &EventManager::myTavuSignOut, this, [] { TavuMetricsClient::Report({.name = "client:signout"}); });
     connect(&events, &EventManager::myTavuAccountSwitched, this,
             [] { TavuMetricsClient::Report({.name = "client:switchuser"}); });
-    connect(&events, &EventManager::preferenceChanged, this, [](const QString& name, const QVariant& value) {
+    connect(&events, &EventManager::preferenceSet, this, [](const QString& name, const QVariant& value) {
         if (PreferenceTable::IsUserPreference(name))
             TavuMetricsClient::Report(
                 {.name = "client:setting", .properties = {{"setting", name}, {"value", value}, {"page", "settings"}}});

@@ -18,12 +18,11 @@ void ExecuteCommonPreferenceTasks(Preferences& preferences) {
         headers.deviceName = preferences.DeviceName();
         TavuNet::TavuDefaultHttpHeaders::SetCurrent(headers);
     });
-    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &preferences,
-                     [](const auto& name, const auto& value) {
-                         if (Preferences::IsUserPreference(name))
-                             TavuNet::CrashReportHelper::LeaveBreadCrumb("{0} value changed to {1}", name,
-                                                                         value.toString());
-                     });
+    QObject::connect(
+        EventManager::Current(), &EventManager::preferenceSet, &preferences, [](const auto& name, const auto& value) {
+            if (Preferences::IsUserPreference(name))
+                TavuNet::CrashReportHelper::LeaveBreadCrumb("{0} value changed to {1}", name, value.toString());
+        });
 }
 
 }  // namespace Tavu

@@ -197,16 +197,16 @@ void PreferenceTable::Reload() {
     const auto together = Together();
     for (PreferenceRow* row : rows_)
         if (const auto stored = store_->Find(ContainerOf(row->type), row->key); stored != row->stored_)
-            Load(*row, stored, {});
+            Load(*row, stored);
 }
 
-void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVariant& announced) {
+void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const std::optional<QVariant>& set) {
     row.stored_ = stored;
     row.Load(stored);
     auto together = Together();
     {
         const std::scoped_lock lock(newsMutex_);
-        news_.emplace_back(row.key, announced);
+        news_.push_back({row.key, set});
     }
     together.Tell([this] { QMetaObject::invokeMethod(this, &PreferenceTable::TellNews); });
 }
@@ -215,16 +215,17 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
 void PreferenceTable::TellNews() {
     if (std::exchange(isTelling_, true)) return;
     const auto ended = qScopeGuard([this] { isTelling_ = false; });
-    const auto next = [this]() -> std::optional<std::pair<QString, QVariant>> {
+    const auto next = [this]() -> std::optional<News> {
         const std::scoped_lock lock(newsMutex_);
         if (news_.empty()) return std::nullopt;
-        const auto first = std::move(news_.front());
+        const News first = std::move(news_.front());
         news_.pop_front();
         return first;
     };
     while (const auto news = next()) {
         auto* events = EventManager::Current();  // may have gone before the last change is told
-        if (events) emit events->preferenceChanged(news->first, news->second);
+        if (events) emit events->preferenceChanged(news->key);
+        if (events && news->set) emit events->preferenceSet(news->key, *news->set);
     }
 }
 

@@ -74,7 +74,8 @@ private:
     QString ContainerOf(PreferenceType type) const;
     void FillContainerOfUser();
     void Change(PreferenceRow& row, const Stored& value);
-    void Load(PreferenceRow& row, const Stored& stored, const QVariant& announced);
+    /// `set` is the new value when somebody set it, and none when another one counts for another reason.
+    void Load(PreferenceRow& row, const Stored& stored, const std::optional<QVariant>& set = {});
     void TellNews();
 
     std::vector<PreferenceRow*> rows_;
@@ -86,9 +87,14 @@ private:
     std::optional<qint64> account_;         ///< who is signed in
     std::optional<qint64> restrictedUser_;  ///< the same, if he has settings of his own
 
+    /// A change that is not announced yet.
+    struct News {
+        QString key;
+        std::optional<QVariant> set;
+    };
     std::mutex newsMutex_;
-    std::deque<std::pair<QString, QVariant>> news_;  ///< what was changed, and to what, but not yet announced
-    bool isTelling_ = false;                         ///< on the main thread
+    std::deque<News> news_;
+    bool isTelling_ = false;  ///< on the main thread
 
     std::atomic<bool> areProtectedPreferencesAvailable_ = true;
 };

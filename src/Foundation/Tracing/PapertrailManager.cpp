@@ -18,7 +18,8 @@ PapertrailManager::PapertrailManager(const Platform::InstallationSettings& insta
     preferences.LogFileTraceLevel.Follow(this, [this, &preferences] {
         if (preferences.LogFileTraceLevel() == TavuEventLevel::Off) SetValue(false);
     });
-    connect(EventManager::Current(), &EventManager::myTavuSignOut, this, [this] { SetValue(false); });
+    for (const auto userChanged : {&EventManager::myTavuSignOut, &EventManager::myTavuAccountSwitched})
+        connect(EventManager::Current(), userChanged, this, [this] { SetValue(false); });
     connect(this, &PapertrailManager::valueChanged, this, &PapertrailManager::OnValueChanged);
 }
 

@@ -14,8 +14,8 @@ namespace Tavu {
 class Preferences;
 
 /// "Network logging", which somebody who wants help switches on: for twenty minutes the log also goes to the collector
-/// of the installation, and the user's own servers are asked to send theirs. It ends early when he signs out or wants
-/// no log any more. Without a collector it does nothing.
+/// of the installation, and the user's own servers are asked to send theirs. It ends early when he signs out, when
+/// another user of the home takes over, or when no log is wanted any more. Without a collector it does nothing.
 class PapertrailManager : public TavuNet::ObservableTimeoutBoolean,
                           public TavuNet::ITraceSink,
                           public Platform::ProcessWide<PapertrailManager> {

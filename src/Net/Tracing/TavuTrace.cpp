@@ -64,8 +64,7 @@ std::string TavuTrace::Format(fmt::string_view format, fmt::format_args argument
 }
 
 void TavuTrace::SetDefaultLevel(TavuEventLevel level) {
-    defaultLevel_ = level;
-    if (listener) listener.load()->Enable(level);
+    if (defaultLevel_.exchange(level) != level && listener) listener.load()->Enable(level);
 }
 
 void TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel level) {

@@ -27,14 +27,15 @@ bool IsKey(const QByteArray& bytes) { return bytes.size() == crypto_secretbox_KE
 const unsigned char* Bytes(const QByteArray& bytes) { return reinterpret_cast<const unsigned char*>(bytes.data()); }
 unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*>(bytes.data()); }
 
+const QString keyName = QStringLiteral("settings");
+
 /// Empty without an unlocked service.
 Async::Task<QByteArray> SecretServiceKeyAsync(std::stop_token token) {
-    const QString name = QStringLiteral("settings");
     try {
-        QByteArray key = co_await SecretService::ReadAsync(name, token);
+        QByteArray key = co_await SecretService::ReadAsync(keyName, token);
         if (key.isNull()) {
             key = NewKey();
-            co_await SecretService::WriteAsync(name, key, token);
+            co_await SecretService::WriteAsync(keyName, key, token);
         }
         co_return IsKey(key) ? key : QByteArray();
     } catch (const std::exception&) {
@@ -54,19 +55,31 @@ QByteArray FileKey(bool isNeeded) {
     return key;
 }
 
+Async::Task<> OfferToUnlockAsync() {
+    if (co_await DataProtection::askToUnlock()) co_await SecretService::UnlockAsync(keyName, {});
+}
+
 }  // namespace
 
 Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
     if (sodium_init() < 0) throw std::runtime_error("libsodium finds no source of random numbers");
+    // Whoever does not unlock it goes on with a new key. Nobody else decides that.
+    static std::optional<Async::Task<>> offer;  // once for all who want the key
+    const bool isLocked = co_await SecretService::IsLockedAsync(keyName, token);
+    if (isLocked && !offer && askToUnlock) offer = OfferToUnlockAsync();
+    if (isLocked && offer) co_await *offer;
+    const bool mayMakeKey = !isLocked || offer;
     std::optional turn = co_await Async::RunInBackground([] {  // two processes must not make two first keys
         return FileLock(ConfigFolder() + QStringLiteral("/settings.key.lock"), std::chrono::seconds(20));
     });
     const QByteArray kept = co_await SecretServiceKeyAsync(token);
-    const QByteArray filed = co_await Async::RunInBackground([isNeeded = kept.isEmpty()] { return FileKey(isNeeded); });
+    const bool isNeeded = kept.isEmpty() && mayMakeKey;
+    const QByteArray filed = co_await Async::RunInBackground([isNeeded] { return FileKey(isNeeded); });
     turn.reset();
     DataProtection protection;
     for (const QByteArray& key : {kept, filed})
         if (IsKey(key)) protection.keys_.push_back(key);
+    if (protection.keys_.isEmpty()) throw std::runtime_error("The keyring that has the key is locked");
     co_return protection;
 }
 

@@ -4,14 +4,20 @@
 
 #include <QByteArray>
 
+#include <functional>
+
 namespace Platform {
 
-/// Makes bytes unreadable for all but the processes of this user. The key rests in the Secret Service where that
-/// answers without asking the user for anything, else in a file that only he can read. Any thread.
+/// Makes bytes unreadable for all but the processes of this user. The key rests in the Secret Service where there is
+/// one that is unlocked, else in a file that only he can read. Any thread.
 class DataProtection {
 public:
-    /// Finds the keys, or makes the first one. On a thread with an event loop.
+    /// Finds the keys, or makes the first one. Fails while a locked Secret Service has the only one and nobody asks the
+    /// user. Main thread.
     static Async::Task<DataProtection> OpenAsync(std::stop_token token);
+
+    /// Asks the user whether he wants to unlock the Secret Service, which has the key. Set by the window.
+    static inline std::function<Async::Task<bool>()> askToUnlock;
 
     QByteArray Protect(const QByteArray& bytes) const;
     /// Fails when they were protected with another key, or changed since.

@@ -3,7 +3,9 @@
 #include <Async/Scope.h>
 #include <Platform/Process/LoadedLibrary.h>
 
+#include <QDBusArgument>
 #include <QDBusConnection>
+#include <QDBusObjectPath>
 #include <QDBusPendingCallWatcher>
 #include <QDBusReply>
 #include <QDBusVariant>
@@ -54,14 +56,16 @@ const SecretSchema* Schema() {
     return &schema;
 }
 
-/// Whoever asks a locked service for a secret makes it ask the user for his password. One that hangs counts as locked
+enum class State { Absent, Locked, Unlocked };
+
+/// Whoever asks a locked service for a secret makes it ask the user for his password. One that hangs counts as absent
 /// until it has answered, so that the start waits for it once.
-Async::Task<bool> IsUnlockedAsync(std::stop_token token) {
+Async::Task<State> FindStateAsync(std::stop_token token) {
     static std::optional<QDBusPendingCall> unanswered;
-    if (unanswered && !unanswered->isFinished()) co_return false;
+    if (unanswered && !unanswered->isFinished()) co_return State::Absent;
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
-    if (!bus.isConnected()) co_return false;
+    if (!bus.isConnected()) co_return State::Absent;
     QDBusMessage question =
         QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets/aliases/default",
                                        "org.freedesktop.DBus.Properties", "Get");
@@ -75,23 +79,23 @@ Async::Task<bool> IsUnlockedAsync(std::stop_token token) {
     Async::ThrowIfCanceled(token);
     if (!call.isFinished()) {
         unanswered = call;
-        co_return false;
+        co_return State::Absent;
     }
     const QDBusReply<QDBusVariant> isLocked = answer.reply();
-    co_return isLocked.isValid() && !isLocked.value().variant().toBool();
+    if (!isLocked.isValid()) co_return State::Absent;
+    co_return isLocked.value().variant().toBool() ? State::Locked : State::Unlocked;
 }
+
+template <class Question>
+using AnswerTo = std::invoke_result_t<Question, const SecretLibrary&, GCancellable*, GError**>;
 
 /// `question` waits for the answer of the service, and fails by its last argument.
 template <class Question>
-Async::Task<std::invoke_result_t<Question, const SecretLibrary&, GCancellable*, GError**>> AskAsync(
-    Question question, std::stop_token token) {
-    if (!co_await IsUnlockedAsync(token)) throw std::runtime_error("No unlocked Secret Service");
+Async::Task<AnswerTo<Question>> AskAsync(Question question, std::stop_token token) {
     const SecretLibrary* library = co_await Async::RunInBackground(&SecretLibrary::Get);
     if (!library) throw std::runtime_error("libsecret is not installed");
     const std::shared_ptr<GCancellable> end(library->newCancellable(), library->unref);
-    Async::Scope patience(token);
-    patience.EndAfter(5s);
-    const std::stop_callback giveUp(patience.Token(), [library, end] { library->cancel(end.get()); });
+    const std::stop_callback giveUp(token, [library, end] { library->cancel(end.get()); });
     const auto answer = Async::RunInBackground([question, library, end] {
         GError* error = nullptr;
         auto answer = question(*library, end.get(), &error);
@@ -100,22 +104,35 @@ Async::Task<std::invoke_result_t<Question, const SecretLibrary&, GCancellable*, 
         library->freeError(error);
         throw failure;
     });
+    co_return co_await answer;
+}
+
+/// The same for a service that is unlocked and answers soon.
+template <class Question>
+Async::Task<AnswerTo<Question>> AskSafelyAsync(Question question, std::stop_token token) {
+    if (co_await FindStateAsync(token) != State::Unlocked) throw std::runtime_error("No unlocked Secret Service");
+    Async::Scope patience(token);
+    patience.EndAfter(5s);
+    const auto answer = AskAsync(question, patience.Token());
     co_await answer.Ended();
     Async::ThrowIfCanceled(token);
     co_return co_await answer;
 }
 
-}  // namespace
-
-Async::Task<QByteArray> SecretService::ReadAsync(QString name, std::stop_token token) {
-    const auto read = [user = name.toUtf8()](const SecretLibrary& library, GCancellable* end, GError** error) {
+auto Reading(const QString& name) {
+    return [user = name.toUtf8()](const SecretLibrary& library, GCancellable* end, GError** error) {
         const std::unique_ptr<char, decltype(&secret_password_free)> text(
             library.lookup(Schema(), end, error, "user", user.constData(), "server", application, "type", coding,
                            nullptr),
             library.freePassword);
         return text ? QByteArray::fromBase64(text.get()) : QByteArray();
     };
-    co_return co_await AskAsync(read, token);
+}
+
+}  // namespace
+
+Async::Task<QByteArray> SecretService::ReadAsync(QString name, std::stop_token token) {
+    co_return co_await AskSafelyAsync(Reading(name), token);
 }
 
 Async::Task<> SecretService::WriteAsync(QString name, QByteArray secret, std::stop_token token) {
@@ -124,7 +141,7 @@ Async::Task<> SecretService::WriteAsync(QString name, QByteArray secret, std::st
         return library.store(Schema(), SECRET_COLLECTION_DEFAULT, user.constData(), text.constData(), end, error,
                              "user", user.constData(), "server", application, "type", coding, nullptr);
     };
-    co_await AskAsync(write, token);
+    co_await AskSafelyAsync(write, token);
 }
 
 Async::Task<> SecretService::RemoveAsync(QString name, std::stop_token token) {
@@ -132,7 +149,35 @@ Async::Task<> SecretService::RemoveAsync(QString name, std::stop_token token) {
         return library.clear(Schema(), end, error, "user", user.constData(), "server", application, "type", coding,
                              nullptr);
     };
-    if (!co_await AskAsync(remove, token)) throw std::runtime_error("No secret has this name");
+    if (!co_await AskSafelyAsync(remove, token)) throw std::runtime_error("No secret has this name");
+}
+
+Async::Task<bool> SecretService::IsLockedAsync(QString name, std::stop_token token) {
+    if (co_await FindStateAsync(token) != State::Locked) co_return false;
+    QDBusArgument attributes;
+    attributes.beginMap(QMetaType::fromType<QString>(), QMetaType::fromType<QString>());
+    for (const auto& [key, value] : {std::pair<QString, QString>("user", name), {"server", application}}) {
+        attributes.beginMapEntry();
+        attributes << key << value;
+        attributes.endMapEntry();
+    }
+    attributes.endMap();
+    QDBusMessage question = QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets",
+                                                           "org.freedesktop.Secret.Service", "SearchItems");
+    question << QVariant::fromValue(attributes);
+    QDBusPendingCallWatcher answer(QDBusConnection::sessionBus().asyncCall(question, 5000));
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    const QVariant locked = answer.reply().arguments().value(1);  // behind those that are not
+    co_return !qdbus_cast<QList<QDBusObjectPath>>(locked).isEmpty();
+}
+
+Async::Task<> SecretService::UnlockAsync(QString name, std::stop_token token) {
+    const auto reading = AskAsync(Reading(name), token);
+    co_await reading.Ended();
+    try {
+        static_cast<void>(reading.Get());
+    } catch (const std::exception&) {  // the user does not want it, or has forgotten the password
+    }
 }
 
 }  // namespace Platform

@@ -1,3 +1,6 @@
 #include "AudioPlayerBackgroundTask.h"
 
-int main(int argc, char** argv) { return Tavu::BackgroundTask::Run<Tavu::AudioPlayerBackgroundTask>(argc, argv); }
+int main(int argc, char** argv) {
+    return Tavu::BackgroundTask::Run<Tavu::AudioPlayerBackgroundTask>(
+        argc, argv, QT_TRANSLATE_NOOP("QObject", "Plays music, also while the window is closed."));
+}

@@ -68,11 +68,13 @@ Async::Task<> VoiceCommandBackgroundTask::RunAsync(Process* process, std::stop_t
     const auto command = co_await assistant_->GetVoiceCommandAsync(token);
     if (!command) co_return;
     std::exception_ptr failure;
+    bool isAnswered = false;
     try {
         co_await ExecuteAsync(process, *command, token);
         co_return;
     } catch (const VoiceAnswer& answer) {
         failure = std::current_exception();
+        isAnswered = true;
         assistant_->Say(answer.message);
     } catch (...) {
         failure = std::current_exception();
@@ -81,7 +83,7 @@ Async::Task<> VoiceCommandBackgroundTask::RunAsync(Process* process, std::stop_t
     }
     TavuTrace::Error("[{0}] - {1} while attempting to parse the voice command. {2}", voiceTag,
                      GetInnerExceptionChainText(failure), GetMessage(failure));
-    co_await CrashReportHelper::LogExceptionAsync(failure);
+    if (!isAnswered) co_await CrashReportHelper::LogExceptionAsync(failure);
 }
 
 Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platform::VoiceCommand command,

@@ -5,6 +5,9 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 
 #include <QDirIterator>
+#include <QScopeGuard>
+
+#include <thread>
 
 using namespace std::chrono_literals;
 using Tavu::PictureRequest;
@@ -79,6 +82,26 @@ TEST_F(PictureStoreTest, AsksInTheNameOfWhoIsHere) {
     const auto asked = server.Log("/photo/:/transcode");
     const auto isJanes = [](const HttpRequest& request) { return request.target.contains("jane"); };
     EXPECT_LE(std::ranges::count_if(asked, isJanes), 6) << "six may have left just before";
+}
+
+TEST_F(PictureStoreTest, ReportsNoFailureOfTheUserBefore) {
+    int reports = 0;
+    Async::unobservedFailure = [&](const std::exception_ptr&) { ++reports; };
+    const auto forget = qScopeGuard([] { Async::unobservedFailure = nullptr; });
+    const auto store = MakeStore();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) {
+        answer.status = 500;
+        answer.late = HttpAnswer::untilReleased;
+    });
+    Viewer viewer;
+    store->Bring(Poster(1), viewer);
+    ASSERT_TRUE(Eventually([&] { return Asked().size() == 1; }));
+    server.EndDisturbances();
+    server.Release();
+    std::this_thread::sleep_for(300ms);  // the failure is on its way to this thread
+    serverManager.SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
+    EXPECT_TRUE(Eventually([&] { return viewer.picture && !viewer.picture->isNull(); })) << "asked for anew";
+    EXPECT_EQ(reports, 0);
 }
 
 TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {

@@ -33,5 +33,9 @@ TEST(HeldKeysTest, KnowsRepetitionsThatQtTakesForNewPresses) {
     send(QEvent::KeyPress, 1760);
     send(QEvent::KeyRelease, 1800);
     send(QEvent::KeyPress, 1800, 113);
-    EXPECT_EQ(window.presses, "new repeated new new ");
+    for (int digit = 0; digit < 2; ++digit) {  // of a PIN, by way of a screen reader
+        send(QEvent::KeyPress, 0);
+        send(QEvent::KeyRelease, 0);
+    }
+    EXPECT_EQ(window.presses, "new repeated new new new new ");
 }

@@ -5,6 +5,9 @@
 #include <Support/PrivateBus.h>
 
 #include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDBusVirtualObject>
 
 using Tavu::DisplayActiveScope;
 
@@ -29,6 +32,27 @@ public slots:
         return cookies;
     }
     void UnInhibit(uint cookie) { reasons.erase(cookie); }
+
+private:
+    QDBusConnection bus_;
+};
+
+/// A portal that takes the same wish, and the handle with which it is taken back.
+class FakePortal : public QDBusVirtualObject {
+public:
+    explicit FakePortal(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "portal")) {
+        bus_.registerVirtualObject("/org/freedesktop/portal/desktop", this, QDBusConnection::SubPath);
+        bus_.registerService("org.freedesktop.portal.Desktop");
+    }
+
+    QStringList calls;
+
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
+        calls << message.path().section('/', -1) + ' ' + message.member() + ' ' + message.signature();
+        const QDBusObjectPath handle("/org/freedesktop/portal/desktop/request/film");
+        return bus.send(message.createReply(QVariant::fromValue(handle)));
+    }
 
 private:
     QDBusConnection bus_;
@@ -65,6 +89,30 @@ TEST_F(DisplayActiveScopeTest, LetsTheDisplayTurnOffEvenWhenThatComesFirst) {
 
     const DisplayActiveScope film;
     EXPECT_TRUE(Eventually([&] { return screenSaver.reasons.size() == 1; }));
+}
+
+TEST_F(DisplayActiveScopeTest, AsksThePortalWhereTheDesktopHasNoService) {
+    const FakePortal portal(bus.Address());
+    std::optional film(DisplayActiveScope{});
+    EXPECT_TRUE(Eventually([&] { return portal.calls == QStringList{"desktop Inhibit sua{sv}"}; }));
+    film.reset();
+    EXPECT_TRUE(Eventually([&] { return portal.calls.last() == "film Close "; }));
+}
+
+TEST_F(DisplayActiveScopeTest, LeavesItToTheWindowSystemWhereNobodyElseListens) {
+    std::weak_ptr<const int> wish;
+    Platform::keepDisplayOnByWindow = [&] {
+        const auto kept = std::make_shared<const int>();
+        wish = kept;
+        return kept;
+    };
+    auto [film, end] = Async::Defer();
+    const auto display = Platform::KeepDisplayOnAsync("film", end);
+    Async::Home::Settle();
+    EXPECT_FALSE(wish.expired());
+    film = {};
+    Await(display);
+    EXPECT_TRUE(wish.expired());
 }
 
 TEST_F(DisplayActiveScopeTest, SaysWhenNobodyKeepsTheDisplayOn) {

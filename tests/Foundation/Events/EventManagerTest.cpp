@@ -34,11 +34,11 @@ TEST_F(EventManagerTest, TellsEachAccountEventAndThatThereWasOne) {
 TEST_F(EventManagerTest, BringsEventsToTheThreadOfTheListener) {
     QThread* heardOn = nullptr;
     QVariant size;
-    page.connect(&events, &EventManager::preferenceChanged, &page, [&](const QString&, const QVariant& value) {
+    page.connect(&events, &EventManager::preferenceSet, &page, [&](const QString&, const QVariant& value) {
         heardOn = QThread::currentThread();
         size = value;
     });
-    Await(Async::RunInBackground([] { emit EventManager::Current() -> preferenceChanged("SubtitleSize", 120); }));
+    Await(Async::RunInBackground([] { emit EventManager::Current() -> preferenceSet("SubtitleSize", 120); }));
     EXPECT_TRUE(Eventually([&] { return heardOn == QThread::currentThread(); }));
     EXPECT_EQ(size, 120);
 }

@@ -75,8 +75,9 @@ TEST_F(MetricsTest, PassesOnWhatOthersAnnounce) {
     const TavuMetricsEventRelayer relayer(events, manager);
     emit events.myTavuSignIn(false);  // who was there before
     emit events.myTavuSignIn(true);
-    emit events.preferenceChanged("SubtitleSize", 120);
-    emit events.preferenceChanged("_AppState", 1);
+    emit events.preferenceChanged("AudioBoost");  // another user has another value
+    emit events.preferenceSet("SubtitleSize", 120);
+    emit events.preferenceSet("_AppState", 1);
     emit events.myTavuAccountSwitched();
     emit events.myTavuSignOut();
 

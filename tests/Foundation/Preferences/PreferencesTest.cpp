@@ -28,9 +28,11 @@ struct PreferencesTest : testing::Test {
 
     PreferencesTest() {
         page.connect(&events, &EventManager::preferenceChanged, &page,
-                     [this](const QString& name, const QVariant& value) {
-                         changed += value.isNull() ? name : name + '=' + value.toString();
-                     });
+                     [this](const QString& name) { changed += name; });
+        page.connect(&events, &EventManager::preferenceSet, &page, [this](const QString& name, const QVariant& value) {
+            EXPECT_EQ(changed.value(changed.size() - 1), name) << "what counts now is told first";
+            changed.back() += '=' + value.toString();
+        });
         Await(preferences->SavedAsync());
         changed.clear();  // what the start itself writes
     }
@@ -125,7 +127,7 @@ TEST_F(PreferencesTest, AnnounceWhatChanges) {
     Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
     EXPECT_TRUE(Announces({"EnableDirectPlay=false", "EnableDirectStream=true"}));
     preferences->EnableDirectPlay.Reset();
-    EXPECT_TRUE(Announces({"EnableDirectPlay", "EnableDirectStream=false"}));
+    EXPECT_TRUE(Announces({"EnableDirectPlay=", "EnableDirectStream=false"}));
 }
 
 TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {

@@ -40,6 +40,8 @@ TEST(TavuTrace, TakesMessagesUpToItsLevel) {
     EXPECT_EQ(Admitted(), "EWI");
     TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Verbose);
     EXPECT_EQ(Admitted(), "EWIDV");
+    TavuTrace::SetDefaultLevel(TavuEventLevel::Info);  // as it was
+    EXPECT_EQ(Admitted(), "EWIDV");
     TavuTrace::SetDefaultLevel(TavuEventLevel::Warning);
     EXPECT_EQ(Admitted(), "EW");
     TavuTrace::EnableListener();

@@ -39,7 +39,7 @@ MetricsRecord SplashScreenPage::GetMetricsPageProperties() const {
 
 void SplashScreenPage::OnPageActivated() {
     PageBase::OnPageActivated();
-    ReportPageNavigation();
+    if (!isFirstRun_) ReportPageNavigation();  // the first run was reported when it began
 }
 
 Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {

@@ -14,6 +14,7 @@ Item {
     property bool isPageBlocked: false         // by a dialog
     property bool isWelcome: true              // otherwise it only stays as long as the pointer does
     readonly property bool isFullScreen: Window.visibility === Window.FullScreen
+    readonly property bool isMaximized: Window.visibility === Window.Maximized
     property bool isWanted: false              // the pointer was at the edge and is still here
 
     signal menuToggled
@@ -51,15 +52,26 @@ Item {
             if (bar.isWanted) strip.forceActiveFocus(Qt.OtherFocusReason)      // until another thing is pressed
         }
     }
+    TapHandler {
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
+        acceptedButtons: Qt.RightButton
+        onTapped: point => {
+            menu.active = true
+            const lines = menu.item as WindowMenu
+            lines.popup(point.position.x, point.position.y)
+        }
+    }
+    Loader { id: menu; active: false; sourceComponent: WindowMenu { isMaximized: bar.isMaximized; isFullScreen: bar.isFullScreen; onEndRequested: bar.Window.window.close(); onClosed: menu.active = false } }  // qmllint disable unqualified
     // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
     MouseArea {
+        property bool isHeld: true
         property point start
         property bool isMoving
         property double lastPress
         property bool isSecond                     // whoever presses Back twice means the first page, not the window
 
         anchors.fill: parent
-        enabled: !bar.isFullScreen || strip.y === 0    // the page below gets no press that was meant for the strip
+        enabled: isHeld && (!bar.isFullScreen || strip.y === 0)    // the page below gets no press that was meant for the strip
         onPressed: mouse => {
             WindowState.CloseMenus()
             const now = Date.now()
@@ -74,6 +86,9 @@ Item {
                 return
             isMoving = true
             bar.Window.window.startSystemMove()
+            // It lets go of the pointer: Wayland sends no release, and the next press would be taken for it.
+            isHeld = false
+            isHeld = true
         }
         onDoubleClicked: if (isSecond && !bar.isFullScreen) WindowState.ToggleMaximized()
     }
@@ -119,10 +134,9 @@ Item {
             }
             StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: WindowState.Minimize() }
             StripButton {
-                readonly property bool undoes: bar.Window.visibility === Window.Maximized
-                glyph: undoes ? "files" : "square"
-                glyphSize: undoes ? 14 : 12
-                text: undoes ? qsTr("Restore") : qsTr("Maximise")
+                glyph: bar.isMaximized ? "files" : "square"
+                glyphSize: bar.isMaximized ? 14 : 12
+                text: bar.isMaximized ? qsTr("Restore") : qsTr("Maximise")
                 visible: !bar.isFullScreen
                 onClicked: WindowState.ToggleMaximized()
             }

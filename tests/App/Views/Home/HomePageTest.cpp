@@ -453,6 +453,12 @@ TEST_F(HomePage, IsNamedInCrashReports) {
     ASSERT_EQ(snapshot.backStack.size(), 1);
     EXPECT_EQ(snapshot.backStack.front().page, "MainPage");
     EXPECT_EQ(snapshot.windowSize, Window().size());
+    const auto films = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+    ASSERT_TRUE(
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MoviePage, films->Children().front())));
+    const auto section = CrashClient::takeShellSnapshot().backStack.back();
+    EXPECT_EQ(section.page, "SectionPage");
+    EXPECT_EQ(section.parameter, "/library/sections/1");
     program.reset();
     EXPECT_FALSE(CrashClient::takeShellSnapshot);
 }

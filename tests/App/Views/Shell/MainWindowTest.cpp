@@ -96,6 +96,15 @@ TEST_F(MainWindow, OpensAsItWasLeft) {
     EXPECT_TRUE(has(screen, QWindow::Windowed)) << "on a smaller screen";
 }
 
+TEST_F(MainWindow, HasAMenuOnItsTitleBar) {
+    QTest::mouseClick(&Window(), Qt::RightButton, {}, {450, 20});
+    const auto isOpen = [&] { return Window().activeFocusItem()->inherits("QQuickPopupItem"); };
+    ASSERT_TRUE(Eventually(isOpen));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
+}
+
 TEST_F(MainWindow, ObeysWhateverIsOpen) {
     using Tavu::Dialogs, Tavu::SimpleYesNoDialogOutcome;
     const auto is = [&](QWindow::Visibility visibility) {

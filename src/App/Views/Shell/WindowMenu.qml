@@ -1,0 +1,18 @@
+import QtQuick
+import QtQuick.Templates
+import Tavu.App
+
+// What the frame of the desktop would offer for a right click on it.
+ActionMenu {
+    id: menu
+
+    property bool isMaximized: false
+    property bool isFullScreen: false
+
+    signal endRequested
+
+    Action { text: menu.isMaximized ? qsTr("Restore") : qsTr("Maximise"); enabled: !menu.isFullScreen; onTriggered: WindowState.ToggleMaximized() }
+    Action { text: qsTr("Minimise"); onTriggered: WindowState.Minimize() }
+    Action { text: menu.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onTriggered: WindowState.ToggleFullScreenMode() }
+    Action { text: qsTr("Close"); onTriggered: menu.endRequested() }
+}
