@@ -46,8 +46,8 @@ QString CameraFolder() {
     return pictures.isEmpty() ? pictures : QDir(pictures + "/Camera").canonicalPath();
 }
 void MakeCameraFolder() {
-    const QString pictures = PicturesFolder();
-    if (!pictures.isEmpty()) QDir(pictures).mkdir("Camera");
+    const QDir pictures(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    if (pictures != QDir::home()) pictures.mkpath("Camera");
 }
 
 }  // namespace Platform
