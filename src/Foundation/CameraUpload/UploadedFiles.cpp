@@ -21,38 +21,17 @@ SqliteStatement Prepare(SqliteDatabase& database, const std::string& sql, const 
     return statement;
 }
 
-bool HasTable(SqliteDatabase& database, const QString& name) {
-    return Prepare(database, "SELECT 1 FROM sqlite_master WHERE name = ?", name).Next();
-}
-
 void CreateTables(SqliteDatabase& database) {
-    database.Run(
-        "CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
-        "WITHOUT ROWID");
-    database.Run(
-        "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, "
-        "Size BIGINT, IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
-        "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID");
-    database.Run("CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)");
-
-    // Of the parts that earlier versions sent, nobody knows the content.
-    database.Run(
-        "CREATE TABLE IF NOT EXISTS CameraUploadParts AS SELECT DISTINCT Section, Place, Created / 1000 AS Second, "
-        "'' AS Content, 0 AS Before FROM CameraUploadsSent WHERE NOT IsWhole");
-    database.Run(
-        "CREATE UNIQUE INDEX IF NOT EXISTS CameraUploadPartsPlaces ON CameraUploadParts (Section, Place, Second)");
-
-    // Earlier versions remembered one album for each place, no sizes, and not what had arrived whole.
-    if (!HasTable(database, "CameraUploadNames")) return;
-    Platform::SqliteTransaction transaction(database);
-    if (!HasTable(database, "CameraUploadNames")) return;  // another process was faster
-    database.Run(
-        "INSERT OR IGNORE INTO CameraUploadsSent "
-        "SELECT File, Created, LastChange, NULL, 1, Section, Place, Album, Path "
-        "FROM CameraUploadNames JOIN CameraUploadsBegun USING (File, Created)");
-    database.Run("DROP TABLE CameraUploadNames");
-    database.Run("DROP TABLE CameraUploadsBegun");
-    transaction.Commit();
+    for (const char* statement :
+         {"CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
+          "WITHOUT ROWID",
+          "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, "
+          "IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
+          "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID",
+          "CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)",
+          "CREATE TABLE IF NOT EXISTS CameraUploadParts (Section TEXT, Place TEXT, Second BIGINT, Content TEXT, "
+          "Before BIGINT, PRIMARY KEY (Section, Place, Second)) WITHOUT ROWID"})
+        database.Run(statement);
 }
 
 /// `work` may find no tables.
@@ -111,16 +90,15 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
 }
 
 /// The file with the content that it has now, or one of which the server has only a part yet.
-const std::string isFile =
-    "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (LastChange = ?3 AND IFNULL(Size, ?4) = ?4)))";
+const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (LastChange = ?3 AND Size = ?4)))";
 
 }  // namespace
 
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     return ReadAsync([](SqliteDatabase& database) {
         UploadedFiles files;
-        if (!HasTable(database, "CameraUploads")) return files;
-        CreateTables(database);  // an earlier version may have made the others
+        if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploads'").Next()) return files;
+        CreateTables(database);  // whoever made the first one may have ended before the others
         auto rows = database.Prepare(
             "SELECT Uploaded.File, Uploaded.Created, LastChange, Size FROM CameraUploads AS Uploaded "
             "LEFT JOIN CameraUploadsSent AS Sent "

@@ -203,10 +203,15 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleFileRequest
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileRequestAsync(TavuHttpRequest request,
                                                                                           QString path) {
     if (!SyncListManager::IsOwnerSignedIn()) co_return TavuHttpAnswer(404);
-    if (const auto file = storage_.TryGetFile(path)) {
-        TavuTrace::Debug("[{0}] - Accessing local file {1}", serverTag, *file);
-        co_return AnswerWithFile(request, *file);
-    }
+    // A disk that sleeps must not keep the other connections waiting.
+    const auto answer =
+        co_await Async::RunInBackground([&storage = storage_, request, path]() -> std::optional<TavuHttpAnswer> {
+            const auto file = storage.TryGetFile(path);
+            if (!file) return std::nullopt;
+            TavuTrace::Debug("[{0}] - Accessing local file {1}", serverTag, *file);
+            return AnswerWithFile(request, *file);
+        });
+    if (answer) co_return *answer;
     try {
         co_return TavuHttpAnswer::FromContainer(*co_await GetSyncedContainerAsync(path));
     } catch (const TavuException& failure) {
@@ -216,13 +221,11 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileReq
     }
 }
 
-QStringList HttpSecondaryServerRequestHandler::GetSyncServers() const {
-    return SyncListManager::IsOwnerSignedIn() ? storage_.GetServers() : QStringList();
-}
-
 Async::Task<std::shared_ptr<TavuContainer>> HttpSecondaryServerRequestHandler::GetSyncContainerAsync(QString path) {
     const auto merged = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, path);
-    const QStringList servers = GetSyncServers();
+    QStringList servers;
+    if (SyncListManager::IsOwnerSignedIn())
+        servers = co_await Async::RunInBackground([&storage = storage_] { return storage.GetServers(); });
     if (servers.size() > 1)
         TavuTrace::Verbose("[{0}] - Merging content for path {1} from {2} sync server folders", serverTag, path,
                            servers.size());

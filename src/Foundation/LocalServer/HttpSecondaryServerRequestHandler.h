@@ -39,9 +39,7 @@ private:
     Answer HandleFileRequestAsync(TavuNet::TavuHttpRequest request, QString path, std::stop_token token);
     Answer HandleSyncFileRequestAsync(TavuNet::TavuHttpRequest request, QString path);
 
-    /// The servers of whom the signed-in user has something here.
-    QStringList GetSyncServers() const;
-    /// What all of them have at `path`, in one container.
+    /// What all servers have at `path` of whom the signed-in user has something here, in one container.
     Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncContainerAsync(QString path);
 
     const Preferences& preferences_;

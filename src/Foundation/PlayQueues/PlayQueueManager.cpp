@@ -171,6 +171,35 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
     co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
 }
 
+/// The same wish of what was taken along, when its server does not answer and what is asked for is here; else the wish.
+Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters wish, std::stop_token token) {
+    const auto& listed = wish.container->Children();
+    if (!wish.container->Client() || (!listed.empty() && IsLocallySyncedItem(*listed.front()))) co_return wish;
+    const bool isDirectory = !wish.directoryAddressToCreateFrom.isEmpty();
+    const Container copies = co_await FindCopiesWithoutServerAsync(
+        TavuClient::FromItem(*wish.container)->DeviceId(),
+        isDirectory ? wish.directoryAddressToCreateFrom : wish.container->address, token);
+    if (!copies) co_return wish;
+
+    // The user may have picked some of the list, or filtered it. Pages have long lists in windows.
+    TavuContainer::Items items = copies->Children();
+    const bool isWhole = wish.container->Get<int>("totalSize") <= std::ssize(listed);
+    if (!isDirectory && (isWhole || wish.createFromChildren)) {
+        QSet<QString> keys;
+        for (const Item& item : listed) keys.insert(item->Get("ratingKey"));
+        std::erase_if(items, [&](const Item& copy) {
+            return std::ranges::none_of(std::array{"ratingKey", "parentRatingKey", "grandparentRatingKey"},
+                                        [&](const char* name) { return keys.contains(copy->Get(name)); });
+        });
+    }
+    const Item selected = wish.selectedItem ? FindCopy(*copies, *wish.selectedItem) : nullptr;
+    if (items.empty() || (wish.selectedItem && wish.selectedItem->IsMediaItem() && !selected)) co_return wish;
+    wish.container = std::make_shared<TavuContainer>(*copies, std::move(items));
+    wish.selectedItem = selected;
+    wish.directoryAddressToCreateFrom.clear();
+    co_return wish;
+}
+
 /// Their list takes seconds, and the user wants to see one of them.
 bool HasVeryManyPhotos(const CreatePlayQueueParameters& wish, MediaType type) {
     constexpr int many = 1000;
@@ -250,6 +279,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreatePlayQueueAsync(Crea
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQueueParameters wish,
                                                                    std::stop_token token) {
     const auto type = wish.QueueType();
+    if (type && !wish.playlist) wish = co_await OrOfCopiesAsync(wish, token);
     PlayQueue::Origin origin{.sourcePlaylist = wish.playlist,
                              .selectedAddresses = AddressesOf(wish.multiSelectedItems)};
     if (wish.mediaIndex && wish.selectedItem) origin.version = {KeyOf(*wish.selectedItem), *wish.mediaIndex};

@@ -51,7 +51,7 @@ Async::Task<> SyncListManager::InitializeAsync() {
     if (co_await file_.IsAvailableAsync()) {
         try {
             list_ = *co_await file_.ReadAsync();
-            RestoreOwner(*list_);
+            co_await RestoreOwnerAsync();
         } catch (const FileStorageException& failure) {
             TavuTrace::Warning("[{0}] - {1} reading sync lists from disk: {2}", managerTag,
                                GetInnerExceptionChainText(std::current_exception()), failure.what());
@@ -103,13 +103,22 @@ void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {
 }
 
 /// After the settings were lost. Otherwise what he has synced would be everybody's, to see and to delete.
-void SyncListManager::RestoreOwner(const TavuSyncList& list) {
-    const bool isLost = preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId &&
-                        list.ownerId != MyTavuAccount::InvalidUserId && !storage_.GetServers().isEmpty();
-    if (isLost) SetCurrentSyncUser({.id = list.ownerId, .title = list.ownerName});
+Async::Task<> SyncListManager::RestoreOwnerAsync() {
+    if (preferences_.SyncCurrentUserId() != MyTavuAccount::InvalidUserId) co_return;
+    const MyTavuAccount owner{.id = list_->ownerId, .title = list_->ownerName};
+    if (owner.id == MyTavuAccount::InvalidUserId) co_return;
+    const auto hasFiles = [&storage = storage_] { return !storage.GetServers().isEmpty(); };
+    if (co_await Async::RunInBackground(hasFiles)) SetCurrentSyncUser(owner);
 }
 
-void SyncListManager::ForgetCurrentSyncUser() {
+/// When the user who is signed in wants nothing any more and none of his files are left: then others can sync. On a
+/// disk that is away just now, they are still there.
+Async::Task<> SyncListManager::ForgetOwnerOfNothingAsync() {
+    const auto isOwner = [this] { return preferences_.SyncCurrentUserId() == serverManager_.MyTavuAccount().id; };
+    if (!list_ || HasSyncItems() || !isOwner()) co_return;
+    const bool isEmpty = co_await Async::RunInBackground(
+        [&storage = storage_] { return storage.GetSyncFolder() && storage.GetServers().isEmpty(); });
+    if (!isEmpty || HasSyncItems() || !isOwner()) co_return;
     const auto together = preferences_.Together();
     preferences_.SyncCurrentUserId.Reset();
     preferences_.SyncCurrentUsername.Reset();
@@ -143,13 +152,11 @@ Async::Task<> SyncListManager::RefreshAsync() {
         TavuSyncList list = co_await Service().GetSyncListAsync(UntilSuspension());
         if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
         list_ = std::move(list);
-        const qint64 owner = preferences_.SyncCurrentUserId();
-        if (HasSyncItems() && owner == MyTavuAccount::InvalidUserId) SetCurrentSyncUser(account);
-        // He has deleted his last item on another device, and the files have gone since.
-        if (!HasSyncItems() && owner == account.id && storage_.GetSyncFolder() && storage_.GetServers().isEmpty())
-            ForgetCurrentSyncUser();
+        if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
+            SetCurrentSyncUser(account);
     }
     const auto count = list_->syncItems.size();
+    co_await ForgetOwnerOfNothingAsync();  // he may have deleted his last item on another device
     emit readinessLearned(list_->ItemsReady());
     emit syncListUpdated();
     co_await TryWriteSyncListAsync();
@@ -207,18 +214,15 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
         const auto count =
             list_ ? list_->syncItems.removeIf([&](const auto& other) { return other.id == item.id; }) : 0;
         wasLast = count > 0 && !HasSyncItems() && IsOwnerSignedIn();
-        if (wasLast) ForgetCurrentSyncUser();
     }
     co_await TryWriteSyncListAsync();
-    if (wasLast) {
-        co_await storage_.DeleteAllContentAsync();
-        LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
-    }
+    const bool isDone = !wasLast || co_await DeleteAllContentAsync();
     co_await TryRefreshServerOfAsync(item);
     if (preferences_.SyncLastSyncOperationDiskFull() || preferences_.SyncLastSyncOperationDiskQuotaReached())
         storage_.ForgetWhatWasLacking();
     emit syncItemDeleted(item);
     TavuTrace::Debug("[{0}] - Deleted sync item {1}", managerTag, item.id);
+    if (!isDone) throw TavuException(tr("Some of its files are still on this device. Is their disk there?"));
 }
 
 /// It may be gone there already.
@@ -246,7 +250,6 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
         }
         servers = GetServers();
         list_ = TavuSyncList();
-        ForgetCurrentSyncUser();
     }
     co_await TryWriteSyncListAsync();
     for (const auto& server : servers) co_await TryRefreshServerSyncListsAsync(server);
@@ -260,6 +263,13 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
     }
     for (const auto& item : items) emit syncItemDeleted(item);
     TavuTrace::Debug("[{0}] - Deleted all sync items", managerTag);
+}
+
+Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
+    const bool isDeleted = co_await storage_.DeleteAllContentAsync();
+    if (isDeleted) LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
+    co_await ForgetOwnerOfNothingAsync();
+    co_return isDeleted;
 }
 
 Async::Task<> SyncListManager::TryWriteSyncListAsync() {

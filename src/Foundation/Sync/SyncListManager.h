@@ -55,8 +55,10 @@ public:
     Async::Task<> AddOrUpdateSyncItemAsync(TavuSyncItem item);
     /// With the last item all files go. Fails like the above.
     Async::Task<> DeleteSyncItemAsync(TavuSyncItem item);
-    /// The files stay. Fails like the above.
+    /// The files stay until `DeleteAllContentAsync`. Fails like the above.
     Async::Task<> DeleteAllSyncItemsAsync();
+    /// All files, and what is remembered of them. False when some are left: then they stay their owner's.
+    Async::Task<bool> DeleteAllContentAsync();
 
     // What the servers are told and asked. What goes wrong is logged.
 
@@ -76,8 +78,8 @@ signals:
 private:
     MyTavuSyncClient Service() const;
     void SetCurrentSyncUser(const TavuNet::MyTavuAccount& account);
-    void RestoreOwner(const TavuSyncList& list);
-    void ForgetCurrentSyncUser();
+    Async::Task<> RestoreOwnerAsync();
+    Async::Task<> ForgetOwnerOfNothingAsync();
     Async::Task<> RefreshAsync();
     Async::Task<> EnsureListIsKnownAsync();
     Async::Task<qint64> SendAsync(TavuSyncItem item);

@@ -54,7 +54,7 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;  // else what is here is not his
         waiting_.End();                      // the list comes with the owner
-        GiveWay();
+        End(Course::GivingWay);
     });
     preferences.SyncWhenItemsReadyOnServer.Follow(this, [this] {
         if (!preferences_.SyncWhenItemsReadyOnServer()) waiting_.End();
@@ -84,25 +84,23 @@ StartSyncOutcome SyncOperationManager::StartSync() {
         TavuTrace::Warning("[{0}] - Cannot sync while video is playing", operationsTag);
         return DisabledDuringVideoPlayback;
     }
-    if (queueAnother_) return AlreadyQueued;
+    if (course_ == Course::RunningAndQueued) return AlreadyQueued;
     if (IsBusy()) {
-        queueAnother_ = true;
+        if (course_ == Course::Running) course_ = Course::RunningAndQueued;
         return Queued;
     }
+    course_ = Course::Running;
     work_ = RunAsync();
     LogExceptionIfFaulted(*work_);
     return Started;
 }
 
-void SyncOperationManager::CancelSync() {
-    queueAnother_ = false;
-    isCancelled_ = true;
-    if (operation_) operation_->Cancel();
-}
+void SyncOperationManager::CancelSync() { End(Course::Cancelled); }
 
-void SyncOperationManager::GiveWay() {
-    if (IsBusy() && !isCancelled_) hasGivenWay_ = true;
-    CancelSync();
+void SyncOperationManager::End(Course course) {
+    if (!IsBusy() || course_ == Course::Cancelled) return;
+    course_ = course;
+    if (operation_) operation_->Cancel();
 }
 
 Async::Task<> SyncOperationManager::Work() const {
@@ -110,32 +108,33 @@ Async::Task<> SyncOperationManager::Work() const {
 }
 
 Async::Task<> SyncOperationManager::RunAsync() {
-    isCancelled_ = false;
     waiting_.End();
-    do {
-        queueAnother_ = false;
+    while (true) {
         co_await RunOnceAsync();
-        if (isCancelled_ || (operation_ && operation_->State() == SyncOperationState::Cancelled)) {
-            if (queueAnother_)
-                TavuTrace::Info(
-                    "[{0}] - Cancelling queued sync operation because previous sync operation was cancelled",
-                    operationsTag);
-            queueAnother_ = false;
+        if (course_ != Course::RunningAndQueued) break;
+        course_ = Course::Running;
+        if (operation_->State() == SyncOperationState::Cancelled) {
+            TavuTrace::Info("[{0}] - Cancelling queued sync operation because previous sync operation was cancelled",
+                            operationsTag);
+            break;
         }
-    } while (queueAnother_ && !AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution());
-    queueAnother_ = false;
+        if (AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution()) break;
+    }
     // It is no wish of the owner's, so the rest comes by itself.
-    if (std::exchange(hasGivenWay_, false)) preferences_.SyncLastSyncOperationCancelled.Set(false);
-    // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
-    const bool isWorthAsking =
-        operation_ && operation_->HasFoundMedia() && operation_->State() == SyncOperationState::Complete;
-    const bool isBrokenOff = operation_ && operation_->IsBrokenOff();
-    if (operation_) missingRoom_ = operation_->MissingRoom();
-    operation_.reset();
+    if (std::exchange(course_, Course::Idle) == Course::GivingWay)
+        preferences_.SyncLastSyncOperationCancelled.Set(false);
+    const auto run = std::exchange(operation_, nullptr);
     work_.reset();
     emit idle();
-    if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
-    if (isBrokenOff) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
+    if (run) GoOnAfter(*run);
+}
+
+void SyncOperationManager::GoOnAfter(const SyncOperation& run) {
+    missingRoom_ = run.MissingRoom();
+    // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
+    const bool isWorthAsking = run.HasFoundMedia() && run.State() == SyncOperationState::Complete;
+    if (std::exchange(isMoreReady_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
+    if (run.IsBrokenOff()) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
     else if (preferences_.SyncLastSyncOperationDiskFull() && preferences_.SyncWhenItemsReadyOnServer())
         LogExceptionIfFaulted(StartWhenThereIsRoomAsync(waiting_.Begin()));
 }
@@ -147,7 +146,7 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
         co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
     // From here to its start nothing waits, so whoever changes the storage finds the run or keeps it waiting.
     while (storage_.IsChanging()) co_await Async::Emitted(&storage_, &SyncStorage::changeEnded, Token());
-    if (isCancelled_) co_return;
+    if (IsEnding()) co_return;
     operation_ = operation;
     PassOn(*operation_);
     emit operationStarted(operation_);
@@ -169,7 +168,7 @@ void SyncOperationManager::PassOn(const SyncOperation& operation) {
 
 Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Deferral deferral) {
     if (!operation_ || IsFinished(operation_->State())) co_return;  // the next one waits
-    GiveWay();
+    End(Course::GivingWay);
     co_await Work();
 }
 
@@ -249,7 +248,7 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
         co_return co_await StartWhenPossibleAsync(waiting_.Begin());
     }
     if (IsBusy()) {
-        isRefreshWanted_ = true;
+        isMoreReady_ = true;
         TavuTrace::Debug("[{0}] - Automatic sync operation was postponed: sync operation already in progress", listTag);
         co_return;
     }

@@ -38,7 +38,7 @@ public:
     StartSyncOutcome StartSync();
     /// Also the one that waits.
     void CancelSync();
-    bool IsBusy() const { return work_ && !work_->IsDone(); }
+    bool IsBusy() const { return course_ != Course::Idle; }
     /// The present run; null while none has begun.
     const std::shared_ptr<SyncOperation>& Operation() const { return operation_; }
     /// Ends when there is nothing more to do.
@@ -58,10 +58,21 @@ signals:
     void diskSpaceUtilizationChanged(qint64 bytes);
 
 private:
-    /// Ends the run for something else. The user still wants what it had yet to bring.
-    void GiveWay();
+    enum class Course {
+        Idle,
+        Running,           ///< also while the run has yet to begin
+        RunningAndQueued,  ///< one more comes behind it
+        Cancelled,         ///< the run ends: the user wants no more
+        GivingWay,         ///< the run ends for something else, and the rest is to come by itself
+    };
+
+    /// For one of the last two.
+    void End(Course course);
+    bool IsEnding() const { return course_ == Course::Cancelled || course_ == Course::GivingWay; }
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
+    /// What comes after the last run, by how it ended.
+    void GoOnAfter(const SyncOperation& run);
     void PassOn(const SyncOperation& operation);
     /// Nobody may write to a storage that moves.
     Async::Task<> LetItChangeAsync(Async::Deferral deferral);
@@ -79,10 +90,8 @@ private:
     std::optional<Async::ServiceThread> thread_;
     std::optional<Async::Task<>> work_;
     std::shared_ptr<SyncOperation> operation_;
-    bool queueAnother_ = false;
-    bool isCancelled_ = false;  ///< for a run that has yet to begin
-    bool hasGivenWay_ = false;  ///< the present run
-    bool isRefreshWanted_ = false;
+    Course course_ = Course::Idle;
+    bool isMoreReady_ = false;        ///< a server has told that during the run
     quint64 missingRoom_ = 1;         ///< on a full disk; for the rest of the last run
     Async::Latest waiting_{Token()};  ///< for what the next run needs
 };

@@ -217,13 +217,15 @@ Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
         preferences_.SyncFolderMovedFrom.Set(left);
         preferences_.SyncFolderMoveInProgressStorageToken.Reset();
     };
-    note(to, QFileInfo::exists(from) ? from : QString());
+    const bool isOldThere = co_await Async::RunInBackground([from] { return QFileInfo::exists(from); });
+    note(to, isOldThere ? from : QString());
     if (!co_await TrySaveAsync()) {
         note(from, {});
         co_return false;
     }
     ForgetWhatWasLacking();
-    if (!QFileInfo::exists(DeviceFolderIn(to))) SetUsedSyncStorageSpace(std::nullopt);  // it was lost with its disk
+    const bool hasContent = co_await Async::RunInBackground([to] { return QFileInfo::exists(DeviceFolderIn(to)); });
+    if (!hasContent) SetUsedSyncStorageSpace(std::nullopt);  // it was lost with its disk
     co_return true;
 }
 

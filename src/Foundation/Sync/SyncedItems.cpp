@@ -15,6 +15,7 @@
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QFile>
+#include <QSet>
 
 namespace Tavu {
 
@@ -105,6 +106,28 @@ Container ReadContainer(const SyncStorage& storage, const QString& serverPath, c
     }
 }
 
+/// Level by level, as the lists have them. What several lists have is there once.
+SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
+    SyncedLeaves leaves;
+    TavuContainer::Items present;
+    QStringList lists{serverPath};
+    QSet<QString> known;
+    for (qsizetype i = 0; i < lists.size(); ++i) {
+        const Container list = ReadContainer(storage, lists[i], self);
+        if (!leaves.present) leaves.present = list;
+        for (const Item& child : list->Children()) {
+            const QString address = StripQueryString(child->Address());
+            if (child->IsAllLeavesItem() || known.contains(address)) continue;
+            if (child->IsDirectory()) lists << address;
+            else if (++leaves.count; !child->Media().empty() && IsFullyTransferred(*child, storage))
+                present.push_back(child);
+            known.insert(address);
+        }
+    }
+    leaves.present = std::make_shared<TavuContainer>(*leaves.present, std::move(present));
+    return leaves;
+}
+
 }  // namespace
 
 // Before.
@@ -192,6 +215,37 @@ Async::Task<Container> ReadSyncedContainerAsync(QString serverPath) {
         [path = StripQueryString(serverPath), self = ExpectClient(), storage = SyncStorage::Current()] {
             return ReadContainer(*storage, path, self);
         });
+}
+
+Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath) {
+    co_return co_await Async::RunInBackground(
+        [path = StripQueryString(serverPath), self = ExpectClient(), storage = SyncStorage::Current()] {
+            return FindLeaves(*storage, path, self);
+        });
+}
+
+Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString address, std::stop_token token) {
+    const auto server = serverId.isEmpty() ? nullptr : TavuServerManager::Current()->FindServer(serverId);
+    if (!server || server->IsSelf() || !address.startsWith('/') || IsServerPath(address)) co_return nullptr;
+    Container copies;
+    try {
+        ExpectClient();
+        copies = (co_await FindSyncedLeavesAsync(OriginalServerPathToServerPath(serverId, address))).present;
+    } catch (const TavuException&) {  // it was not taken along
+    }
+    if (!copies || copies->Children().empty()) co_return nullptr;
+    if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
+    TavuTrace::Info("[{0}] - {1} does not answer: found {2} copies for {3}", "SyncedItems", server->name,
+                    copies->Children().size(), address);
+    co_await ApplyLocalViewStateAsync(copies);
+    co_return copies;
+}
+
+Item FindCopy(const TavuContainer& copies, const TavuItem& item) {
+    const QString key = item.Get("ratingKey");
+    const auto found =
+        std::ranges::find(copies.Children(), key, [](const Item& copy) { return copy->Get("ratingKey"); });
+    return key.isEmpty() || found == copies.Children().end() ? nullptr : *found;
 }
 
 std::optional<SyncedItemKey> GetPrimaryKey(const TavuItem& copy) {

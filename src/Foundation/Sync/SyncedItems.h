@@ -62,6 +62,20 @@ Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(QSt
 /// The same as its server had it at the last run.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> ReadSyncedContainerAsync(QString serverPath);
 
+/// What can be played of a container and of all that lies below it.
+struct SyncedLeaves {
+    std::shared_ptr<TavuNet::TavuContainer> present;  ///< those whose files are all here; null without a copy
+    int count = 0;                                    ///< of all that are to come here
+};
+/// By a path like the above.
+Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath);
+/// For who wants to play what a server has at `address` when that server does not answer, as on a train. Null when it
+/// does, or when nothing of it is here. Main thread only.
+Async::Task<std::shared_ptr<TavuNet::TavuContainer>> FindCopiesWithoutServerAsync(QString serverId, QString address,
+                                                                                  std::stop_token token);
+/// The copy of `item` among them; null when it is not there.
+std::shared_ptr<TavuNet::TavuItem> FindCopy(const TavuNet::TavuContainer& copies, const TavuNet::TavuItem& item);
+
 /// What the records of this device know a copy by.
 struct SyncedItemKey {
     qint64 syncItemId = 0;

@@ -5,26 +5,40 @@
 #include <climits>
 #include <filesystem>
 
+#include <sys/stat.h>
+
 namespace TavuNet {
 
 namespace {
 
 std::filesystem::path Native(const QString& path) { return QFile::encodeName(path).toStdString(); }
 
+/// Whether a symbolic link is on the way from the first `length` bytes of `path` to its end.
+bool LeadsOverLink(QByteArray path, qsizetype length) {
+    for (qsizetype end = length; end >= 0;) {
+        end = path.indexOf('/', end + 1);
+        if (end >= 0) path[end] = '\0';
+        struct stat status{};
+        if (::lstat(path.constData(), &status) != 0) return false;  // nor is there anything below
+        if (S_ISLNK(status.st_mode)) return true;
+        if (end >= 0) path[end] = '/';
+    }
+    return false;
+}
+
 }  // namespace
 
 std::optional<QString> PathInFolder(const QString& folder, const QString& relativePath) {
     const QStringList names = relativePath.split('/', Qt::SkipEmptyParts);
     if (folder.isEmpty() || names.isEmpty() || relativePath.startsWith('/')) return std::nullopt;
-    QString path = folder;
     for (const QString& name : names) {
         if (name == QLatin1String(".") || name == QLatin1String("..") || name.contains(QChar::Null))
             return std::nullopt;
         if (QFile::encodeName(name).size() > NAME_MAX) return std::nullopt;
-        path += '/' + name;
-        if (QFileInfo(path).isSymLink()) return std::nullopt;
     }
-    if (QFile::encodeName(path).size() >= PATH_MAX) return std::nullopt;
+    const QString path = folder + '/' + names.join('/');
+    const QByteArray native = QFile::encodeName(path);
+    if (native.size() >= PATH_MAX || LeadsOverLink(native, QFile::encodeName(folder).size())) return std::nullopt;
     return path;
 }
 

@@ -14,6 +14,8 @@ QString Own(const QString& base) {
     const QString path = base + QStringLiteral("/tavu");
     const std::filesystem::path folder = QFile::encodeName(path).toStdString();
     std::error_code failure;
+    const auto present = std::filesystem::status(folder, failure);  // one question to the disk: this is called often
+    if (is_directory(present) && present.permissions() == std::filesystem::perms::owner_all) return path;
     std::filesystem::create_directories(folder, failure);
     std::filesystem::permissions(folder, std::filesystem::perms::owner_all, failure);
     return path;
@@ -46,8 +48,8 @@ QString CameraFolder() {
     return pictures.isEmpty() ? pictures : QDir(pictures + "/Camera").canonicalPath();
 }
 void MakeCameraFolder() {
-    const QString pictures = PicturesFolder();
-    if (!pictures.isEmpty()) QDir(pictures).mkdir("Camera");
+    const QDir pictures(QStandardPaths::writableLocation(QStandardPaths::PicturesLocation));
+    if (pictures != QDir::home()) pictures.mkpath("Camera");
 }
 
 }  // namespace Platform

@@ -224,37 +224,6 @@ TEST_F(CameraUploadTest, LeavesAloneWhatAnotherPictureWasCopiedOver) {
     }
 }
 
-TEST_F(CameraUploadTest, KnowsWhatAnEarlierVersionSent) {
-    camera.Add("sun.jpg", "the sun");
-    camera.Add("sky.jpg", "clouds");
-    EXPECT_EQ(Upload(), "");
-    Await(LocalDatabase::Current()->RunAsync([](Platform::SqliteDatabase& database) {
-        for (const char* statement :
-             {"CREATE TABLE CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
-              "PRIMARY KEY (File, Created)) WITHOUT ROWID",
-              "CREATE TABLE CameraUploadNames (Section TEXT, Place TEXT, CreatedSecond BIGINT, Album TEXT, Path TEXT, "
-              "File BIGINT, Created BIGINT, PRIMARY KEY (Section, Place, CreatedSecond)) WITHOUT ROWID",
-              "INSERT INTO CameraUploadsBegun SELECT File, Created, LastChange FROM CameraUploadsSent",
-              "INSERT INTO CameraUploadNames SELECT Section, Place, Created / 1000, Album, Path, File, Created "
-              "FROM CameraUploadsSent",
-              "DROP TABLE CameraUploadsSent"})
-            database.Run(statement);
-    }));
-    EXPECT_TRUE(Waiting().empty());
-    ASSERT_TRUE(QFile::rename(camera.Path("sun.jpg"), camera.Path("star.jpg")));
-    const std::filesystem::path sky = camera.Path("sky.jpg").toStdString();
-    const auto time = last_write_time(sky);
-    camera.Add("sky.jpg", "rain, rain");
-    last_write_time(sky, time);  // as some editors do; the earlier version did not remember sizes
-    UploadAll();
-    EXPECT_EQ(Photos(),
-              (std::map<QByteArray, QByteArray>{{"Holidays/sun.jpg", "the sun"}, {"Holidays/sky.jpg", "rain, rain"}}));
-    camera.Add("star.jpg", "the moon");
-    UploadAll();
-    EXPECT_EQ(Photos().size(), 3u);
-    EXPECT_EQ(Photos().at("Holidays/sun.jpg"), "the sun");
-}
-
 TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {
     camera.Add("sky.jpg", "clouds");
     EXPECT_EQ(Upload(), "");

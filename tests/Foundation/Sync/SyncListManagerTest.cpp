@@ -5,6 +5,7 @@
 #include <Net/Model/TavuContainer.h>
 
 #include <QFile>
+#include <QTemporaryDir>
 
 using namespace TavuNet;
 using namespace Tavu;
@@ -107,6 +108,35 @@ TEST_F(SyncListManagerTest, FilesGoWithTheLastItem) {
     EXPECT_EQ(process->preferences->SyncCurrentUsername(), "Jane");
     EXPECT_TRUE(Await(lists.TryRefreshAsync()));
     EXPECT_EQ(process->preferences->SyncCurrentUsername(), "") << "others can sync";
+}
+
+TEST_F(SyncListManagerTest, FilesOnADiskThatIsAwayStayTheirOwners) {
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    Await(storage.MoveSyncStorageFolderAsync(disk));
+    const QString film = AddFile();
+    process->preferences->SyncCachedUsedDiskSpace.Set(1);
+    for (const bool isEverything : {false, true}) {
+        Await(lists.AddOrUpdateSyncItemAsync(Season()));
+        ASSERT_TRUE(QDir().rename(disk, away));
+        if (isEverything) {
+            Await(lists.DeleteAllSyncItemsAsync());
+            EXPECT_FALSE(Await(lists.DeleteAllContentAsync()));
+        } else {
+            EXPECT_NE(Failure(lists.DeleteSyncItemAsync(lists.SyncItems().front())), "");
+        }
+        EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+        ASSERT_TRUE(QDir().rename(away, disk) && QFile::exists(film));
+        EXPECT_FALSE(lists.HasSyncItems());
+        SignIn("mia", "rabbit");
+        EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+        EXPECT_FALSE(SyncListManager::IsOwnerSignedIn()) << "or she would see them";
+        SignIn("jane", "harbour");
+    }
+    EXPECT_TRUE(Await(lists.DeleteAllContentAsync()));
+    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "");
+    process->preferences->SyncFolderStorageToken.Reset();
 }
 
 TEST_F(SyncListManagerTest, AnotherUserOfTheHomeLeavesTheOwnersFilesAlone) {

@@ -341,10 +341,13 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     QString failure;
     try {
         std::optional<ProgressBarScope> busy(&page);
-        const auto container = co_await GetDocumentOfAsync(item, address, page.PageScope().Token());
+        const std::stop_token visit = page.PageScope().Token();
+        auto container = co_await FindCopiesWithoutServerAsync(TavuClient::FromItem(*item)->DeviceId(), address, visit);
+        const Item copy = container ? FindCopy(*container, *item) : nullptr;
+        if (!copy) container = co_await GetDocumentOfAsync(item, address, visit);
         busy.reset();
         co_return co_await PlayMediaAsync(page, {.container = container,
-                                                 .selectedItem = item,
+                                                 .selectedItem = copy ? copy : item,
                                                  .origin = origin,
                                                  .offset = GetActualViewOffset(*item),
                                                  .continuous = isEpisode});

@@ -252,9 +252,18 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server serve
     const auto library = CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
     if (!co_await TryOrTellAsync(tr("Error"), library)) co_return;
     if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
-    libraries_.push_back(library.Get());
-    if (choice < lastChoice_) co_return OnPropertiesChanged();  // he has chosen another since
-    SelectLibrary(int(libraries_.size()) - 1);
+    // The server has it now, which until then the first upload would have made.
+    const auto isPromised = [&](const CameraUploadSection& known) {
+        return known.server->id == server->id && known.sectionId.isEmpty() && known.title == library.Get().title;
+    };
+    const auto place = std::ranges::find_if(libraries_, isPromised);
+    const int index = int(place - libraries_.begin());
+    if (place == libraries_.end()) libraries_.push_back(library.Get());
+    else *place = library.Get();
+    const bool isChosen = selectedLibrary_ == index;
+    if (choice < lastChoice_ && !isChosen) co_return OnPropertiesChanged();  // he has chosen another since
+    selectedLibrary_ = -1;  // or nobody would store what it has become
+    SelectLibrary(index);
     lastChoice_ = choice;
 }
 

@@ -118,7 +118,8 @@ FocusScope {
                     text: modelData?.text ?? ""
                     toolTip: round ? modelData?.toolTip ?? "" : ""
                     Accessible.name: modelData?.toolTip ?? ""
-                    display: index < head.namedCommands ? AbstractButton.TextBesideIcon : AbstractButton.IconOnly
+                    // A number says how far something is, which nobody should have to look for.
+                    display: index < head.namedCommands || /\d/.test(text) ? AbstractButton.TextBesideIcon : AbstractButton.IconOnly
                     enabled: modelData?.isEnabled ?? false
                     visible: !(modelData?.isHidden ?? true)
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text

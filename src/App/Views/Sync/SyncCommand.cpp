@@ -7,11 +7,13 @@
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemQueries.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QPointer>
@@ -33,16 +35,99 @@ std::optional<TavuSyncItem> FindSyncItem(const SyncableContent& content) {
     return SyncListManager::Current()->GetSyncItem(GetOriginalPath(content));
 }
 
-void Show(Command& sync, const std::optional<SyncableContent>& content) {
-    const bool isSynced = content && FindSyncItem(*content);
-    const bool isOffered = isSynced || (content && !IsOnThisDevice(*content->item));
-    sync.SetHidden(!isOffered || !IsSyncFunctionalityVisible(*content->item));
-    sync.SetEnabled(content && content->canChange);
-    sync.SetToggled(isSynced);
-    sync.SetGlyph(isSynced ? "cloud-check" : "download");
-    sync.SetText(
-        Resources::GetString(isSynced ? "PageBase_SetSyncButtonState_Synced" : "PageBase_AddStandardAppBar_Sync"));
-}
+/// Says whether all of it is on this device, or how far that is.
+class SyncButton : public Command {
+public:
+    explicit SyncButton(const PageWishes& wishes) : wishes_(&wishes) {
+        const auto follow = [this](auto* sender, auto signal, auto handler) {
+            connect(sender, signal, this, [this, handler] { (this->*handler)(); });
+        };
+        follow(&wishes, &PageWishes::syncableChanged, &SyncButton::Update);
+        const auto* lists = SyncListManager::Current();
+        follow(lists, &SyncListManager::syncListUpdated, &SyncButton::Refresh);
+        follow(lists, &SyncListManager::syncItemAdded, &SyncButton::Refresh);
+        follow(lists, &SyncListManager::syncItemDeleted, &SyncButton::Refresh);
+        // After a start the page may be there before its server, and another user may have less to take along.
+        const auto* servers = TavuServerManager::Current();
+        follow(servers, &TavuServerManager::stateChanged, &SyncButton::Update);
+        follow(servers, &TavuServerManager::activeConnectionStateChanged, &SyncButton::Update);
+        follow(SyncStorage::Current(), &SyncStorage::storageLocationChanged, &SyncButton::Measure);
+        FollowRuns();
+        Update();
+    }
+
+private:
+    void FollowRuns() {
+        const auto* runs = SyncOperationManager::Current();
+        connect(runs, &SyncOperationManager::idle, this, [this] {
+            transferred_ = 0;
+            Measure();
+        });
+        connect(runs, &SyncOperationManager::stateChanged, this, [this](SyncOperationState previous) {
+            if (previous == SyncOperationState::WalkingTree) Measure();  // now it is known what there is to fetch
+        });
+        connect(runs, &SyncOperationManager::partTransferProgress, this, [this](const PartTransferProgress& transfer) {
+            if (!item_ || transfer.part.media.syncItemId != item_->id || transfer.size <= 0) return;
+            transferred_ = double(transfer.progress) / double(transfer.size);
+            Show();
+        });
+        connect(runs, &SyncOperationManager::mediaTransferCompleted, this,
+                [this](const SyncedMedia& media, SyncTransferOutcome outcome) {
+                    if (!item_ || media.syncItemId != item_->id) return;
+                    transferred_ = 0;
+                    if (outcome == SyncTransferOutcome::Success) ++present_;
+                    Show();
+                });
+    }
+
+    void Update() {
+        const auto content = wishes_ ? wishes_->Syncable() : std::nullopt;  // this goes a little later than its page
+        const auto item = content ? FindSyncItem(*content) : std::nullopt;
+        const bool isOffered = item || (content && !IsOnThisDevice(*content->item));
+        SetHidden(!isOffered || !IsSyncFunctionalityVisible(*content->item));
+        SetEnabled(content && content->canChange);
+        const auto idOf = [](const auto& item) { return item ? item->id : TavuSyncItem::NewId; };
+        if (idOf(std::exchange(item_, item)) != idOf(item)) {
+            present_ = count_ = 0;
+            Measure();
+        }
+        Show();
+    }
+    void Refresh() {
+        Update();
+        Measure();
+    }
+    void Measure() { LogExceptionIfFaulted(MeasureAsync(measuring_.Begin())); }
+
+    Async::Task<> MeasureAsync([[maybe_unused]] std::stop_token token) {
+        if (!item_) co_return;
+        SyncedLeaves leaves;
+        try {
+            leaves = co_await FindSyncedLeavesAsync(GetServerPathForSyncItem(*item_));
+        } catch (const TavuException&) {  // no run has fetched any of it yet
+        }
+        present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
+        count_ = leaves.count;
+        Show();
+    }
+
+    void Show() {
+        const int count = std::max({count_, item_ ? item_->itemsCount.value_or(0) : 0, 1});
+        const bool isHere = item_ && present_ >= count;
+        SetToggled(isHere);
+        SetGlyph(isHere ? "cloud-check" : item_ ? "cloud-arrow-down" : "download");
+        if (isHere) return SetText(Resources::GetString("PageBase_SetSyncButtonState_Synced"));
+        if (!item_) return SetText(Resources::GetString("PageBase_AddStandardAppBar_Sync"));
+        SetText(QObject::tr("Syncing, %1 %").arg(int(100 * std::min(present_ + transferred_, double(count)) / count)));
+    }
+
+    const QPointer<const PageWishes> wishes_;
+    std::optional<TavuSyncItem> item_;  ///< what the user has asked for; none for what the page only offers
+    int present_ = 0;                   ///< media whose files are here
+    int count_ = 0;                     ///< of all that the last run found
+    double transferred_ = 0;            ///< of the one that comes just now, to 1
+    Async::Latest measuring_{Token()};
+};
 
 struct Refusal {
     QString title;
@@ -84,22 +169,8 @@ void OnTriggered(PageBase& page) {
 }  // namespace
 
 void SyncCommand::AddTo(PageCommands& commands, PageBase& page) {
-    const auto sync = Async::Make<Command>(QString());
-    // The command goes a little later than its page.
-    const auto show = [command = sync.get(), wishes = QPointer(&page.Wishes())] {
-        if (wishes) Show(*command, wishes->Syncable());
-    };
-    QObject::connect(&page.Wishes(), &PageWishes::syncableChanged, sync.get(), show);
-    const auto* lists = SyncListManager::Current();
-    QObject::connect(lists, &SyncListManager::syncListUpdated, sync.get(), show);
-    QObject::connect(lists, &SyncListManager::syncItemAdded, sync.get(), show);
-    QObject::connect(lists, &SyncListManager::syncItemDeleted, sync.get(), show);
-    // After a start the page may be there before its server, and another user may have less to take along.
-    const auto* servers = TavuServerManager::Current();
-    QObject::connect(servers, &TavuServerManager::stateChanged, sync.get(), show);
-    QObject::connect(servers, &TavuServerManager::activeConnectionStateChanged, sync.get(), show);
+    const auto sync = Async::Make<SyncButton>(page.Wishes());
     QObject::connect(sync.get(), &Command::triggered, &page, [&page] { OnTriggered(page); });
-    show();
     // On a page about one thing it stands among what one can do with that.
     using enum PageCommands::Place;
     commands.Add(sync, commands.In(NarrowBar).empty() ? Bar : NarrowBar);

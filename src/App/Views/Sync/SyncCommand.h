@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// Takes along what the page shows (see `PageWishes::SetSyncable`). Toggled while that is on the user's list, which it
-/// then lets him change.
+/// Takes along what the page shows (see `PageWishes::SetSyncable`). Once that is on the user's list, it lets him change
+/// it and says how much is on this device; toggled when that is all of it.
 struct SyncCommand {
     static constexpr auto Button = StandardAppBarButton::Sync;
     static void AddTo(PageCommands& commands, PageBase& page);

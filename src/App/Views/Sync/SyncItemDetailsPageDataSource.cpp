@@ -184,6 +184,11 @@ void SyncItemDetailsPageDataSource::OnNavigatedTo(NavigationMode mode) {
     auto* lists = SyncListManager::Current();
     connect(lists, &SyncListManager::syncListUpdated, visit, [this] { OnSyncListUpdated(); });
     connect(lists, &SyncListManager::syncItemDeleted, visit, [this] { OnSyncListUpdated(); });
+    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, visit,
+            [this](const auto& device, const auto&, ConnectionState, ConnectionState state) {
+                const bool isBack = state == ConnectionState::Available && device->id == syncItem_.serverId;
+                if (isBack && !errorText_.isEmpty()) RefreshItems();
+            });
     if (mode == NavigationMode::New) return;
     for (const auto& row : Items()) row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run tells what comes now
     OnSyncListUpdated();

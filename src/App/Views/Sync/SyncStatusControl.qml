@@ -10,6 +10,15 @@ FocusScope {
     required property SyncStatusPageDataSource dataSource
     readonly property bool isUsers: dataSource.isSignedIn && dataSource.isOwnerAccount
 
+    component Head: ProgressHead {
+        value: pane.dataSource.syncProgress
+        isComplete: pane.dataSource.isComplete
+        title: Texts.capitalised(pane.dataSource.subtitle)
+        titleColor: pane.dataSource.isSyncing || pane.dataSource.isSubtitleHighlighted ? Theme.text : Theme.textSoft
+        text: Texts.capitalised(pane.dataSource.storageFree)
+        Accessible.role: Accessible.StaticText
+    }
+
     SyncLines {
         id: list
         anchors.fill: parent
@@ -20,17 +29,17 @@ FocusScope {
         onItemClicked: item => pane.dataSource.Open(item)
         onMenuRequested: (item, tile, place) => pane.dataSource.OpenMenu(item, tile.mapToItem(null, place))
 
-        head: ProgressHead {
+        head: Head {
             x: Theme.s2
             width: list.width - 2 * Theme.pageMargin
-            value: pane.dataSource.syncProgress
-            isComplete: pane.dataSource.isComplete
-            title: Texts.capitalised(pane.dataSource.subtitle)
-            titleColor: pane.dataSource.isSyncing || pane.dataSource.isSubtitleHighlighted ? Theme.text : Theme.textSoft
-            text: Texts.capitalised(pane.dataSource.storageFree)
-            Accessible.role: Accessible.StaticText
             Accessible.name: Texts.capitalised(pane.dataSource.summary)
         }
+    }
+    Head {                             // also a run that finds nothing ends with a word
+        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s4 }
+        visible: pane.isUsers && notice.visible
+        hasRing: false
+        Accessible.name: title
     }
     PageMessage {
         id: notice

@@ -79,6 +79,9 @@ SyncStatusPageDataSource::SyncStatusPageDataSource()
     });
     connect(settings.get(), &Command::triggered, this,
             [this] { PreferencesPageDataSource::Show(PreferencesPageSection::Sync, Page()->PageScope().Token()); });
+    // The account service has answered, also while the user is elsewhere.
+    connect(SyncListManager::Current(), &SyncListManager::syncListUpdated, this,
+            [this] { wasListUnavailable_ = false; });
 }
 
 // Loads.

@@ -3,7 +3,6 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/GenericProgressPopup.h>
 #include <App/Popups/Toast.h>
-#include <Foundation/Sync/LocalDatabase.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
@@ -130,10 +129,9 @@ Async::Task<> DeleteAllSyncContentAsync() {
     QString problem;
     if (!isDeletedAtService)
         problem = QObject::tr("Unable to delete all sync items from %1").arg(MyTavuHosts::MyTavuUrl().host());
-    else if (!co_await SyncStorage::Current()->DeleteAllContentAsync())
+    else if (!co_await SyncListManager::Current()->DeleteAllContentAsync())
         problem = QObject::tr("Unable to delete all local sync content");
-    if (!problem.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), problem);
-    LogExceptionIfFaulted(LocalDatabase::Current()->DeleteSyncContentAsync());
+    if (!problem.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), problem);
 }
 
 }  // namespace Tavu

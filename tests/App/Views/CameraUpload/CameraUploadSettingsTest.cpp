@@ -141,6 +141,13 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
     ASSERT_EQ(std::get<0>(Target()), server->id);
     EXPECT_TRUE(Eventually([&] { return MenuHas("Ferry"); }));
 
+    Press("New library");
+    ASSERT_TRUE(IsNameSelected());
+    Press("Create");  // that which the list has promised already
+    EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Camera Roll"; }));
+    EXPECT_NE(std::get<1>(Target()), "");
+    EXPECT_EQ(section.Libraries().removeDuplicates(), 0);
+
     // As the program does that uploads by itself.
     const auto made = Await(TavuClient::FromPrimaryServer()->PostContainerAsync(
         "/library/sections?name=Quay&type=photo&agent=com.tavuapp.agents.none", {}, {}));

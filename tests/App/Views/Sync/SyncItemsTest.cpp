@@ -62,7 +62,8 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     TakeFinishedPicture("sync-item");
     Press("Save");
     ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
-    ASSERT_TRUE(Shows("Synced"));
+    ASSERT_TRUE(Shows("Syncing, 0 %")) << "nothing of it is here yet";
+    TakeFinishedPicture("season-syncing");
     ASSERT_EQ(Wishes().size(), 1);
     const auto wish = Wishes()[0];
     EXPECT_EQ(wish.Wish("title"), "The Varne Inquiry S2");
@@ -71,6 +72,18 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     EXPECT_EQ(wish.Wish("Policy/unwatched") + wish.Wish("Policy/scope") + wish.Wish("Policy/value"), "1count3");
     const QByteArray path = season->Address().toUtf8().toPercentEncoding();
     EXPECT_TRUE(wish.Wish("Location/uri").endsWith("/directory/" + path)) << wish.Wish("Location/uri").toStdString();
+
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 1'500'000; });
+    auto& runs = *SyncOperationManager::Current();
+    runs.StartSync();
+    ASSERT_TRUE(Eventually([&] { return IsShown("Syncing, 23 %"); })) << "three quarters of the first of three";
+    attic.EndDisturbances();
+    runs.CancelSync();
+    Await(runs.Work());
+    EXPECT_TRUE(Shows("Syncing, 0 %"));
+    runs.StartSync();
+    Await(runs.Work());
+    ASSERT_TRUE(Shows("Synced"));
 
     // Whoever closes the form without saving has changed nothing.
     Press("Synced");
@@ -125,10 +138,11 @@ protected:
         Press("Sync");
         ASSERT_TRUE(Shows("Save"));
         Press("Save");
-        ASSERT_TRUE(Shows("Synced"));
+        ASSERT_TRUE(Shows("Syncing, 0 %"));
         auto& runs = *SyncOperationManager::Current();
         EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
         Await(runs.Work());
+        EXPECT_TRUE(Shows("Synced"));
     }
 
     static SectionPageDataSource& Movies() {

@@ -31,7 +31,7 @@ protected:
     void TearDown() override {
         attic.EndDisturbances();
         if (Lists().HasSyncItems()) Await(Lists().DeleteAllSyncItemsAsync());
-        Await(SyncStorage::Current()->DeleteAllContentAsync());
+        Await(Lists().DeleteAllContentAsync());
         WindowTest::TearDown();
     }
 
@@ -101,6 +101,18 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     program->process.preferences->SyncFolderStorageToken.Set("/nowhere");
     EXPECT_TRUE(Shows("Sync location not available"));
     program->process.preferences->SyncFolderStorageToken.Reset();
+}
+
+TEST_F(SyncStatusTest, SaysThatARunEndedInVainAlsoWhenNothingIsSynced) {
+    OpenStatus();
+    ASSERT_TRUE(Shows("Nothing synced yet"));
+    account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Sync now");
+    EXPECT_TRUE(Shows("The account service cannot be reached"));
+    TakeFinishedPicture("status-sync-nothing");
+    account.EndDisturbances();
+    EXPECT_TRUE(Await(Lists().TryRefreshAsync()));
+    EXPECT_TRUE(Shows("Idle")) << "it has just answered";
 }
 
 TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {

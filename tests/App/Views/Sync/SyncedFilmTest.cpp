@@ -1,10 +1,12 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/Details/Videos/MoviePage.h>
+#include <App/Views/Details/Videos/SeasonPage.h>
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
@@ -41,7 +43,7 @@ protected:
     void TearDown() override {
         program->process.preferences->SyncPreferSyncedContentForPlayback.Reset();
         Await(SyncListManager::Current()->DeleteAllSyncItemsAsync());
-        Await(SyncStorage::Current()->DeleteAllContentAsync());
+        Await(SyncListManager::Current()->DeleteAllContentAsync());
         WindowTest::TearDown();
         player.reset();
     }
@@ -217,6 +219,39 @@ TEST_F(SyncedFilmTest, HasAlsoTheSubtitlesThatLieBesideItWithoutTheServer) {
     EXPECT_EQ(file.readAll(), text);
 }
 
+/// The page, its buttons and its tiles are the server's; only that does not answer any more.
+TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
+    const auto client = TavuClient::FromServer(attic.Identifier());
+    const auto shows = Await(client->GetContainerAsync("/library/sections/2/all"));
+    const auto season = Await(client->GetContainerAsync(shows->Children().at(0)->Address()))->Children().back();
+    TavuSyncItem wish{.title = "Season", .metadataType = TavuSyncItemMetadataType::Episode};
+    wish.serverId = attic.Identifier();
+    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(season->Address()));
+    wish.SetLimit(SyncItemLimit{.count = 3});
+    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+    Sync();
+
+    Await(NavigateByItemAsync(*PageNavigation::Current(), season));
+    auto& page = dynamic_cast<SeasonPage&>(*PageNavigation::Current());
+    ASSERT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+    const auto episodes = page.DataSource().Container()->Children();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    const auto queue = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
+    EXPECT_EQ(queue->ItemCount(), 3) << "those that are here";
+    EXPECT_EQ(queue->SelectedItem()->GetTitle(), episodes.at(1)->GetTitle()) << "she has seen the first one";
+    PageNavigation::Current()->GoBack();
+
+    player->sources.clear();
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() == &page; }));
+    PlayQueueManager::Get()->ResetCurrentPlayQueue(MediaType::Video);
+    page.Resume(page.DataSource().Items()[2].get());
+    EXPECT_NE(Source().host(), attic.Url().host());
+    EXPECT_EQ(PlayQueueManager::Get()->GetPlayQueue(MediaType::Video)->SelectedItem()->GetTitle(),
+              episodes.at(2)->GetTitle());
+}
+
 TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");
@@ -242,7 +277,7 @@ TEST_F(SyncedFilmTest, IsInNoListOnceEverythingIsDeleted) {
     Press("Movies");
     ASSERT_TRUE(Shows(film->GetTitle()));
     Await(SyncListManager::Current()->DeleteAllSyncItemsAsync());
-    Await(SyncStorage::Current()->DeleteAllContentAsync());
+    Await(SyncListManager::Current()->DeleteAllContentAsync());
     EXPECT_TRUE(Eventually([&] { return !IsShown(film->GetTitle()); }));
 }
 
