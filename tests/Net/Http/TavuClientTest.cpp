@@ -186,7 +186,9 @@ TEST_F(TavuClientTest, IsLedToThisMachineByNobodyElsewhere) {
         for (const char* host : {"127.0.0.1:631", "LOCALHOST:631", "127.1", "[::ffff:127.0.0.1]:631", "0.0.0.0:631",
                                  "desk:631", "10.0.0.1:8080", "10.0.0.1:32400", "127.0.0.1:32500"}) {
             const QString address = QStringLiteral("http://%1/x").arg(host);
-            EXPECT_EQ(sender->MakeAbsoluteUrl(address), "") << host;
+            // The account service tells where the user's own server is.
+            const bool isOwnServer = sender->IsMyTavu() && address == "http://10.0.0.1:32400/x";
+            EXPECT_EQ(sender->MakeAbsoluteUrl(address), isOwnServer ? address : "") << host;
             EXPECT_EQ(FromItemOf(sender, "<Directory thumb='/x' key='" + address.toUtf8() + "'/>"), sender) << host;
             const QUrl url(address);
             const QByteArray claim =
