@@ -48,7 +48,6 @@ inline bool NeedsName(QAccessible::Role role) {
         case QAccessible::Client:
         case QAccessible::Grouping:
         case QAccessible::List:
-        case QAccessible::PageTabList:
         case QAccessible::PopupMenu:
         case QAccessible::ToolTip: return false;  // what is in it speaks
         default: return true;

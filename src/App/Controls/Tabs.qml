@@ -9,6 +9,7 @@ TabBar {
 
     property var labels: []
 
+    Accessible.name: qsTr("Views")
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
     leftPadding: Theme.pageMargin - (Theme.narrow ? 12 : 18)

@@ -79,8 +79,9 @@ private:
 }  // namespace
 
 std::shared_ptr<const void> InhibitIdleness(QWindow& window) {
-    if (const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>())
-        return std::make_shared<X11Inhibitor>(x11->connection());
+    const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (x11 && x11->connection()) return std::make_shared<X11Inhibitor>(x11->connection());
+
     auto* native = qGuiApp->platformNativeInterface();
     auto* display = static_cast<wl_display*>(native->nativeResourceForIntegration("wl_display"));
     auto* surface = static_cast<wl_surface*>(native->nativeResourceForWindow("surface", &window));

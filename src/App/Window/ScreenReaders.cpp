@@ -1,5 +1,7 @@
 #include "ScreenReaders.h"
 
+#include "ItemInterface.h"
+
 #include <QAccessible>
 #include <QCoreApplication>
 #include <QKeyEvent>
@@ -7,6 +9,7 @@
 #include <QQuickItem>
 
 #include <algorithm>
+#include <cmath>
 
 namespace Tavu {
 
@@ -20,9 +23,48 @@ QObject* FindAccessible(const QObject& control) {
     return found == parts.end() ? nullptr : *found;
 }
 
+/// The place in a film or song. Screen readers read its value as a number: 1.20 is a minute and twenty seconds. They
+/// hear of a new one only when the user has moved it, not several times a second.
+class TimeLine : public ItemInterface, public QAccessibleValueInterface {
+public:
+    explicit TimeLine(QQuickItem& slider) : ItemInterface(slider) {
+        const auto silence = [&slider] {
+            if (const QObject* accessible = FindAccessible(slider))
+                QObject::disconnect(&slider, SIGNAL(valueChanged()), accessible, nullptr);
+        };
+        QMetaObject::invokeMethod(&slider, silence, Qt::QueuedConnection);  // Qt connects them only after this
+    }
+
+    QAccessible::Role role() const override { return QAccessible::Slider; }
+    void* interface_cast(QAccessible::InterfaceType type) override {
+        if (type == QAccessible::ValueInterface) return static_cast<QAccessibleValueInterface*>(this);
+        return ItemInterface::interface_cast(type);
+    }
+
+    QVariant currentValue() const override { return Spoken("value"); }
+    QVariant minimumValue() const override { return 0.0; }
+    QVariant maximumValue() const override { return Spoken("to"); }
+    QVariant minimumStepSize() const override { return 0.01; }
+    void setCurrentValue(const QVariant& value) override {
+        const double minutes = std::floor(value.toDouble()), seconds = (value.toDouble() - minutes) * 100;
+        Item().setProperty("value", (minutes * 60 + seconds) * 1000);
+        QMetaObject::invokeMethod(&Item(), "moved");
+    }
+
+private:
+    double Spoken(const char* property) const {
+        const int seconds = int(Item().property(property).toDouble() / 1000);
+        return seconds / 60 + (seconds % 60) / 100.0;
+    }
+};
+
 /// Called before a screen reader learns of a control for the first time.
 QAccessibleInterface* FollowControl(const QString& className, QObject* control) {
     static ScreenReaders readers;
+    if (className == "QQuickSlider" && control->property("isTime").toBool()) {
+        QObject::connect(control, SIGNAL(moved()), &readers, SLOT(OnTimeMoved()), Qt::UniqueConnection);
+        return new TimeLine(static_cast<QQuickItem&>(*control));
+    }
     if (className != "QQuickAbstractButton" && className != "QQuickComboBox") return nullptr;
     const QObject* accessible = FindAccessible(*control);
     if (!accessible) return nullptr;
@@ -51,6 +93,11 @@ void ScreenReaders::OnPress() {
         QKeyEvent space(type, Qt::Key_Space, Qt::NoModifier, " ");
         if (pressed) QCoreApplication::sendEvent(pressed, &space);
     }
+}
+
+void ScreenReaders::OnTimeMoved() {
+    QAccessibleValueChangeEvent news(sender(), sender()->property("value"));
+    QAccessible::updateAccessibility(&news);
 }
 
 void ScreenReaders::OnChoice() {

@@ -15,6 +15,7 @@ public:
 private:
     Q_SLOT void OnPress();
     Q_SLOT void OnChoice();
+    Q_SLOT void OnTimeMoved();
 };
 
 }  // namespace Tavu

@@ -1,8 +1,8 @@
 #include "Process.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QProcess>
 #include <QSocketNotifier>
 #include <QStandardPaths>
@@ -28,8 +28,10 @@ std::chrono::milliseconds TimeSinceStart() {
 }
 
 QString FindProgram(const QString& name) {
-    const QString beside = QCoreApplication::applicationDirPath() + '/' + name;
-    return QFileInfo(beside).isExecutable() ? beside : QStandardPaths::findExecutable(name);
+    const QString folder = QCoreApplication::applicationDirPath();
+    const QString found =
+        QStandardPaths::findExecutable(name, {folder, folder + "/../libexec/tavu", folder + "/../../bin"});
+    return found.isEmpty() ? QStandardPaths::findExecutable(name) : QDir::cleanPath(found);
 }
 
 bool OpenApplication(const QString& argument) {

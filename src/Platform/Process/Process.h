@@ -10,7 +10,8 @@ namespace Platform {
 /// Since this process was started, its loading included, to a hundredth of a second.
 std::chrono::milliseconds TimeSinceStart();
 
-/// A program of ours, beside this one or where programs are installed; empty when it is missing.
+/// A program of ours, beside this one or where programs are installed, which is another folder for those that no user
+/// starts; empty when it is missing.
 QString FindProgram(const QString& name);
 
 /// Opens the window, or brings the one that is open to the front. `argument` is what a command line may name, as a

@@ -127,16 +127,12 @@ FocusScope {
                 LayoutMirroring.enabled: false                 // time runs the same way everywhere
                 LayoutMirroring.childrenInherit: true
 
-                Range {
+                TimeRange {
                     id: time
                     width: parent.width
                     y: Theme.s2
-                    tint: Theme.accent
                     enabled: player.dataSource.canSeek
                     to: Math.max(1, player.dataSource.duration)
-                    keyStep: 10000
-                    // Screen readers say a new name at once: every ten seconds, as far as a key leads, not each one.
-                    Accessible.name: qsTr("Position") + ", " + player.dataSource.progressText.replace(/.$/, "0")
                     onMoved: if (!pressed) player.page.Seek(value)
                     onPressedChanged: if (!pressed) player.page.Seek(value)
 

@@ -26,6 +26,7 @@ FileDialog {
         own.paint()
         if (!nameField) return
         nameField.text = Qt.binding(() => typedName)
+        nameField.Accessible.name = qsTr("File name")
         takeKeyboard()
         // The lines of the list are as wide as the filter, which leaves too little beside the buttons.
         const filter = own.find(part => part instanceof ComboBox, nameField.parent)

@@ -32,6 +32,7 @@ TileGrid {
             anchors.verticalCenter: parent?.verticalCenter
             rightPadding: Theme.s3
             text: row.item.description
+            visible: text
             font: Theme.label
             color: Theme.accent
         }

@@ -44,6 +44,7 @@ SidePanel {
             title: item.name
             subtitle: item.subtitle
             current: item.id === picker.choice.primaryServerId
+            Accessible.description: current ? qsTr("In use") : ""
             opacity: item.isSelectable ? 1 : Theme.disabledOpacity     // a press finds out whether that is still so
 
             Icon {
@@ -54,6 +55,7 @@ SidePanel {
                 color: server.item.isWarningGlyphVisible ? Theme.warning : Theme.textSoft
                 visible: server.item.isWarningGlyphVisible || server.item.isSecured
             }
+            Icon { anchors.verticalCenter: parent?.verticalCenter; width: 32; size: 16; glyph: "check-lg"; color: Theme.accent; visible: server.current }
         }
     }
     PageMessage {

@@ -64,19 +64,18 @@ Item {
     Loader { id: menu; active: false; sourceComponent: WindowMenu { isMaximized: bar.isMaximized; isFullScreen: bar.isFullScreen; onEndRequested: bar.Window.window.close(); onClosed: menu.active = false } }  // qmllint disable unqualified
     // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
     MouseArea {
-        property bool isHeld: true
         property point start
         property bool isMoving
-        property double lastPress
+        property double lastClick
         property bool isSecond                     // whoever presses Back twice means the first page, not the window
 
         anchors.fill: parent
-        enabled: isHeld && (!bar.isFullScreen || strip.y === 0)    // the page below gets no press that was meant for the strip
+        enabled: !bar.isFullScreen || strip.y === 0    // the page below gets no press that was meant for the strip
         onPressed: mouse => {
             WindowState.CloseMenus()
             const now = Date.now()
-            isSecond = now - lastPress < Qt.styleHints.mouseDoubleClickInterval
-            lastPress = now
+            isSecond = now - lastClick < Qt.styleHints.mouseDoubleClickInterval
+            lastClick = now
             start = Qt.point(mouse.x, mouse.y)
             isMoving = false
         }
@@ -86,10 +85,8 @@ Item {
                 return
             isMoving = true
             bar.Window.window.startSystemMove()
-            // It lets go of the pointer: Wayland sends no release, and the next press would be taken for it.
-            isHeld = false
-            isHeld = true
         }
+        onReleased: lastClick = Date.now()         // after a move, Wayland tells no more of the next click
         onDoubleClicked: if (isSecond && !bar.isFullScreen) WindowState.ToggleMaximized()
     }
 

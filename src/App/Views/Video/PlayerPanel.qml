@@ -105,16 +105,12 @@ FocusScope {
                     visible: !time.visible
                     value: panel.controls.duration > 0 ? panel.controls.position / panel.controls.duration : 0
                 }
-                Range {
+                TimeRange {
                     id: time
                     width: parent.width
                     visible: panel.controls.canSeek
-                    tint: Theme.accent
                     to: Math.max(1, panel.controls.duration)
                     value: panel.controls.position
-                    keyStep: 10000
-                    // Screen readers say a new name at once: every ten seconds, as far as a key leads, not each one.
-                    Accessible.name: qsTr("Position") + ", " + panel.controls.elapsed.replace(/.$/, "0")
                     Keys.onDownPressed: play.forceActiveFocus(Qt.OtherFocusReason)
                     onMoved: {
                         panel.controls.Scrub(value)

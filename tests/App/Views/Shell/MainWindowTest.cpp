@@ -98,10 +98,13 @@ TEST_F(MainWindow, OpensAsItWasLeft) {
 
 TEST_F(MainWindow, HasAMenuOnItsTitleBar) {
     QTest::mouseClick(&Window(), Qt::RightButton, {}, {450, 20});
-    const auto isOpen = [&] { return Window().activeFocusItem()->inherits("QQuickPopupItem"); };
-    ASSERT_TRUE(Eventually(isOpen));
-    QTest::keyClick(&Window(), Qt::Key_Down);
-    QTest::keyClick(&Window(), Qt::Key_Return);
+    const auto line = [&]() -> QQuickItem* {
+        for (auto* item : FindItems<QQuickItem>(*Window().contentItem()))
+            if (item->inherits("QQuickMenuItem") && item->property("text") == "Maximise") return item;
+        return nullptr;
+    };
+    ASSERT_TRUE(Eventually(line));
+    Click(*line());
     EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
 }
 
