@@ -46,7 +46,7 @@ public:
     QVariant maximumValue() const override { return Spoken("to"); }
     QVariant minimumStepSize() const override { return 0.01; }
     void setCurrentValue(const QVariant& value) override {
-        const double minutes = std::floor(value.toDouble()), seconds = (value.toDouble() - minutes) * 100;
+        const double minutes = std::floor(value.toDouble()), seconds = std::round((value.toDouble() - minutes) * 100);
         Item().setProperty("value", (minutes * 60 + seconds) * 1000);
         QMetaObject::invokeMethod(&Item(), "moved");
     }

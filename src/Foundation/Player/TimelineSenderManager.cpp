@@ -3,6 +3,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -14,7 +15,6 @@
 
 #include <fmt/chrono.h>
 
-#include <ranges>
 #include <set>
 
 namespace Tavu {
@@ -244,15 +244,25 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     co_return co_await SendToServerAsync(*own);
 }
 
+/// A clip and the photos around it, or a film and the music before it, may be of one server, which is told once: by the
+/// one that has the item, and its copy on this device.
+TimelineSenderManager::Contexts TimelineSenderManager::GetSpeakers(const Timelines& timelines) const {
+    Contexts contexts = GetContexts();
+    std::ranges::partition(contexts, [&](const auto& context) {
+        const auto timeline = context->ShouldSendTimeline() ? GetTimelineOf(*context, timelines) : std::nullopt;
+        return timeline && IsSameItem(*timeline, *context->item_);
+    });
+    return contexts;
+}
+
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(Timelines timelines,
                                                                                         Force force,
                                                                                         std::stop_token token) {
     const QString server = timelines.ToServerTimelineData()->machineIdentifier;
     std::optional<Async::Task<Container>> answer;
-    // A clip and the photos around it, or a film and the music before it, may be of one server: the latest speaks.
     std::set<std::pair<QString, QString>> told;
     // Nobody keeps a context during the wait: the page on show would go on speaking for an item that was left.
-    for (const auto& context : GetContexts() | std::views::reverse) {
+    for (const auto& context : GetSpeakers(timelines)) {
         const auto report = TakeNews(*context, timelines, force);
         if (!report || !told.emplace(report->client->DeviceId(), report->timeline.key).second) continue;
         const auto sent = SendToServerInTurnAsync(*report, token);

@@ -71,6 +71,7 @@ private:
     };
 
     Contexts GetContexts() const;
+    Contexts GetSpeakers(const Timelines& timelines) const;
     std::chrono::milliseconds GetSendTimelineInterval() const;
     TimelineDataTargets GetTimelineTargets() const;
     void OnTargetsChanged();

@@ -118,7 +118,10 @@ Async::Task<> SyncListManager::ForgetOwnerOfNothingAsync() {
     if (!list_ || HasSyncItems() || !isOwner()) co_return;
     const bool isEmpty = co_await Async::RunInBackground(
         [&storage = storage_] { return storage.GetSyncFolder() && storage.GetServers().isEmpty(); });
-    if (!isEmpty || HasSyncItems() || !isOwner()) co_return;
+    if (isEmpty && !HasSyncItems() && isOwner()) ForgetOwner();
+}
+
+void SyncListManager::ForgetOwner() {
     const auto together = preferences_.Together();
     preferences_.SyncCurrentUserId.Reset();
     preferences_.SyncCurrentUsername.Reset();
@@ -266,8 +269,11 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
 }
 
 Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
+    const auto owner = preferences_.SyncCurrentUserId();
     const bool isDeleted = co_await storage_.DeleteAllContentAsync();
     if (isDeleted) LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
+    const bool isAnotherHere = preferences_.SyncCurrentUserId() == owner && !IsOwnerSignedIn();
+    if (isDeleted && isAnotherHere) ForgetOwner();  // he came while the files were going
     co_await ForgetOwnerOfNothingAsync();
     co_return isDeleted;
 }

@@ -80,6 +80,7 @@ private:
     void SetCurrentSyncUser(const TavuNet::MyTavuAccount& account);
     Async::Task<> RestoreOwnerAsync();
     Async::Task<> ForgetOwnerOfNothingAsync();
+    void ForgetOwner();
     Async::Task<> RefreshAsync();
     Async::Task<> EnsureListIsKnownAsync();
     Async::Task<qint64> SendAsync(TavuSyncItem item);

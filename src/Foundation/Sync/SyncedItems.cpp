@@ -106,22 +106,44 @@ Container ReadContainer(const SyncStorage& storage, const QString& serverPath, c
     }
 }
 
+bool IsOf(const TavuItem& leaf, std::optional<qint64> syncItemId) {
+    return !syncItemId || (!leaf.Media().empty() && GetSyncItemId(*leaf.Media().front()) == syncItemId);
+}
+
+/// Null when no run has brought it yet.
+Container TryReadContainer(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
+    try {
+        return ReadContainer(storage, serverPath, self);
+    } catch (const TavuException&) {
+        return nullptr;
+    }
+}
+
 /// Level by level, as the lists have them. What several lists have is there once.
-SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
+SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, std::optional<qint64> syncItemId,
+                        const TavuClient::Pointer& self) {
     SyncedLeaves leaves;
     TavuContainer::Items present;
     QStringList lists{serverPath};
     QSet<QString> known;
     for (qsizetype i = 0; i < lists.size(); ++i) {
-        const Container list = ReadContainer(storage, lists[i], self);
+        const Container list =
+            i == 0 ? ReadContainer(storage, lists[i], self) : TryReadContainer(storage, lists[i], self);
         if (!leaves.present) leaves.present = list;
+        if (!list) {
+            ++leaves.count;  // at least
+            continue;
+        }
         for (const Item& child : list->Children()) {
             const QString address = StripQueryString(child->Address());
             if (child->IsAllLeavesItem() || known.contains(address)) continue;
-            if (child->IsDirectory()) lists << address;
-            else if (++leaves.count; !child->Media().empty() && IsFullyTransferred(*child, storage))
-                present.push_back(child);
             known.insert(address);
+            if (child->IsDirectory()) {
+                lists << address;
+            } else if (IsOf(*child, syncItemId)) {
+                ++leaves.count;
+                if (!child->Media().empty() && IsFullyTransferred(*child, storage)) present.push_back(child);
+            }
         }
     }
     leaves.present = std::make_shared<TavuContainer>(*leaves.present, std::move(present));
@@ -217,24 +239,26 @@ Async::Task<Container> ReadSyncedContainerAsync(QString serverPath) {
         });
 }
 
-Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath) {
+Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optional<qint64> syncItemId) {
     co_return co_await Async::RunInBackground(
-        [path = StripQueryString(serverPath), self = ExpectClient(), storage = SyncStorage::Current()] {
-            return FindLeaves(*storage, path, self);
+        [path = StripQueryString(serverPath), syncItemId, self = ExpectClient(), storage = SyncStorage::Current()] {
+            return FindLeaves(*storage, path, syncItemId, self);
         });
 }
 
 Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString address, std::stop_token token) {
     const auto server = serverId.isEmpty() ? nullptr : TavuServerManager::Current()->FindServer(serverId);
     if (!server || server->IsSelf() || !address.startsWith('/') || IsServerPath(address)) co_return nullptr;
+    const QString path = StripQueryString(OriginalServerPathToServerPath(serverId, address));
     Container copies;
     try {
-        ExpectClient();
-        copies = (co_await FindSyncedLeavesAsync(OriginalServerPathToServerPath(serverId, address))).present;
+        co_await ReadSyncedContainerAsync(path);  // the rest may be long, and is not needed when the server is there
+        if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
+        copies = (co_await FindSyncedLeavesAsync(path)).present;
     } catch (const TavuException&) {  // it was not taken along
+        Async::ThrowIfCanceled(token);
     }
     if (!copies || copies->Children().empty()) co_return nullptr;
-    if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
     TavuTrace::Info("[{0}] - {1} does not answer: found {2} copies for {3}", "SyncedItems", server->name,
                     copies->Children().size(), address);
     co_await ApplyLocalViewStateAsync(copies);

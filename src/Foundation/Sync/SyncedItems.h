@@ -67,8 +67,8 @@ struct SyncedLeaves {
     std::shared_ptr<TavuNet::TavuContainer> present;  ///< those whose files are all here; null without a copy
     int count = 0;                                    ///< of all that are to come here
 };
-/// By a path like the above.
-Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath);
+/// By a path like the above. With an item of the user's list, only what came for that.
+Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optional<qint64> syncItemId = {});
 /// For who wants to play what a server has at `address` when that server does not answer, as on a train. Null when it
 /// does, or when nothing of it is here. Main thread only.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> FindCopiesWithoutServerAsync(QString serverId, QString address,

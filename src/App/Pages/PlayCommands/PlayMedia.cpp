@@ -185,7 +185,8 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
                                            page.ClassName());
         co_return false;
     }
-    if (!page.IsInPage() || page.IsCovered()) co_return false;
+    const bool isPageNeeded = !flags.testFlag(PagePlayMediaFlag::WithoutPage);
+    if ((isPageNeeded && !page.IsInPage()) || page.IsCovered()) co_return false;
 
     auto* manager = PlayQueueManager::Get();
     manager->SetCurrentPlayQueue(queue);

@@ -5,10 +5,8 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
-#include <App/Views/Players/HandOver.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
-#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
@@ -312,7 +310,6 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     return definition;
 }
 
-/// What the user hears goes on there, and so does what he looks at.
 // What the user wants.
 
 void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
@@ -602,8 +599,10 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
         // Who is told that it plays, and for how long, may count it as heard.
         if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
         timeline.position = Position();
-        // A book is to go on there another time. Nobody but its user stops the last song before its end.
-        if (timeline.playState == TimelineState::Stopped) timeline.position = stoppedAt_.value_or(Duration());
+        // A book is to go on there another time. Else the last song was heard to its end.
+        const bool isOver = Player().State() == AudioPlayerStatus::State::Stopped && heard_ && IsIt(*track, *heard_);
+        if (timeline.playState == TimelineState::Stopped && (stoppedAt_ || isOver))
+            timeline.position = stoppedAt_.value_or(Duration());
         timeline.duration = Duration();
     }
     if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;

@@ -56,12 +56,17 @@ PagePlayMediaFlags FlagsFor(const Start& each, const Playing& playing) {
                                     : PagePlayMediaFlag::Quiet | PagePlayMediaFlag::WithoutPage;
 }
 
+Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMediaFlags flags) {
+    const bool hasUserGone = !page.IsInPage() && playing.queue->Type() == MediaType::Music;
+    return PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
+}
+
 Async::Task<> PlayThereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
     const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
     if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*lost));
     if (!playing.queue) co_return;
     playing.playbackOrigin = toPlayerOrigin;
-    if (co_await PlayPlayQueueAsync(page, playing, {}, flags) && lost)
+    if (co_await StartAsync(page, playing, flags) && lost)
         ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*lost);
 }
 
@@ -75,15 +80,19 @@ Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags fl
             queue, Preferences::Current()->DeviceUuid());
     if (!playing.queue) co_return;
     playing.playbackOrigin = fromPlayerOrigin;
-    co_await PlayPlayQueueAsync(page, playing, {}, flags);
+    co_await StartAsync(page, playing, flags);
 }
 
 /// The player may be busy: then the user chooses what goes on there.
 Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, Playing playing, bool isWorthAQuestion,
                              Async::Deferral) {
     co_await Async::Enter{Async::Home::Main()};  // when everybody knows of the other player
+    const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (isWorthAQuestion && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
-    for (const Start& each : playing) co_await PlayThereAsync(page, each, FlagsFor(each, playing));
+    for (const Start& each : playing) {
+        co_await PlayThereAsync(page, each, FlagsFor(each, playing));
+        Async::ThrowIfCanceled(selection);  // it has refused, and is being left
+    }
 }
 
 /// Back from a player that was left or lost, if the user wants that. Otherwise a page that controls it has nothing to
@@ -154,7 +163,8 @@ void HandOver::GoThere(const Player& player, const Async::Deferral& deferral) {
     const auto timelines = page->GetTimelineData(TimelineDataTarget::Controller);
     const bool isWorthAQuestion = std::ranges::any_of(playing, [&](const Start& each) {
         const MediaType type = each.queue->Type();
-        return IsLocalPlayerPlaying(type, timelines.GetTimeline(type)->playState.value_or(TimelineState::Stopped));
+        return type == MediaType::Photo ||
+               IsLocalPlayerPlaying(type, timelines.GetTimeline(type)->playState.value_or(TimelineState::Stopped));
     });
     if (isMusicPlaying) music_->Obey(PlayerOrder::Pause());
     const auto handOver = GoOnThereAsync(*page, player, playing, isWorthAQuestion, deferral);
@@ -168,7 +178,8 @@ Async::Task<> HandOver::ResumeIfLostAsync(Async::Task<> handOver, std::stop_toke
     try {
         co_await handOver;
     } catch (const std::exception&) {  // it is in the log
-        if (selection.stop_requested() && IsOperationCanceledException(std::current_exception()))
+        const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
+        if (isLost && !musicThere_->IsPlaying())  // else the user is asked about it
             music_->Obey(PlayerOrder::Play());
     }
 }

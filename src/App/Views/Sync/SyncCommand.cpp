@@ -102,8 +102,10 @@ private:
     Async::Task<> MeasureAsync([[maybe_unused]] std::stop_token token) {
         if (!item_) co_return;
         SyncedLeaves leaves;
+        const QString path = GetServerPathForSyncItem(*item_);
+        isPart_ = path.contains('?');
         try {
-            leaves = co_await FindSyncedLeavesAsync(GetServerPathForSyncItem(*item_));
+            leaves = co_await FindSyncedLeavesAsync(path, isPart_ ? std::optional(item_->id) : std::nullopt);
         } catch (const TavuException&) {  // no run has fetched any of it yet
         }
         present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
@@ -112,7 +114,9 @@ private:
     }
 
     void Show() {
-        const int count = std::max({count_, item_ ? item_->itemsCount.value_or(0) : 0, 1});
+        // Films that two such items want came for one of them.
+        const int promised = item_ && !isPart_ ? item_->itemsCount.value_or(0) : 0;
+        const int count = std::max({count_, promised, 1});
         const bool isHere = item_ && present_ >= count;
         SetToggled(isHere);
         SetGlyph(isHere ? "cloud-check" : item_ ? "cloud-arrow-down" : "download");
@@ -123,6 +127,7 @@ private:
 
     const QPointer<const PageWishes> wishes_;
     std::optional<TavuSyncItem> item_;  ///< what the user has asked for; none for what the page only offers
+    bool isPart_ = false;               ///< of a library, by its filters: other parts of it may be here, too
     int present_ = 0;                   ///< media whose files are here
     int count_ = 0;                     ///< of all that the last run found
     double transferred_ = 0;            ///< of the one that comes just now, to 1
