@@ -1,14 +1,14 @@
 #include "DesktopCard.h"
 
+#include <Foundation/Playback/ArtFile.h>
 #include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpResponse.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Storage/Folders.h>
+#include <Net/Tracing/TavuTrace.h>
 
-#include <QDir>
-#include <QUuid>
+#include <QFile>
 
 namespace Tavu {
 
@@ -17,6 +17,7 @@ using namespace TavuNet;
 namespace {
 
 constexpr auto cardTag = "DesktopCard";
+const QString artFolder = QStringLiteral("NowPlayingMusic");
 constexpr MediaResolution ThumbnailResolution{256, 256};
 constexpr qint64 LargestPicture = 10'000'000;
 
@@ -41,16 +42,6 @@ Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client,
     co_return co_await response->ReadShortContentAsync(LargestPicture);
 }
 
-/// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
-/// another; the one before goes. Empty when that fails.
-QString WriteArt(const QByteArray& picture) {
-    QDir folder(Platform::CacheFolder() + "/NowPlayingMusic");
-    folder.removeRecursively();
-    if (picture.isEmpty() || !folder.mkpath(".")) return {};
-    QFile file(folder.filePath(QUuid::createUuid().toString(QUuid::WithoutBraces)));
-    return file.open(QIODevice::WriteOnly) && file.write(picture) == picture.size() ? file.fileName() : QString();
-}
-
 Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefinition& playlist,
                                           const AudioPlayerStatus& status) {
     using Playing = Platform::MediaControls::Playing;
@@ -68,7 +59,7 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
 
 }  // namespace
 
-DesktopCard::~DesktopCard() { WriteArt({}); }
+DesktopCard::~DesktopCard() { WriteArtFile(artFolder, {}); }
 
 void DesktopCard::Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayerStatus& status) {
     shown_ = Describe(awaited, status);
@@ -100,7 +91,7 @@ Async::Task<> DesktopCard::BringArtAsync(QString address, TavuClient::Pointer cl
     } catch (const TavuException& failure) {
         TavuTrace::Warning("[{0}] - No picture: {1}", cardTag, failure.what());
     }
-    const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
+    const QString file = co_await Async::RunInBackground([picture] { return WriteArtFile(artFolder, picture); });
     Async::ThrowIfCanceled(token);
     artFile_ = file;
     shown_.artFile = file;

@@ -1,12 +1,13 @@
 #include "MediaWidget.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Playback/ArtFile.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/TavuItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Storage/Folders.h>
 
-#include <QDir>
-#include <QUuid>
+#include <QBuffer>
+#include <QFile>
 
 namespace Tavu {
 
@@ -27,14 +28,11 @@ Playing::Status ToStatus(std::optional<TimelineState> state) {
     }
 }
 
-/// The picture in a file for other programs, whom its address would tell the user's token. They keep pictures by their
-/// names, so each has another; the one before goes. Empty when that fails.
 QString WriteArt(const QImage& picture) {
-    QDir folder(Platform::CacheFolder() + "/NowPlaying");
-    folder.removeRecursively();
-    if (picture.isNull() || !folder.mkpath(".")) return {};
-    const QString file = folder.filePath(QUuid::createUuid().toString(QUuid::WithoutBraces) + ".png");
-    return picture.save(file) ? file : QString();
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    picture.save(&file, "PNG");
+    return WriteArtFile(QStringLiteral("NowPlaying"), file.data());
 }
 
 }  // namespace
@@ -55,6 +53,7 @@ void MediaWidget::Show(const TavuItem& item, const TimelineData& timeline, Skip 
     playing_.status = ToStatus(timeline.playState);
     playing_.duration = timeline.duration.value_or(item.Duration());
     playing_.position = timeline.position.value_or(std::chrono::milliseconds());
+    playing_.isMoving = timeline.playState == TimelineState::Playing;
     playing_.measured = std::chrono::steady_clock::now();
     playing_.canSkipNext = skip.isNextPossible;
     playing_.canSkipPrevious = skip.isPreviousPossible;

@@ -6,11 +6,11 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Rating/RateReminder.h>
-#include <App/Views/Video/Playback/MediaPlayback.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
+#include <Foundation/Playback/MediaPlayback.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>

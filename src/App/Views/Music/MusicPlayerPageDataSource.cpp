@@ -2,8 +2,8 @@
 
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Pages/PageBase.h>
-#include <App/Views/Video/Playback/MediaPlayback.h>
 #include <Foundation/Audio/TavuAudioPlaylist.h>
+#include <Foundation/Playback/MediaPlayback.h>
 
 namespace Tavu {
 

@@ -3,7 +3,6 @@
 #include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
-#include <App/Views/Video/Playback/MediaPlayback.h>
 #include <App/Views/Video/Playback/QueueNeighbours.h>
 #include <App/Views/Video/Playback/StreamCommands.h>
 #include <App/Views/Video/Playback/StreamSelectionSync.h>
@@ -11,6 +10,7 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Playback/MediaPlayback.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/RemoteControl/RemoteControlError.h>
