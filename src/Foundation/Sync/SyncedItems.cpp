@@ -249,9 +249,10 @@ Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optiona
 Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString address, std::stop_token token) {
     const auto server = serverId.isEmpty() ? nullptr : TavuServerManager::Current()->FindServer(serverId);
     if (!server || server->IsSelf() || !address.startsWith('/') || IsServerPath(address)) co_return nullptr;
-    const QString path = StripQueryString(OriginalServerPathToServerPath(serverId, address));
     Container copies;
     try {
+        ExpectClient();
+        const QString path = StripQueryString(OriginalServerPathToServerPath(serverId, address));
         co_await ReadSyncedContainerAsync(path);  // the rest may be long, and is not needed when the server is there
         if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
         copies = (co_await FindSyncedLeavesAsync(path)).present;
