@@ -262,7 +262,8 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server serve
     else *place = library.Get();
     const bool isChosen = selectedLibrary_ == index;
     if (choice < lastChoice_ && !isChosen) co_return OnPropertiesChanged();  // he has chosen another since
-    selectedLibrary_ = -1;                                                   // or nobody would store what it has become
+
+    selectedLibrary_ = -1;  // or nobody would store what it has become
     SelectLibrary(index);
     lastChoice_ = choice;
 }

@@ -325,8 +325,8 @@ void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
 void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
     if (IsOpen()) stoppedAt_ = Position();
     Player().Stop();
-    preferences_.MusicPlayQueueSelectedItemProgress.Set(
-        0ms);  // nobody else does when it was only left from another day
+    // Nobody else does when it was only left from another day.
+    preferences_.MusicPlayQueueSelectedItemProgress.Set(0ms);
     SeekTo(0ms);
     if (auto* page = Page(); page && page->IsMusicPlayerPage() && page->IsInPage()) page->GoBack();
 }

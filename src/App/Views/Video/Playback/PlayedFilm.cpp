@@ -366,8 +366,10 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
         TellHowFarItWent(*told);
         metrics_.ReportItemEnd(*screen_.data, part.Decision(), reason);
     }
-    if (reason != MediaStopReason::Restart) timeline_.reset();  // the next page would speak for it
-    if (reason != MediaStopReason::Restart) isStarted_ = false;
+    if (reason != MediaStopReason::Restart) {
+        timeline_.reset();  // the next page would speak for it
+        isStarted_ = false;
+    }
     session_.reset();
     screen_.data->videoTranscodeSessionId.clear();
     emit changed();
