@@ -47,6 +47,7 @@ void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
     if (auto* music = IMusicPlayer::Current()) music->Obey(PlayerOrder::Pause());
     visit_.emplace(Token());
     hasOldPicture_ = false;
+    isSuspended_ = false;
     BeginFilm(MakeScreen());
     emit playerChanged();
 
@@ -66,7 +67,7 @@ void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
         data->OnPlayQueueChanged(GetCurrentQueue(*data));
         if (film_->Playback()) emit changed();
     });
-    film_->Start();
+    StartFilm();
 }
 
 VideoScreen VideoPlayerFacet::MakeScreen() {
@@ -98,6 +99,10 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
     FollowSuspension();  // the window may close before there is anything to play
 }
 
+void VideoPlayerFacet::StartFilm() {
+    if (film_ && !isSuspended_) film_->Start();
+}
+
 void VideoPlayerFacet::FollowSuspension() {
     suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] {
         if (film_->IsOver()) return;
@@ -109,7 +114,7 @@ void VideoPlayerFacet::FollowSuspension() {
 void VideoPlayerFacet::OnAppResumed() {
     if (!std::exchange(isSuspended_, false) || !film_) return;
     film_->SetPlayWanted(false);  // nobody may be in the room
-    film_->Start();
+    StartFilm();
 }
 
 void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
@@ -146,7 +151,7 @@ void VideoPlayerFacet::Do(const PlayerOrder::Play&) {
         return PlayItem(data.PostPlay()->NextItem()->Item(), "postplay");
     film_->SetPlayWanted(true);
     const MediaStopReason reason = film_->StopReason();
-    if (reason == MediaStopReason::Failure || reason == MediaStopReason::Stopped) film_->Start();
+    if (reason == MediaStopReason::Failure || reason == MediaStopReason::Stopped) StartFilm();
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::Pause&) {
@@ -291,7 +296,7 @@ Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams paramete
             failure = std::current_exception();
             if (IsOperationCanceledException(failure)) throw;
         }
-        if (!failure) co_return film_->Start();
+        if (!failure) co_return StartFilm();
         if (!IsServersFault(failure) || Async::Clock::Current().Uptime() > end) {
             const QString text = QString::fromStdString(GetMessage(failure));
             co_await film_->ShowFailureAsync(tr("Unable to play media"), text, token);

@@ -49,9 +49,7 @@ public:
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
     void OnNavigatedFrom(NavigationMode mode, IPageBase& page) override;
     void OnLoadedState() override { OnResumedState(); }
-    void OnResumedState() override {
-        if (film_) film_->Start();
-    }
+    void OnResumedState() override { StartFilm(); }
     void OnAppResumed() override;
     /// The time to note down figures.
     void SaveMetrics() {
@@ -81,6 +79,8 @@ private:
 
     VideoScreen MakeScreen();
     void BeginFilm(VideoScreen screen);
+    /// While Tavu closes or the machine sleeps, nothing begins: `OnAppResumed` catches up on it.
+    void StartFilm();
     /// The application closes, or the machine goes to sleep.
     void FollowSuspension();
     void ChangeQuality(VideoQualitySetting setting);

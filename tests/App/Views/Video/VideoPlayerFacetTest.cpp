@@ -15,6 +15,8 @@
 #include <Support/Containers.h>
 #include <Support/FakeNetwork.h>
 
+#include <QTest>
+
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
@@ -651,6 +653,9 @@ TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {
     EXPECT_EQ(player->State(), PlayerState::Stopped);
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
+    facet->OnLoadedState();  // its server answered late
+    QTest::qWait(300);       // nothing tells that nothing begins
+    EXPECT_EQ(player->sources.size(), 1u);
 
     process.lifetime.OnResuming();
     facet->OnAppResumed();

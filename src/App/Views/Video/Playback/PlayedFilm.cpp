@@ -87,6 +87,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     } catch (const VideoRefusal& reason) {
         refusal = reason;
     }
+    Async::ThrowIfCanceled(token);  // an answer that was already here comes in spite of it
     if (refusal) {
         co_await ShowFailureAsync(refusal->title, refusal->what(), token);
         co_return Close(MediaStopReason::Failure);
