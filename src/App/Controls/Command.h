@@ -24,6 +24,8 @@ class Command : public BindableBase {
     Q_PROPERTY(bool isHidden READ IsHidden WRITE SetHidden NOTIFY isHiddenChanged)
     /// What it stands for is the case now: synced, controlling another player.
     Q_PROPERTY(bool isToggled READ IsToggled WRITE SetToggled NOTIFY isToggledChanged)
+    /// The text says what no symbol can, such as how far a download is: it is shown also where others have none.
+    Q_PROPERTY(bool isTextNeeded READ IsTextNeeded WRITE SetTextNeeded NOTIFY isTextNeededChanged)
     Q_PROPERTY(bool isHiddenInNarrowWindow MEMBER isHiddenInNarrowWindow CONSTANT)
     Q_PROPERTY(bool beginsGroup MEMBER beginsGroup CONSTANT)
 
@@ -45,6 +47,8 @@ public:
     void SetHidden(bool isHidden) { SetProperty(isHidden_, isHidden, &Command::isHiddenChanged); }
     bool IsToggled() const { return isToggled_; }
     void SetToggled(bool isToggled) { SetProperty(isToggled_, isToggled, &Command::isToggledChanged); }
+    bool IsTextNeeded() const { return isTextNeeded_; }
+    void SetTextNeeded(bool isNeeded) { SetProperty(isTextNeeded_, isNeeded, &Command::isTextNeededChanged); }
 
     // To be said before anybody shows it.
 
@@ -60,6 +64,7 @@ signals:
     void isEnabledChanged();
     void isHiddenChanged();
     void isToggledChanged();
+    void isTextNeededChanged();
 
 private:
     QString name_;
@@ -69,6 +74,7 @@ private:
     bool isEnabled_ = true;
     bool isHidden_ = false;
     bool isToggled_ = false;
+    bool isTextNeeded_ = false;
 };
 
 }  // namespace Tavu

@@ -118,8 +118,7 @@ FocusScope {
                     text: modelData?.text ?? ""
                     toolTip: round ? modelData?.toolTip ?? "" : ""
                     Accessible.name: modelData?.toolTip ?? ""
-                    // A number says how far something is, which nobody should have to look for.
-                    display: index < head.namedCommands || /\d/.test(text) ? AbstractButton.TextBesideIcon : AbstractButton.IconOnly
+                    display: index < head.namedCommands || (modelData?.isTextNeeded ?? false) ? AbstractButton.TextBesideIcon : AbstractButton.IconOnly
                     enabled: modelData?.isEnabled ?? false
                     visible: !(modelData?.isHidden ?? true)
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text

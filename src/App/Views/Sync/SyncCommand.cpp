@@ -119,6 +119,7 @@ private:
         const int count = std::max({count_, promised, 1});
         const bool isHere = item_ && present_ >= count;
         SetToggled(isHere);
+        SetTextNeeded(item_ && !isHere);
         SetGlyph(isHere ? "cloud-check" : item_ ? "cloud-arrow-down" : "download");
         if (isHere) return SetText(Resources::GetString("PageBase_SetSyncButtonState_Synced"));
         if (!item_) return SetText(Resources::GetString("PageBase_AddStandardAppBar_Sync"));
