@@ -12,7 +12,7 @@ FocusScope {
     required property PageBase page
     property real margin: Theme.pageMargin
     property string picture
-    property string poster             // of the show, below the still of an episode
+    property string poster             // of the show, beside the still of an episode
     property real ratio: Theme.posterRatio
     property bool round: false
     property string glyph: "film"
@@ -27,7 +27,7 @@ FocusScope {
     property int namedCommands: 2      // the first ones show their names
     property alias choices: pickers.data
 
-    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : 400) : Theme.narrow ? 112 : 256       // if there is room
+    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : poster ? 560 : 400) : Theme.narrow ? 112 : 256       // if there is room
     readonly property PageCommands commands: page.wishes.commands
 
     // Arabic dates draw in the numbers that follow them.
@@ -40,31 +40,36 @@ FocusScope {
     }
 
     focus: true                        // the page begins at its first command or, where that is in the bar, at its top
-    implicitHeight: Math.max(frame.y + frame.height, story.y + story.height, beside.visible ? beside.y + beside.height : 0)
+    implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
     // From what one can do to the choices below it, before the keyboard leaves for the next row of the page.
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(head, event.key)
 
     Item {
         id: frame
+        readonly property bool hasPoster: head.poster !== "" && width > 320         // or both would be too small
         anchors { left: parent.left; leftMargin: head.margin; top: parent.top; topMargin: Theme.s3 }
         width: Math.min(head.pictureWidth, Math.round((head.width - 2 * head.margin) * 0.4))
-        height: Math.round(width / head.ratio)
+        height: hasPoster ? Math.round((width - Theme.s3) / (head.ratio + Theme.posterRatio)) : Math.round(width / head.ratio)
 
-        Picture { anchors.fill: parent; source: head.picture; glyph: head.glyph; radius: head.round ? width / 2 : Theme.radius }
+        Picture {
+            id: show
+            anchors { left: parent.left; top: parent.top; bottom: parent.bottom }
+            width: Math.round(height * Theme.posterRatio)
+            source: head.poster
+            visible: frame.hasPoster
+        }
+        Picture {
+            id: picture
+            anchors { left: frame.hasPoster ? show.right : parent.left; leftMargin: frame.hasPoster ? Theme.s3 : 0; right: parent.right; top: parent.top; bottom: parent.bottom }
+            source: head.picture
+            glyph: head.glyph
+            radius: head.round ? width / 2 : Theme.radius
+        }
         ProgressLine {
-            anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s3 }
+            anchors { left: picture.left; right: picture.right; bottom: parent.bottom; margins: Theme.s3 }
             visible: head.itemProgress?.isProgressVisible ?? false
             value: head.itemProgress?.progressRatio ?? 0
         }
-    }
-
-    Picture {
-        id: beside
-        anchors { left: frame.left; top: frame.bottom; topMargin: Theme.s4 }
-        width: Math.round(frame.width / 3)
-        height: Math.round(width / Theme.posterRatio)
-        source: head.poster
-        visible: head.poster !== "" && !Theme.narrow       // where the story stands there
     }
 
     Column {
