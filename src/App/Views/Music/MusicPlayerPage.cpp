@@ -55,16 +55,16 @@ void MusicPlayerPage::RegisterPageScope(Async::Scope& scope) {
 
 void MusicPlayerPage::ShowWait() {
     const bool isWaiting = !IsRemoteControlPage() && DataSource().IsPlaying() && !DataSource().IsSounding();
-    if (std::exchange(isWaiting_, isWaiting) == isWaiting) return;
-    if (isWaiting) LogExceptionIfFaulted(ShowWaitAsync(wait_.Begin()));
-    else wait_.End();
+    if (isWaiting == wait_.has_value()) return;
+    wait_.reset();
+    busy_.reset();
+    if (isWaiting) LogExceptionIfFaulted(ShowWaitAsync(wait_.emplace(Token()).Token()));
 }
 
 /// A moment between two songs is nothing to look at.
 Async::Task<> MusicPlayerPage::ShowWaitAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
-    const ProgressBarScope busy(this);
-    co_await Async::Clock::Current().DelayAsync(std::chrono::hours(1), token);
+    busy_.emplace(this);
 }
 
 void MusicPlayerPage::ShowArt() {

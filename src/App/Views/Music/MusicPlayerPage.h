@@ -75,8 +75,8 @@ private:
     const std::shared_ptr<MusicPlayer> player_;
     const std::shared_ptr<Command> players_;
     bool isQueueInFront_ = false;
-    bool isWaiting_ = false;  ///< for the first sound, or for more
-    Async::Latest wait_{Token()};
+    std::optional<Async::Scope> wait_;      ///< for the first sound, or for more; none while music is heard
+    std::optional<ProgressBarScope> busy_;  ///< shows that wait, once it is long enough to be noticed
 };
 
 }  // namespace Tavu
