@@ -117,7 +117,7 @@ bool SectionPageDataSource::RestoreState(const State& state) {
     activePivot_ = state.activePivot;
     hubContainer_ = TavuHubClient::Restore(state.hubs);
     if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
-    const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    const QString address = WantedAddress();
     if (mediaFilters_->IsSyncFilterEnabled()) {
         ShowList(address, MakeList(address));  // reads itself when somebody sees it
     } else if (const auto items = ToContainer(state.items)) {
@@ -177,7 +177,7 @@ QString SectionPageDataSource::Subtitle() const {
 
 std::optional<SyncableContent> SectionPageDataSource::Syncable() const {
     if (!section_ || !IsInBrowseMode()) return std::nullopt;
-    const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    const QString address = WantedAddress();
     QueryStringBuilder query = ParseQueryString(address);
     query.Delete("excludeFields");  // the copies are complete
     const QString filters = mediaFilters_->EnabledFilterTitles();
@@ -410,7 +410,7 @@ Async::Task<> SectionPageDataSource::ApplySelectedFiltersFromParameterAsync(Navi
 }
 
 void SectionPageDataSource::LoadNewList() {
-    listAddress_.clear();
+    shownAddress_.clear();
     LogExceptionIfFaulted(LoadChosenAsync());
 }
 
@@ -423,15 +423,14 @@ Async::Task<> SectionPageDataSource::LoadChosenAsync() {
 }
 
 bool SectionPageDataSource::IsListCurrent() const {
-    return List() && List()->Count() > 0 &&
-           listAddress_ == mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    return List() && List()->Count() > 0 && shownAddress_ == WantedAddress();
 }
 
 /// What is shown stays until there is something else.
 Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     OnPropertiesChanged();
     if (!IsInBrowseMode()) co_return;
-    const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    const QString address = WantedAddress();
     const ProgressBarScope busy(Page());
     const bool isStale = std::exchange(isListStale_, false);
     if (IsListCurrent()) {
@@ -460,7 +459,7 @@ Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
         co_await windowed->RefreshAsync(run);
     } else if (auto* list = dynamic_cast<IncrementalLoadingList*>(List())) {
-        list->Refresh(MakeListing(listAddress_));
+        list->Refresh(MakeListing(shownAddress_));
         co_await list->LoadMoreItemsAsync(run);
     }
     SetLetters(co_await letters);
@@ -506,7 +505,7 @@ SectionPageDataSource::RowFactory SectionPageDataSource::MakeRowFactory() const 
 }
 
 void SectionPageDataSource::ShowList(const QString& address, std::shared_ptr<FetchedList> list) {
-    listAddress_ = address;
+    shownAddress_ = address;
     listLook_ = {.shape = ShapeOfView(), .lines = LinesOfView()};
     jumpList_ = {};
     connect(list.get(), &FetchedList::containerAvailable, this, &SectionPageDataSource::OnContainerAvailable);
@@ -551,7 +550,7 @@ std::vector<ListModel*> SectionPageDataSource::ItemLists() const {
 
 void SectionPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     hasPlayed_ = true;
-    isListStale_ = isListStale_ || listAddress_.contains("unwatched");  // what was seen does not belong there
+    isListStale_ = isListStale_ || shownAddress_.contains("unwatched");  // what was seen does not belong there
     IncrementalLoadingDataSource::OnItemWatched(item, viewCount);
 }
 

@@ -143,6 +143,8 @@ private:
     void LoadNewList();
     Async::Task<> LoadChosenAsync();
     Async::Task<> LoadListAsync(std::stop_token run);
+    /// Of the list that the user has chosen by its form and its filters.
+    QString WantedAddress() const { return mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType()); }
     bool IsListCurrent() const;
     Async::Task<> RefreshListAsync(std::stop_token run);
 
@@ -205,7 +207,7 @@ private:
         int lines;
     };
 
-    QString listAddress_;           ///< of what is listed; empty without a list
+    QString shownAddress_;          ///< of the list on show; empty when another one has to take its place
     std::optional<Look> listLook_;  ///< its own, until the next list is there
     bool isListStale_ = false;      ///< it is to be fetched again
     int totalLibraryItems_ = 0;
