@@ -16,6 +16,8 @@ public:
     virtual bool IsEmpty() const = 0;
     /// Nothing stays, or still arrives, of what was shown.
     virtual void Clear() = 0;
+    /// It is about to be loaded, and need not do so by itself when its server is back.
+    virtual void StopWaitingForServer() = 0;
     /// Fails only by cancellation, when a later run takes over: the page says what went wrong.
     virtual Async::Task<> RefreshStateAsync(PageRefreshReason reason) = 0;
 };

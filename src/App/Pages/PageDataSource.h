@@ -97,6 +97,8 @@ protected:
     /// For a page that says in itself that its server did not answer: refreshes when that can be asked again, unless
     /// the user has gone.
     void RefreshOnReturn();
+    /// Not any more, since it is loaded anyway.
+    void EndAbsence() { absence_.reset(); }
     /// Ends when it can. Here it is the primary server.
     virtual Async::Task<> ReturnOfServerAsync(std::stop_token visit);
 

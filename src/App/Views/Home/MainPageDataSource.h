@@ -44,6 +44,7 @@ public:
 
     bool IsEmpty() const override { return hubs_->IsEmpty(); }
     void Clear() override;
+    void StopWaitingForServer() override { EndAbsence(); }
     Async::Task<> RefreshStateAsync(PageRefreshReason reason) override;
     Async::Task<> RefreshStateAsync(std::stop_token) override {
         return RefreshStateAsync(PageRefreshReason::FullRefresh);

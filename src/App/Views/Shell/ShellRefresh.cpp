@@ -319,7 +319,7 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
 /// The home page, when the user is there, and the menu.
 Async::Task<> ShellRefresh::LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime) {
     GoTo(Step::Content);
-    const bool wasReachable = IsServerReachable();
+    missed_.server = !IsServerReachable();
     auto* home = HomeOnShow();
     missed_.home = !home;
     if (home) co_await AwaitAndIgnoreCancellation(home->RefreshStateAsync(reason));
@@ -329,13 +329,16 @@ Async::Task<> ShellRefresh::LoadContentAsync(PageRefreshReason reason, std::stop
     const auto isFetching = qScopeGuard([this] { menu_->Libraries().SetFetching(false); });
     const auto menu = menu_->RefreshStateAsync(lifetime);
     co_await menu.Ended();
-    missed_.server = !wasReachable || !IsServerReachable();
+    missed_.server = missed_.server || !IsServerReachable();
 }
 
 /// What the last run has missed, as soon as that can be had.
 void ShellRefresh::CatchUp() {
+    const bool isServerBack = missed_.server && IsServerReachable();
+    auto* home = HomeOnShow();
+    if (home && isServerBack) home->StopWaitingForServer();  // this run, or the next, loads it with everything else
     if ((step_ != Step::Over && step_ != Step::Restored) || Lifetime().stop_requested()) return;
-    if (!missed_.end && !(missed_.server && IsServerReachable())) return;
+    if (!missed_.end && !isServerBack) return;
     const auto reason = std::exchange(missed_, {}).end ? PageRefreshReason::PageLoad : PageRefreshReason::FullRefresh;
     LogExceptionIfFaulted(RefreshStateAsync(reason));
 }

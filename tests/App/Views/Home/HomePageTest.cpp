@@ -257,8 +257,11 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     ASSERT_TRUE(Eventually([&] { return !server->Log("/").empty(); }));
     server->On("/hubs", HttpAnswer::Xml(snow));
     server->EndDisturbances();
+    server->ClearLog();
     program->clock.Turn(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
+    QTest::qWait(300);  // nothing tells that nobody asks again
+    EXPECT_EQ(server->Log("/hubs").size(), 1);
 }
 
 TEST_F(HomePage, KnowsOnReturnThatItsServerIsBack) {
@@ -542,6 +545,8 @@ TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     Await(program->finder->RefreshAsync());
     EXPECT_TRUE(Shows("Continue watching"));
     EXPECT_TRUE(Shows("Movies"));
+    QTest::qWait(300);  // nothing tells that nobody asks again
+    EXPECT_EQ(server->Log("/hubs").size(), 1);
 }
 
 TEST_F(HomePage, SaysWhyItHasNoShelves) {
