@@ -1,31 +1,18 @@
 #include "SuspendResumePage.h"
 
-#include "ServerReturn.h"
-
 #include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Pages/Navigation/NavigationParameterState.h>
 #include <App/Pages/Navigation/PageFrame.h>
-#include <App/Popups/Dialogs.h>
-#include <App/Popups/Toast.h>
-#include <Async/Thread.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Foundation/Storage/FileStorage.h>
-#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/Paths.h>
-#include <Net/Http/TavuClient.h>
-#include <Net/Http/TavuHttpException.h>
-#include <Net/Library/ItemDetails.h>
 #include <Net/Model/TavuItem.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::LogExceptionIfThrown;
 using TavuNet::SavedAny;
 using TavuNet::SavedDictionary;
-using TavuNet::TavuServerManager;
 
 namespace Tavu {
 
@@ -33,39 +20,6 @@ namespace {
 
 constexpr auto DataSourceKey = "DataSource";
 constexpr auto ParameterKey = "Parameter";
-
-/// The device on whose connection it happened; null when nobody noted it.
-std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure) {
-    const auto* manager = TavuServerManager::Current();
-    try {
-        std::rethrow_exception(failure);
-    } catch (const TavuNet::TavuHttpException& exception) {
-        return exception.connection ? manager->FindDevice(exception.connection->DeviceId()) : nullptr;
-    } catch (...) {
-        return nullptr;
-    }
-}
-
-/// From which the page has its data.
-std::shared_ptr<TavuNet::TavuServer> ServerBehind(const std::optional<NavigationParameter>& parameter) {
-    const auto* manager = TavuServerManager::Current();
-    const auto item = parameter ? GetItem(*parameter) : nullptr;
-    return item && item->Client() ? manager->FindServer(TavuNet::TavuClient::FromItem(*item)->DeviceId())
-                                  : manager->PrimaryServer();
-}
-
-/// The server may be away, or was when it was asked.
-bool IsUnanswered(const std::exception_ptr& failure) {
-    return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
-}
-
-/// With the server's name in place of its host, which people need not know.
-QString Explain(const std::exception_ptr& failure, const TavuNet::TavuServer* server) {
-    QString text = QString::fromStdString(TavuNet::GetMessage(failure));
-    if (server && !server->name.isEmpty())
-        for (const auto& connection : server->Connections()) text.replace(connection->address.host(), server->name);
-    return text;
-}
 
 /// It asks for something particular on the page, which another one has not.
 bool HasContext(const NavigationParameter& parameter) {
@@ -111,7 +65,7 @@ void SuspendResumePageBase::CreateState(const QString& parameterKey) {
 void SuspendResumePageBase::LoadState(NavigationMode mode) {
     PageBase::LoadState(mode);
     dataSource_->SetPage(this);
-    FollowLossOfPrimaryServer();
+    FollowConnections();
     const bool isNew = std::exchange(isNew_, false);
     LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
     isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
@@ -232,109 +186,6 @@ Async::Task<> SuspendResumePageBase::RefreshAsync() {
     const Work work = [this, token] { return dataSource_->RefreshStateAsync(token); };
     co_await GetStateAsync(work, {&SuspendResumePageBase::OnRefreshingState, &SuspendResumePageBase::OnRefreshedState,
                                   &SuspendResumePageBase::OnRefreshedStateError});
-}
-
-Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
-    std::exception_ptr failure;
-    bool isAgain = false, wasBack = false;
-    do {
-        const ServerReturn back(ServerBehind(parameter_));
-        LogExceptionIfThrown([&] { (this->*hooks.begin)(); });
-        failure = co_await TryAsync(work, failure);
-        if (Token().stop_requested()) co_return;  // nobody has this page any more, and what it works with may have gone
-        LogExceptionIfThrown([&] { (this->*(failure ? hooks.error : hooks.end))(); });
-        if (!failure) break;
-        // It may have been asked at an address where it is no more, or while it was away for a moment. Once that
-        // explains the failure.
-        const bool isBack = !wasBack && (back.HasHappened() || co_await IsThereAsync(failure));
-        wasBack = wasBack || isBack;
-        isAgain = isBack && IsInPage() && !TavuNet::IsOperationCanceledException(failure);
-        if (!isAgain) isAgain = co_await RecoverAsync(failure);
-    } while (isAgain);
-}
-
-/// Null when it worked.
-Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
-    try {
-        if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
-        const ProgressBarScope busy(this);
-        // The data ends its requests when its last owner lets go. This run keeps the page until then, so the page must
-        // not go on owning the data when nobody has the page any more.
-        const std::stop_callback letGo(Token(), [this] {
-            dataSource_ = std::shared_ptr<PageDataSource>(dataSource_->KeepAlive(), dataSource_.get());
-        });
-        co_await work();
-        co_return nullptr;
-    } catch (...) {
-        const auto failure = std::current_exception();
-        if (!TavuNet::IsOperationCanceledException(failure))
-            TavuNet::TavuTrace::Error("[{0}] - Loading state threw {1}: {2}", ClassName(),
-                                      TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
-        co_return failure;
-    }
-}
-
-Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failure) {
-    const auto device = GetDevice(failure);
-    if (!device) co_return true;
-    const std::stop_token lifetime = TavuServerManager::Current()->AppLifetimeCancellationToken();
-    co_return co_await device->TryTestConnectionsAsync(TavuNet::TestForce::Always,
-                                                       TavuNet::TavuDevice::TestUntil::OneIsActive, lifetime);
-}
-
-/// After a request that got no answer: the server has one now.
-Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure) {
-    const auto server = ServerBehind(parameter_);
-    if (!server || !IsInPage() || !IsUnanswered(failure)) co_return false;
-    const ProgressBarScope busy(this);
-    co_return co_await server->IsReachableAsync(PageScope().Token());
-}
-
-/// Whether to try again.
-Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
-    if (TavuNet::IsOrComesOf<TavuNet::ItemGoneException>(failure)) {
-        Toast::Show({.content = QString::fromStdString(TavuNet::GetMessage(failure))});
-        dataSource_->LeaveGone();
-        co_return false;
-    }
-    if (!IsInPage() || TavuNet::IsOperationCanceledException(failure)) co_return false;
-    if (TavuNet::IsOrComesOf<FileStorageException>(failure)) {
-        enum class Outcome { Home };
-        co_await Dialogs::AskAsync<Outcome>({.name = "MusicPlayerStateReadErrorDialog",
-                                             .title = tr("Error reading stored playlist"),
-                                             .content = QString::fromStdString(TavuNet::GetMessage(failure)),
-                                             .commands = {{tr("Home"), Outcome::Home}},
-                                             .defaultOutcome = Outcome::Home,
-                                             .meaning = PageScope().Token()});
-        if (IsInPage()) GoHome();
-        co_return false;
-    }
-    const ServerReturn back(ServerBehind(parameter_));
-    if (TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure))
-        co_await OnPrimaryServerConnectivityLostAsync().Ended();
-    if (back.HasHappened()) co_return IsInPage();
-    co_return co_await AskToRetryAsync(tr("Connection error"), failure);
-}
-
-Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exception_ptr failure, Attempt attempt) {
-    if (!IsInPage()) co_return false;
-    using enum PageLoadingErrorDialogOutcome;
-    // There is nothing behind the home page.
-    const bool isHome = Kind() == NavigationPage::Home;
-    const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
-    const auto server = ServerBehind(parameter_);
-    ServerReturn back(server, PageScope().Token());
-    const bool isMaybeBack = attempt == Attempt::First && IsUnanswered(failure);
-    back.Ask(server, isMaybeBack ? std::optional(std::chrono::seconds(0)) : std::nullopt);
-    const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
-        {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
-         .title = title,
-         .content = Explain(failure, server.get()),
-         .commands = {{tr("Retry"), Retry}, other},
-         .defaultOutcome = Cancel,
-         .meaning = back.Token()});
-    if (outcome == Back) GoBack();
-    co_return outcome == Retry || (back.HasHappened() && IsInPage());
 }
 
 }  // namespace Tavu

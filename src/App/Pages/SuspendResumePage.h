@@ -48,10 +48,11 @@ protected:
     /// Whoever loses the primary server is led home, to choose another one. Not from pages that have nothing of it.
     virtual bool NeedsPrimaryServer() const { return true; }
 
+    /// Whether the server answers now, though it did not answer the request that failed.
+    Async::Task<bool> IsThereAsync(std::exception_ptr failure);
     /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
-    /// more. Goes on by itself when the server is back; after the first attempt, without an answer, it may be already.
-    enum class Attempt { First, Repeated };
-    Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure, Attempt attempt = Attempt::Repeated);
+    /// more. Goes on by itself when the server is back.
+    Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure);
     /// Whether it is worth trying again: tests the connection on which it failed.
     Async::Task<bool> CanRetryAsync(std::exception_ptr failure);
 
@@ -70,24 +71,26 @@ private:
     virtual std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& state) const = 0;
 
     void SetDataSource(std::shared_ptr<PageDataSource> dataSource);
-    void FollowLossOfPrimaryServer();
     Async::Task<> LoadAsync();
     void OnDataLoaded();
     void ReportVisit() const;
+
+    // See LoadRecovery.cpp.
+
+    std::shared_ptr<TavuNet::TavuServer> ServerBehind() const;
     Async::Task<> GetStateAsync(Work work, Hooks hooks);
     Async::Task<std::exception_ptr> TryAsync(Work work, std::exception_ptr lastFailure);
-    Async::Task<bool> IsThereAsync(std::exception_ptr failure);
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);
-
+    void FollowConnections();
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
     Async::Task<> LeaveLostServerAsync();
-    Async::Task<bool> AskToBrowseLocalDeviceAsync(std::shared_ptr<TavuNet::TavuServer> lost);
 
     std::shared_ptr<PageDataSource> dataSource_;
     std::optional<NavigationParameter> parameter_;  ///< none after a restart when it has no saved form
     bool isNew_ = false;                            ///< the data has not heard yet what it is about
     bool isLoadWanted_ = false;                     ///< as soon as the page has its visual items
     bool isLoading_ = false;
+    int failedRuns_ = 0;                             ///< those that wait until it is worth trying again
     std::optional<Async::Task<>> lostConnectivity_;  ///< the last reaction to that
 };
 

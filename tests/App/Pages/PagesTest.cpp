@@ -13,6 +13,7 @@
 #include <Net/Devices/Addresses.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
+#include <Support/OtherHost.h>
 #include <Support/Pictures.h>
 #include <Support/Places.h>
 
@@ -85,6 +86,7 @@ protected:
     Async::TurnedClock clock;
     Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     StandIn::MediaServer server;
+    const OtherHost plain{"10.0.0.5", server};
     TavuNet::TavuContainer::Items films;
     const std::shared_ptr<PopupHost> popups = Async::Make<PopupHost>();
     const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
@@ -371,6 +373,27 @@ TEST_F(PagesTest, GoOnWhenTheServerHasStartedUp) {
     clock.Turn(5s);
     EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); }));
     EXPECT_TRUE(Shows(1));
+}
+
+TEST_F(PagesTest, LoadOnceWhenTheServerIsBackAtAnotherAddress) {
+    for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
+    const auto attic = process.serverManager->PrimaryServer();
+    const auto former = attic->ActiveConnection();
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto refresh = Page().RefreshAsync();
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
+
+    server.EndDisturbances();
+    server.ClearLog();
+    const auto other = std::make_shared<TavuNet::TavuConnection>(QUrl(plain.Url()));
+    process.serverManager->AddConnection(other, attic);
+    other->SetConnectionState(TavuNet::ConnectionState::Available);
+    former->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    attic->ChooseActiveConnectionNoTest(TavuNet::TavuDevice::KeepCurrent::No);
+    EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); }));
+    QTest::qWait(100);  // nothing tells that nobody asks again
+    EXPECT_EQ(server.Log("/library/metadata/*").size(), 1);
+    EXPECT_FALSE(dialogs->Shown());
 }
 
 TEST_F(PagesTest, SayOnceThatTheServerHasGone) {

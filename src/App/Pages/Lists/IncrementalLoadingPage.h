@@ -6,6 +6,7 @@
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace Tavu {
@@ -23,11 +24,12 @@ public:
 
 private:
     Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
-        using enum SuspendResumePageBase::Attempt;
-        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error,
-                                            isRepeating_ ? Repeated : First))
-            co_return this->DataSource().GoOnLater();
-        co_await this->CanRetryAsync(error);
+        auto goOnLater = qScopeGuard([this] { this->DataSource().GoOnLater(); });  // also for who leaves meanwhile
+        if (isRepeating_ || !co_await this->IsThereAsync(error)) {
+            if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error)) co_return;
+            co_await this->CanRetryAsync(error);
+        }
+        goOnLater.dismiss();
         const QScopedValueRollback repeating(isRepeating_, true);
         co_await this->DataSource().RetryLastIncrementalLoad(visit);
     }
