@@ -1,6 +1,7 @@
 #include "MediaKeys.h"
 
 #include "IMusicPlayer.h"
+#include "MediaWidget.h"
 
 #include <App/Window/AcceleratorDispatcher.h>
 #include <App/Window/GamePadKeys.h>
@@ -110,7 +111,8 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
 };
 
-Async::Task<> CarryOutAsync(MediaCommand command) {
+/// `type` says which player is meant.
+Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
     auto* page = dynamic_cast<Target*>(PageNavigation::Current());
     if (!page) co_return;
     // Whoever stands before the question for the PIN may only silence what plays behind it.
@@ -118,7 +120,7 @@ Async::Task<> CarryOutAsync(MediaCommand command) {
     if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked && !isPause) co_return;
     TavuTrace::Verbose("[{0}] - {1} pressed", mediaKeysTag, command.button);
     try {
-        co_await (command.order ? page->ObeyAsync(*command.order, {}) : command.go(*page));
+        co_await (command.order ? page->ObeyAsync(*command.order, type) : command.go(*page));
     } catch (const std::exception& failure) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) co_return;
         TavuTrace::Error("[{0}] - {1} threw {2}: {3}", mediaKeysTag, command.name,
@@ -143,8 +145,9 @@ const MediaCommand& CommandOf(Platform::MediaControls::Button button) {
 
 MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls& controls) {
     keys.RegisterAcceleratorKeyActivatedEventsObserver(this, playerPriority, &MediaKeys::OnKey);
-    connect(&controls, &Platform::MediaControls::pressed, this,
-            [](auto button) { TavuNet::LogExceptionIfFaulted(CarryOutAsync(CommandOf(button))); });
+    connect(&controls, &Platform::MediaControls::pressed, this, [](auto button) {
+        TavuNet::LogExceptionIfFaulted(CarryOutAsync(CommandOf(button), MediaWidget::TypeOnDesktop()));
+    });
 }
 
 bool MediaKeys::OnKey(const QKeyEvent& event) {
@@ -156,7 +159,7 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
         return known.key == event.key() && known.modifiers == modifiers && Holds(known.where, *page);
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
-    if (!event.isAutoRepeat()) TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command));
+    if (!event.isAutoRepeat()) TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, {}));
     return true;
 }
 

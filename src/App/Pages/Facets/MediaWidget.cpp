@@ -45,6 +45,7 @@ MediaWidget::MediaWidget() {
 
 void MediaWidget::Show(const TavuItem& item, const TimelineData& timeline, Skip skip) {
     BringArt(ToTranscodedImageSource(item).Key());
+    type_ = timeline.type;
     const bool isEpisode = item.IsEpisodeItem();
     playing_.title = isEpisode ? item.Get("grandparentTitle") : item.GetTitle();
     playing_.subtitle = isEpisode            ? item.GetTitle()
@@ -105,6 +106,7 @@ void MediaWidget::ShowOnDesktop() const {
     if (!desktop) return;  // it goes with the window
     if (TavuServerManager::Current()->MyTavuAccount().isLocked) desktop->Clear();
     else desktop->Show(playing_);
+    typeOnDesktop_ = type_;
 }
 
 }  // namespace Tavu

@@ -21,6 +21,9 @@ public:
     void Show(const TavuNet::TavuItem& item, const TavuNet::TimelineData& timeline, Skip skip);
     void Clear();
 
+    /// The kind of what the desktop shows of this window: its buttons are for that. None for whatever is on the page.
+    static std::optional<TavuNet::MediaType> TypeOnDesktop() { return typeOnDesktop_; }
+
 private:
     void BringArt(const QString& source);
     void GiveUpArt();
@@ -29,7 +32,10 @@ private:
     Async::Task<> ShowArtAsync(QImage picture, std::stop_token token);
     void ShowOnDesktop() const;
 
+    static inline std::optional<TavuNet::MediaType> typeOnDesktop_;
+
     const QObject context_;
+    std::optional<TavuNet::MediaType> type_;
     Platform::MediaControls::Playing playing_;
     PictureRequest art_;
     Async::Latest writing_{Token()};

@@ -77,7 +77,7 @@ void KeepVideoVolume(double level) {
 /// What the page does not carry out itself. Without music there is nothing to do, which is no failure.
 Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
     const auto* play = std::get_if<PlayerOrder::Play>(&order);
-    if (std::holds_alternative<PlayerOrder::TogglePlayPause>(order) || (play && !type))
+    if (!type && (play || std::holds_alternative<PlayerOrder::TogglePlayPause>(order)))
         if (co_await PlayFocusedItemAsync(page, play ? play->origin : QStringLiteral("nowplaying"))) co_return;
     if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order)) {
         auto* theme = BackgroundAudioElement::Current();  // of a show: that is what people want quieter

@@ -368,6 +368,20 @@ TEST_F(PlayThereTest, AnAlbumComesBackThoughItsServerWasRestarted) {
                                    &TavuItem::GetTitle, &TavuItem::GetTitle));
 }
 
+TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(
+        Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().CanSkipNext(); }));
+    den->On("/player/playback/playMedia", HttpAnswer());  // and the music goes on
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    ASSERT_TRUE(Eventually(
+        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
+    emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Next);
+    ASSERT_TRUE(Got("skipNext"));
+    EXPECT_TRUE(den->Log("/player/playback/skipNext").back().target.contains("type=music"));
+}
+
 /// It tells what it plays until it has taken the command, which may be long after the page has gone.
 TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
     Await(Players().SubscribeAsync(player));
