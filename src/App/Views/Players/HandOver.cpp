@@ -97,7 +97,7 @@ Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, Playing playin
 
 /// Back from a player that was left or lost, if the user wants that. Otherwise a page that controls it has nothing to
 /// show any more, and goes.
-Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral deferral) {
+Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral) {
     const auto& players = *PlayerSubscriptionManager::Current();
     std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });  // only it can reach that
     const auto goesOnThere = [&](const Start& each) { return players.IsGoingOnThere(each.queue->Type()); };
@@ -113,7 +113,6 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing
 
     for (const Start& each : playing)  // a player that is lost never answers
         LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
-    deferral.reset();
     for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing));
 }
 

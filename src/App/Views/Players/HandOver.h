@@ -9,8 +9,8 @@ class MusicPlayer;
 class RemoteControlMusicPlayerFacet;
 
 /// What plays moves with the user when he selects another player, and comes back when he leaves it: first the music,
-/// then what the page shows. He is asked once. The deferral of a change is kept until another one may come. Main thread
-/// only.
+/// then what the page shows. He is asked once. The deferral of a change is kept until all has its place, so that the
+/// next change finds it there. Main thread only.
 class HandOver : public QObject, public Async::Object {
 public:
     /// The music of this device, and that of the player which the user controls.

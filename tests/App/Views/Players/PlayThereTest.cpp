@@ -368,6 +368,33 @@ TEST_F(PlayThereTest, AnAlbumComesBackThoughItsServerWasRestarted) {
                                    &TavuItem::GetTitle, &TavuItem::GetTitle));
 }
 
+TEST_F(PlayThereTest, MusicThatIsOnItsWayBackGoesThereAgain) {
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 3);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    const auto isPlaying = [] {
+        const auto* page = PageAs<MusicPlayerPage>();
+        const auto song = page && page->IsRemoteControlPage() ? page->DataSource().NowPlayingItem() : nullptr;
+        return song && song->GetTitle() == "Tin Roof" && page->DataSource().IsPlaying();
+    };
+    ASSERT_TRUE(Eventually(isPlaying));
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Disconnect from Den"));
+    attic.ClearLog();
+    attic.Disturb("/playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Yes");
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/**").empty(); }));
+    const auto again = Players().SubscribeAsync(player);
+    QTest::qWait(200);
+    EXPECT_FALSE(again.IsDone());
+    EXPECT_FALSE(IsShown("Nothing is playing"));
+    attic.EndDisturbances();
+    attic.Release();
+    Await(again);
+    EXPECT_TRUE(Got("playMedia", 2));
+    EXPECT_TRUE(Eventually(isPlaying));
+}
+
 TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
