@@ -3,6 +3,7 @@
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 
+#include <QDBusConnectionInterface>
 #include <QDBusInterface>
 #include <QDBusPendingReply>
 #include <QDBusServiceWatcher>
@@ -101,6 +102,36 @@ TEST(MediaControlsTest, ShowsWhatPlaysAndTakesCommands) {
 
     controls.Clear();
     EXPECT_TRUE(Eventually([&] { return !widget.IsThere(); }));
+}
+
+TEST(MediaControlsTest, ShowsNoPausedMusicBesideAFilm) {
+    const PrivateBus bus;
+    MediaControls window, music("tavu.music");
+    const auto areThere = [](bool isWindowThere, bool isMusicThere) {
+        const auto isThere = [](const QString& player) {
+            return QDBusConnection::sessionBus().interface()->isServiceRegistered("org.mpris.MediaPlayer2." + player);
+        };
+        return Eventually([&] { return isThere("tavu") == isWindowThere && isThere("tavu.music") == isMusicThere; });
+    };
+    const MediaControls::Playing film{.title = "Overwinter", .status = MediaControls::Playing::Status::Playing};
+    MediaControls::Playing song{.title = "Night Bus", .status = MediaControls::Playing::Status::Paused};
+    window.Show(film);
+    music.GiveWayTo("tavu");
+    music.Show(song);
+    EXPECT_TRUE(areThere(true, false));
+    song.status = MediaControls::Playing::Status::Playing;
+    music.Show(song);
+    EXPECT_TRUE(areThere(true, true));
+    song.status = MediaControls::Playing::Status::Paused;
+    music.Show(song);
+    EXPECT_TRUE(areThere(true, false));
+    window.Clear();
+    EXPECT_TRUE(areThere(false, true)) << "it can go on";
+    window.Show(film);
+    EXPECT_TRUE(areThere(true, false));
+    music.Clear();
+    window.Clear();
+    EXPECT_TRUE(areThere(false, false));
 }
 
 #include "MediaControlsTest.moc"

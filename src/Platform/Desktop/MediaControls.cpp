@@ -3,12 +3,16 @@
 #include "Mpris.h"
 
 #include <QDBusObjectPath>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDBusServiceWatcher>
 #include <QUrl>
 
 namespace Platform {
 
 namespace {
 
+const QString namePrefix = QStringLiteral("org.mpris.MediaPlayer2.");
 const QString path = QStringLiteral("/org/mpris/MediaPlayer2");
 const QString playerInterface = QStringLiteral("org.mpris.MediaPlayer2.Player");
 
@@ -37,17 +41,35 @@ QVariantMap ToProperties(const MediaControls::Playing& playing) {
             {"CanGoPrevious", playing.canSkipPrevious}};
 }
 
+/// Nobody waits for the answer: a bus that hangs must not stop the window.
+QDBusMessage CallToBus(const char* method, const QString& name) {
+    const QString bus = QStringLiteral("org.freedesktop.DBus");
+    return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name;
+}
+
 }  // namespace
 
-MediaControls::MediaControls(const QString& player) : name_("org.mpris.MediaPlayer2." + player) {
+MediaControls::MediaControls(const QString& player) : name_(namePrefix + player) {
     new MprisApplication(*this);  // it owns both
     new MprisPlayer(*this);
 }
 
-/// Nobody waits for the answer: a bus that hangs must not stop the window.
-QDBusMessage MediaControls::CallToBus(const char* method) const {
-    const QString bus = QStringLiteral("org.freedesktop.DBus");
-    return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name_;
+void MediaControls::GiveWayTo(const QString& player) {
+    const auto follow = [this](bool isOtherShown) {
+        isOtherShown_ = isOtherShown;
+        if (hasPlaying_) Show(playing_);
+    };
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    const QString name = namePrefix + player;
+    const auto* others = new QDBusServiceWatcher(name, bus, QDBusServiceWatcher::WatchForOwnerChange, this);
+    connect(others, &QDBusServiceWatcher::serviceOwnerChanged, this,
+            [follow](const QString&, const QString&, const QString& owner) { follow(!owner.isEmpty()); });
+    // It may be there already.
+    auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(CallToBus("NameHasOwner", name)), this);
+    connect(answer, &QDBusPendingCallWatcher::finished, this, [follow, answer] {
+        follow(QDBusPendingReply<bool>(*answer).value());
+        answer->deleteLater();
+    });
 }
 
 std::chrono::milliseconds MediaControls::Position() const {
@@ -60,12 +82,14 @@ std::chrono::milliseconds MediaControls::Position() const {
 void MediaControls::Show(const Playing& playing) {
     const auto expected = Position();
     playing_ = playing;
+    hasPlaying_ = true;
+    if (isOtherShown_ && playing.status != Playing::Status::Playing) return Withdraw();
     const QVariantMap before = std::exchange(properties_, ToProperties(playing));
     if (before.isEmpty()) {
         bus_ = QDBusConnection::sessionBus();
         bus_.registerObject(path, this);
         constexpr uint withoutFlags = 0;
-        bus_.send(CallToBus("RequestName") << withoutFlags);
+        bus_.send(CallToBus("RequestName", name_) << withoutFlags);
         return;
     }
     QVariantMap changes;
@@ -79,9 +103,14 @@ void MediaControls::Show(const Playing& playing) {
 }
 
 void MediaControls::Clear() {
+    hasPlaying_ = false;
+    Withdraw();
+}
+
+void MediaControls::Withdraw() {
     if (properties_.isEmpty()) return;
     properties_.clear();
-    bus_.send(CallToBus("ReleaseName"));
+    bus_.send(CallToBus("ReleaseName", name_));
     bus_.unregisterObject(path);
 }
 

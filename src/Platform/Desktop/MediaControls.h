@@ -38,6 +38,10 @@ public:
     explicit MediaControls(const QString& player = QStringLiteral("tavu"));
     ~MediaControls() override { Clear(); }
 
+    /// What does not play here goes from the desktop as long as `player`, another of our processes, shows something:
+    /// whoever presses a button then means that.
+    void GiveWayTo(const QString& player);
+
     /// Nobody need call it for a position that moves with the time.
     void Show(const Playing& playing);
     void Clear();
@@ -51,11 +55,13 @@ signals:
     void pressed(Platform::MediaControls::Button button);
 
 private:
-    QDBusMessage CallToBus(const char* method) const;
+    void Withdraw();
 
     const QString name_;
     QDBusConnection bus_{QString()};
     Playing playing_;
+    bool hasPlaying_ = false;
+    bool isOtherShown_ = false;
     QVariantMap properties_;  ///< empty while we are not there
 };
 

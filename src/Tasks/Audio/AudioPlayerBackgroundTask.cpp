@@ -39,6 +39,7 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     if (alone.IsTaken()) co_return;
 
     desktop_ = std::make_shared<Platform::MediaControls>("tavu.music");
+    desktop_->GiveWayTo("tavu");  // the window has a film there, or what another player plays
     player_ = AudioPlayer::Make(options_);
     player_->SetVolume(process->preferences->MusicPlayerVolume() / 100.0);
     controller_ = Async::Make<AudioPlayerController>(*process, player_, desktop_);

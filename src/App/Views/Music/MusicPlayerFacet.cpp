@@ -551,7 +551,7 @@ void MusicPlayerFacet::OnStatusChanged() {
 void MusicPlayerFacet::OnPlayingChanged() {
     if (IsPlaying()) {
         trouble_ = Trouble::None;
-        // The desktop's widget can begin it during a film, and who wants to hear it means it.
+        // Another device can begin it during a film, and who wants to hear it means it.
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
             LogExceptionIfFaulted(page->ObeyAsync(PlayerOrder::Pause(), MediaType::Video));
         if (auto* theme = BackgroundAudioElement::Current()) theme->FadeOut();

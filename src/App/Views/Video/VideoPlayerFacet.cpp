@@ -143,8 +143,7 @@ Async::Task<> VideoPlayerFacet::ObeyAsync(PlayerOrder::Any order) {
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::Play&) {
-    if (auto* music = IMusicPlayer::Current())
-        music->Obey(PlayerOrder::Pause());  // the desktop's widget may have begun it
+    if (auto* music = IMusicPlayer::Current()) music->Obey(PlayerOrder::Pause());  // another device may have begun it
     if (!film_) return;
     const auto& data = *film_->Screen().data;
     if (data.IsPostPlayShowing() && data.PostPlay()->NextItem())
