@@ -106,8 +106,12 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::Creat
     playbackOrigin_ = GetOrigin(parameter);
     if (list && list->Has("playQueueID"))
         co_return std::make_shared<PlayQueue>(list, MediaType::Photo, PlayQueue::Origin());
+    const auto client = TavuClient::FromItem(*item);
     // Only what the list is: it may have 50,000 photos.
-    if (!list) list = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, 0, 1, token);
+    if (!list) list = co_await client->GetContainerAsync(item->containerAddress, 0, 1, token);
+    // What a search has found with it are rows of anything.
+    const bool isSearch = !list->Children().empty() && list->Children().front()->Type() == TavuItemType::Hub;
+    if (isSearch) list = co_await client->GetContainerAsync(item->Address(), token);
     const Queue queue = co_await CreateNewPlayQueueAsync(
         *Page(), {.container = list, .selectedItem = item, .origin = "grid", .queueType = MediaType::Photo});
     if (!queue && Page()->IsInPage()) Page()->GoBack();  // he wants to keep the one that he has, or knows what is wrong

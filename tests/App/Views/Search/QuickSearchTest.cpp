@@ -1,5 +1,6 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Popups/FlyoutContainer.h>
+#include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Search/SearchBoxDataSource.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
@@ -227,6 +228,16 @@ TEST_F(QuickSearchTest, OpensWhatWasFound) {
     ASSERT_TRUE(Eventually([&] { return Panel() != nullptr; }));
     Manager().SetMyTavuAccount({.id = 2}, TavuNet::AccountChange::Switched);
     EXPECT_TRUE(Eventually([&] { return !Panel() && !IsShown("tin roof"); })) << "that is nobody else's business";
+}
+
+TEST_F(QuickSearchTest, OpensAPhotoThatLiesInNoAlbum) {
+    LookFor("moon");
+    PressResult("Moon");
+    EXPECT_TRUE(Eventually([&] {
+        const auto* photos = dynamic_cast<const PhotoGalleryPage*>(&Page());
+        const auto photo = photos ? photos->DataSource().GetSelectedItem() : nullptr;
+        return photo && photo->GetTitle() == "Moon";
+    }));
 }
 
 TEST_F(QuickSearchTest, AsksWhereWhenSeveralLibrariesHaveIt) {
