@@ -51,11 +51,6 @@ void RemoteVideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
     if (mode == NavigationMode::Back) controls_->End();
 }
 
-PlayQueuePageNavigationParams RemoteVideoPlayerPage::GetPlaying() const {
-    const VideoPlayerPageDataSource& data = DataSource();
-    return {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition};
-}
-
 void RemoteVideoPlayerPage::OpenPlayQueue(QPointF place) {
     const auto popup = Async::Make<PlayQueuePopup>(*this);
     popup->buttonOriginPoint = place;

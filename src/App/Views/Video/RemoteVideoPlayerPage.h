@@ -25,7 +25,7 @@ public:
 
     OrderRules Rules() const override { return PageOrders::videoElsewhere; }
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override { return controls_->ObeyAsync(std::move(order)); }
-    PlayQueuePageNavigationParams GetPlaying() const override;
+    PlayQueuePageNavigationParams GetPlaying() const override { return DataSource().GetPlaying(); }
 
     Q_INVOKABLE bool OnBackPress() override;
     void OnNavigatedFrom(NavigationMode mode) override;

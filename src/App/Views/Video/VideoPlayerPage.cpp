@@ -74,11 +74,6 @@ void VideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
     HidePointer(false);
 }
 
-PlayQueuePageNavigationParams VideoPlayerPage::GetPlaying() const {
-    const VideoPlayerPageDataSource& data = DataSource();
-    return {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition};
-}
-
 void VideoPlayerPage::HidePointer(bool isHidden) {
     if (auto* pointer = AutoHideCursorApplicationBehavior::Current())
         pointer->SetAutoHideMouseCursorPageOverride(isHidden);

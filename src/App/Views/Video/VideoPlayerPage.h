@@ -32,7 +32,7 @@ public:
 
     OrderRules Rules() const override { return PageOrders::video; }
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override;
-    PlayQueuePageNavigationParams GetPlaying() const override;
+    PlayQueuePageNavigationParams GetPlaying() const override { return DataSource().GetPlaying(); }
 
     Q_INVOKABLE bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;

@@ -61,6 +61,11 @@ public:
     /// Whether people may change sound and subtitles.
     bool CanSetStreams() const;
 
+    /// With what it could go on elsewhere. The queue is null when there is none.
+    PlayQueuePageNavigationParams GetPlaying() const {
+        return {.queue = playQueue_, .mediaIndex = MediaIndex(), .viewOffset = initialPosition};
+    }
+
     /// Where in the item the next start begins. Goes on with what plays.
     Time initialPosition{};
     bool isAttaching = false;  ///< another player plays it already
