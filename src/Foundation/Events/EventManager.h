@@ -70,6 +70,8 @@ signals:
     /// Who has to hand over what is playing keeps the deferral until that is done. All others leave the parameter out.
     void selectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer, Async::Deferral deferral,
                                QPrivateSignal);
+    /// What played here has moved there by now.
+    void subscribedToPlayer(const Player& player);
     void unsubscribedFromPlayer(const Player& player);
 
     // Others that control this device, by their names.

@@ -70,6 +70,7 @@ Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
     LogExceptionIfFaulted(RenewAsync(next, renewal_.Begin()));
     if (previous) LogExceptionIfFaulted(TryUnsubscribeAsync(previous));  // it would tell us more for a while
     co_await events_.NotifySelectedPlayerChangedAsync(previous ? previous->client->GetPlayer() : nullptr, player);
+    if (!next->selection.stop_requested()) emit events_.subscribedToPlayer(player);  // else it is being left
 }
 
 Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {

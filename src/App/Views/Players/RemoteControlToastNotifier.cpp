@@ -3,6 +3,8 @@
 #include "Popups/Toast.h"
 
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/IPageBase.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuPlayer.h>
 
 namespace Tavu {
@@ -26,8 +28,10 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     };
     connect(&events, &EventManager::unsubscribedFromPlayer, this,
             [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
-    connect(&events, &EventManager::selectedPlayerChanged, this, [=](const auto&, const auto& newPlayer) {
-        if (newPlayer) tellOfPlayers(tr("Controlling %1").arg(newPlayer->name));
+    connect(&events, &EventManager::subscribedToPlayer, this, [=](const auto& player) {
+        const auto* page = PageNavigation::Current();
+        if (page && page->IsRemoteControlPage()) return;  // it says so itself
+        tellOfPlayers(tr("Controlling %1").arg(player->name));
     });
 }
 

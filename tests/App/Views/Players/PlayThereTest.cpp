@@ -292,6 +292,7 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_EQ(data.Title(), title);
     ASSERT_TRUE(Shows("Pause"));
     EXPECT_TRUE(IsIdle());
+    EXPECT_FALSE(IsShown("Controlling Den")) << "the page says so";
     TakePicture(Window(), "remote-video");
 
     Await(Page().ObeyAsync(PlayerOrder::SeekTo{30min}, {}));
