@@ -4,7 +4,7 @@
 #include "Views/Players/RemoteControlToastNotifier.h"
 
 #include <Core/Application/AppCore.h>
-#include <Foundation/Player/PlayerRequestHandler.h>
+#include <Foundation/ThisPlayer/PlayerRequestHandler.h>
 #include <Net/Listener/HttpListener.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Platform/Desktop/GamePads.h>

@@ -10,12 +10,12 @@
 //
 // Everything that the player tells is printed, and how its play queue looks from here. It reads and writes no settings
 // of the user.
+#include <Foundation/OtherPlayers/HttpTimelineRequestHandler.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Process.h>
-#include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Listener/HttpListener.h>

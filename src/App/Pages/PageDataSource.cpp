@@ -7,7 +7,7 @@
 #include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PlayCommands/IPlayQueueableDataSource.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>

@@ -6,10 +6,10 @@
 #include <Foundation/Account/Credentials.h>
 #include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/Metrics/TavuMetricsClient.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncListManager.h>

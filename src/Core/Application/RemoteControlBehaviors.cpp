@@ -2,10 +2,10 @@
 
 #include "AppCore.h"
 
-#include <Foundation/Player/PlayerRequestHandler.h>
-#include <Foundation/Player/PubSubPlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/ThisPlayer/PlayerRequestHandler.h>
+#include <Foundation/ThisPlayer/PubSubPlayerRequestHandler.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Net/Tracing/CrashReportHelper.h>

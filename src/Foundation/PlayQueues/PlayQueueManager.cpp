@@ -6,8 +6,8 @@
 #include "PlayQueueEntries.h"
 #include "RemotePlayQueueManager.h"
 
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpException.h>

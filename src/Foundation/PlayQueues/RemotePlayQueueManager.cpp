@@ -2,9 +2,9 @@
 
 #include "LocalPlayQueues.h"
 
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
-#include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/RequestRules.h>
 #include <Net/Tracing/ExceptionText.h>

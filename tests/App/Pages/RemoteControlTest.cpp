@@ -1,9 +1,9 @@
 #include <App/Pages/PageBase.h>
 #include <App/WindowTest.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>

@@ -1,7 +1,7 @@
 #include <Core/Application/AppCore.h>
 #include <Core/Session/SuspensionManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Platform/Storage/FileLock.h>
 #include <Platform/Storage/Folders.h>

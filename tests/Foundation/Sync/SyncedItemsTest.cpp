@@ -2,7 +2,7 @@
 
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
-#include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
+#include <Foundation/OtherPlayers/HttpTimelineRequestHandler.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncPaths.h>

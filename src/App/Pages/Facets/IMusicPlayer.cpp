@@ -1,6 +1,6 @@
 #include "IMusicPlayer.h"
 
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 
 namespace Tavu {
 

@@ -7,10 +7,10 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

@@ -8,10 +8,10 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/PlayResumePopup.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Devices/UserToken.h>

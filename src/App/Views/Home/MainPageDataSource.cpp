@@ -4,7 +4,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
-#include <Foundation/Player/TimelineSenderManager.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Library/TavuHubClient.h>
 #include <Net/Tools/Cancellation.h>

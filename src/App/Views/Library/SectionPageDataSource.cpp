@@ -10,8 +10,8 @@
 #include <Async/Together.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Foundation/Player/TimelineSenderManager.h>
 #include <Foundation/Sync/TavuSyncItem.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Paths.h>
 #include <Net/Library/TavuHubClient.h>

@@ -7,13 +7,13 @@
 #include <App/Popups/Toast.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Playback/MediaPlayback.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
-#include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Devices/ConnectionRules.h>

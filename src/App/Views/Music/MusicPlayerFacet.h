@@ -8,7 +8,7 @@
 #include <Foundation/Audio/TavuAudioPlaylist.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Foundation/Player/TimelineSenderManager.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 
 namespace Tavu {
 

@@ -5,8 +5,8 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Players/PlayerSelection.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {

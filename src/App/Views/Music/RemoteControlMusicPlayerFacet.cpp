@@ -1,9 +1,9 @@
 #include "RemoteControlMusicPlayerFacet.h"
 
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
-#include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {

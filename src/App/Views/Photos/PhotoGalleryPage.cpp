@@ -10,9 +10,9 @@
 #include <App/Popups/TryOrTell.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/WindowState.h>
-#include <Foundation/Player/TimelineSenderManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
-#include <Foundation/RemoteControl/TimelineMatching.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 

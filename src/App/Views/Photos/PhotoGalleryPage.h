@@ -6,7 +6,7 @@
 #include <App/Pages/SuspendResumePage.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
-#include <Foundation/Player/TimelineSendContext.h>
+#include <Foundation/ThisPlayer/TimelineSendContext.h>
 
 namespace Tavu {
 

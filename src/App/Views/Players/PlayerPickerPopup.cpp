@@ -3,7 +3,7 @@
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Sampling.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/TavuServerManager.h>

@@ -2,7 +2,7 @@
 
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Popups/ModalDialog.h>
-#include <Foundation/RemoteControl/RemotePlayer.h>
+#include <Foundation/OtherPlayers/RemotePlayer.h>
 
 #include <variant>
 

@@ -2,8 +2,8 @@
 
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 
 namespace Tavu {
 

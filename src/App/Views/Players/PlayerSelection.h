@@ -1,7 +1,7 @@
 #pragma once
 
 #include <App/Popups/Dialogs.h>
-#include <Foundation/RemoteControl/RemotePlayer.h>
+#include <Foundation/OtherPlayers/RemotePlayer.h>
 
 /// What plays goes from this device to another player, and back. Main thread only.
 namespace Tavu {

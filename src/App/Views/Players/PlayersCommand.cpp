@@ -5,7 +5,7 @@
 #include "SelectedPlayerPopup.h"
 
 #include <App/Pages/Navigation/PageFrame.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 

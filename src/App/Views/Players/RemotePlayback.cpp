@@ -2,10 +2,10 @@
 
 #include <App/Binding/ProgressBarScope.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

@@ -1,9 +1,9 @@
 #pragma once
 
 #include <Async/Scope.h>
+#include <Foundation/OtherPlayers/RemotePlayer.h>
 #include <Foundation/Pages/PlayerOrder.h>
 #include <Foundation/PlayQueues/PlayQueue.h>
-#include <Foundation/RemoteControl/RemotePlayer.h>
 
 namespace Tavu {
 

@@ -1,8 +1,8 @@
 #include "SelectedPlayerPopup.h"
 
 #include <App/Model/Lists/SmartRefresh.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {

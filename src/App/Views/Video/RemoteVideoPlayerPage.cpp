@@ -3,8 +3,8 @@
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/WindowState.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 

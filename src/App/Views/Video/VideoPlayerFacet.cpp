@@ -9,10 +9,10 @@
 #include <App/Views/Video/Playback/VideoTimeline.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Playback/MediaPlayback.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>

@@ -9,11 +9,11 @@
 #include <App/Views/Music/PlayingMusic.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <App/Views/Players/HandOver.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
-#include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/ThisPlayer/PlayerRequestHandler.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>

@@ -12,11 +12,11 @@
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>

@@ -1,9 +1,9 @@
 #include <App/Pages/PageBase.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/WindowTest.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>

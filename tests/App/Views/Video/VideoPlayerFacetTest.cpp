@@ -6,9 +6,9 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
+#include <Foundation/ThisPlayer/PlayerRequestHandler.h>
 #include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>

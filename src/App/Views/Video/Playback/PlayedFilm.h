@@ -6,7 +6,7 @@
 #include "VideoPlaybackMetrics.h"
 
 #include <Foundation/Display/DisplayActiveScope.h>
-#include <Foundation/Player/TimelineSenderManager.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 
 namespace Tavu {
 

@@ -2,8 +2,8 @@
 
 #include "StallReason.h"
 
-#include <Foundation/Player/TimelineSenderManager.h>
 #include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>

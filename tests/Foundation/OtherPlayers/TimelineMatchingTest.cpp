@@ -1,4 +1,4 @@
-#include <Foundation/RemoteControl/TimelineMatching.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>
 

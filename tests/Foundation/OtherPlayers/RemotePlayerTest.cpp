@@ -1,10 +1,10 @@
+#include <Foundation/OtherPlayers/HttpTimelineRequestHandler.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
-#include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
-#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Listener/HttpListener.h>

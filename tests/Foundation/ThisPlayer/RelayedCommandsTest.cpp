@@ -1,6 +1,6 @@
 #include "PlayerEndpointTest.h"
 
-#include <Foundation/Player/PubSubPlayerRequestHandler.h>
+#include <Foundation/ThisPlayer/PubSubPlayerRequestHandler.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <StandIn/AccountService.h>

@@ -5,10 +5,10 @@
 #include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/OtherPlayers/RemotePlayer.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Foundation/RemoteControl/RemotePlayer.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

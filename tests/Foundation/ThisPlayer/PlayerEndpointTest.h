@@ -4,8 +4,8 @@
 
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
-#include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/ThisPlayer/PlayerRequestHandler.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>

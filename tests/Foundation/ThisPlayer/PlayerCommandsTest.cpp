@@ -1,7 +1,7 @@
 #include "PlayerEndpointTest.h"
 
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Foundation/Player/HttpPlayerRequestHandler.h>
+#include <Foundation/ThisPlayer/HttpPlayerRequestHandler.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
 #include <Net/RemoteControl/RemoteControlError.h>
