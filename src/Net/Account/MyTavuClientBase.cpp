@@ -2,6 +2,7 @@
 
 #include "MyTavuHosts.h"
 
+#include <Async/Together.h>
 #include <Net/Http/NetworkReply.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Services/Resources.h>

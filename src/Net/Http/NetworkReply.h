@@ -3,7 +3,6 @@
 #include "TavuHttpException.h"
 
 #include <Async/Scope.h>
-#include <Async/Together.h>
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -18,11 +17,14 @@ using NetworkReply = std::shared_ptr<QNetworkReply>;
 
 /// Waits for the next that is heard of it: headers, a piece of the body or the end.
 inline Async::Task<> Progress(NetworkReply reply, std::stop_token token) {
-    Async::ThrowIfCanceled(token);  // `First` would end at once and without a word, and the loop around it never
-    Async::Scope wait(token);
-    co_await Async::First(Async::Emitted(reply.get(), &QNetworkReply::metaDataChanged, wait.Token()),
-                          Async::Emitted(reply.get(), &QNetworkReply::readyRead, wait.Token()),
-                          Async::Emitted(reply.get(), &QNetworkReply::finished, wait.Token()));
+    const Async::Completion<> news;  // one for all signals: this is what every request waits with
+    const QObject context;
+    const auto tell = [news] { news.Set(); };
+    QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, &context, tell);
+    QObject::connect(reply.get(), &QNetworkReply::readyRead, &context, tell);
+    QObject::connect(reply.get(), &QNetworkReply::finished, &context, tell);
+    QObject::connect(reply.get(), &QObject::destroyed, &context, [news] { news.Cancel(); });
+    co_await news.Awaited(token);
 }
 
 /// Fails when it ended before it was complete. An error status is an answer like any other.

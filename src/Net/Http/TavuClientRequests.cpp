@@ -5,6 +5,7 @@
 #include "TavuHeaders.h"
 #include "UnreadableAnswer.h"
 
+#include <Async/Together.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/TavuContainer.h>
