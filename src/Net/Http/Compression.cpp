@@ -2,6 +2,8 @@
 
 #include <zlib.h>
 
+#include <algorithm>
+
 namespace TavuNet {
 
 namespace {
@@ -69,8 +71,8 @@ QByteArray Inflater::Take(qsizetype limit) {
 bool Inflater::IsCutOff() const { return !isAtEnd_ && stream_->total_in > 0; }
 
 QByteArray Inflate(const QByteArray& data, ContentCoding coding, qsizetype limit) {
-    constexpr qsizetype pieceSize = 1 << 20;
     if (data.isEmpty()) return {};
+    const auto pieceSize = std::clamp<qsizetype>(data.size() * 8, 4 << 10, 1 << 20);  // most documents are small
     Inflater inflater(coding);
     inflater.Give(data);
     QByteArray output;

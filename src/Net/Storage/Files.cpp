@@ -5,7 +5,11 @@
 #include <climits>
 #include <filesystem>
 
+#include <fcntl.h>
+#include <linux/openat2.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace TavuNet {
 
@@ -13,8 +17,17 @@ namespace {
 
 std::filesystem::path Native(const QString& path) { return QFile::encodeName(path).toStdString(); }
 
+/// Linux answers for a whole path at once. False also when it does not know, or when a link is further up.
+bool IsThereWithoutLinks(const QByteArray& path) {
+    const open_how how{.flags = O_PATH | O_CLOEXEC, .resolve = RESOLVE_NO_SYMLINKS};
+    const auto file = int(::syscall(SYS_openat2, AT_FDCWD, path.constData(), &how, sizeof(how)));
+    if (file >= 0) ::close(file);
+    return file >= 0;
+}
+
 /// Whether a symbolic link is on the way from the first `length` bytes of `path` to its end.
 bool LeadsOverLink(QByteArray path, qsizetype length) {
+    if (IsThereWithoutLinks(path)) return false;
     for (qsizetype end = length; end >= 0;) {
         end = path.indexOf('/', end + 1);
         if (end >= 0) path[end] = '\0';
