@@ -29,7 +29,7 @@ bool SyncOperation::CleanUpFolder(const QString& path) {
     const QDir folder(path);
     bool isEmpty = true;
     for (const QFileInfo& entry :
-         folder.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+         folder.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot, QDir::Unsorted)) {
         const bool isFolder = entry.isDir() && !entry.isSymLink();
         const bool isGone = isFolder ? CleanUpFolder(entry.filePath()) && folder.rmdir(entry.fileName())
                                      : CleanUpFile(entry.filePath());

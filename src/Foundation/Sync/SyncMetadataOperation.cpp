@@ -25,10 +25,16 @@ constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
 
-/// Thousands of documents are the same as last time. Reading one costs less than putting another in its place.
-bool HoldsAlready(const QString& path, const QByteArray& content) {
+/// Thousands of documents are the same as last time. Reading one costs less than packing it and putting it in the place
+/// of the other. None when the file holds something else, or is not there.
+std::optional<qint64> SizeOfSame(const QString& path, const QByteArray& body, bool isPacked) try {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.readAll() == content;
+    if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
+    const QByteArray kept = file.readAll();
+    const bool isSame = body == (isPacked ? kept : Inflate(kept, ContentCoding::GZip, Document::MaximumSize));
+    return isSame ? std::optional(kept.size()) : std::nullopt;
+} catch (const CompressionException&) {
+    return std::nullopt;
 }
 
 QString IndexOf(const QString& serverPath) { return ServerPathToLocalPath(serverPath) + '/' + IndexFilename; }
@@ -105,7 +111,10 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
     // The login page of a hotel's network must not replace a good copy, so nothing is written before it is read.
     const Container container = TavuContainer::FromXml(
         client, serverPath_, isPacked ? Inflate(body, ContentCoding::GZip, Document::MaximumSize) : body);
-    Write(IndexOf(serverPath_), isPacked ? body : Compress(body, ContentCoding::GZip));
+    const QString localPath = IndexOf(serverPath_);
+    if (const auto size = SizeOfSame(run_.storage_.LocalPathToAbsoluteLocalPath(localPath), body, isPacked))
+        run_.AnnotateUsedDiskSpace(*size);
+    else Write(localPath, isPacked ? body : Compress(body, ContentCoding::GZip));
     co_return container;
 }
 
@@ -229,7 +238,6 @@ Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
 void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& content) {
     const QString path = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
     const qint64 before = QFileInfo(path).size();
-    if (before == content.size() && HoldsAlready(path, content)) return run_.AnnotateUsedDiskSpace(before);
     run_.storage_.MakeFolderFor(path);
     QFile file(path + ".tmp");
     std::error_code failure;

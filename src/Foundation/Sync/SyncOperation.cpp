@@ -278,6 +278,7 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         if (path.isEmpty()) continue;
         try {
             const QString localPath = ServerPathToLocalPath(path, serverId);
+            if (!isToTransfer && validLocalPaths_.contains(localPath)) continue;  // a list has named it before
             const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
             if (AddValidLocalPath(serverId, localPath)) AnnotateUsedDiskSpace(file.size());
             // The server counts it as downloaded, but it was lost here, as with the disk that it was on.

@@ -29,7 +29,7 @@ bool SyncStorage::IsSyncStorageOnDefaultLocation() const { return preferences_.S
 
 QString SyncStorage::RootFolder() const {
     const QString chosen = preferences_.SyncFolderStorageToken();
-    return chosen.isEmpty() ? Platform::DataFolder() : chosen;
+    return chosen.isEmpty() ? dataFolder_ : chosen;
 }
 
 QString SyncStorage::BaseFolder() const { return BaseFolderIn(RootFolder()); }

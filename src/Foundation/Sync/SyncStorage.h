@@ -117,6 +117,7 @@ private:
     Async::Task<> DeleteMovedContentAsync();
 
     Preferences& preferences_;
+    const QString dataFolder_;
     Async::Lock changing_;
     int changes_ = 0;
 };

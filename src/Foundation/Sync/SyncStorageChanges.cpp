@@ -48,7 +48,7 @@ bool TryRemoveFolder(const QString& folder, const QString& last) {
 
 }  // namespace
 
-SyncStorage::SyncStorage(Preferences& preferences) : preferences_(preferences) {
+SyncStorage::SyncStorage(Preferences& preferences) : preferences_(preferences), dataFolder_(Platform::DataFolder()) {
     preferences.SyncFolderStorageToken.Follow(this, [this] { emit storageLocationChanged(); });
 }
 
