@@ -183,13 +183,14 @@ Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters
 
     // The user may have picked some of the list, or filtered it. Pages have long lists in windows.
     TavuContainer::Items items = copies->Children();
-    const bool isWhole = wish.container->Get<int>("totalSize") <= std::ssize(listed);
-    if (!isDirectory && (isWhole || wish.createFromChildren)) {
+    if (!isDirectory) {
+        const bool isWhole = wish.createFromChildren || wish.container->Get<int>("totalSize") <= std::ssize(listed);
         QSet<QString> keys;
         for (const Item& item : listed) keys.insert(item->Get("ratingKey"));
         std::erase_if(items, [&](const Item& copy) {
-            return std::ranges::none_of(std::array{"ratingKey", "parentRatingKey", "grandparentRatingKey"},
-                                        [&](const char* name) { return keys.contains(copy->Get(name)); });
+            const bool isShown = std::ranges::any_of(std::array{"ratingKey", "parentRatingKey", "grandparentRatingKey"},
+                                                     [&](const char* name) { return keys.contains(copy->Get(name)); });
+            return !isShown && (isWhole || !IsInFilteredList(*copy, wish.container->address));
         });
     }
     const Item selected = wish.selectedItem ? FindCopy(*copies, *wish.selectedItem) : nullptr;

@@ -10,6 +10,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Model/ItemQueries.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -150,6 +151,20 @@ SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, s
     return leaves;
 }
 
+/// What the item has of that which `filter` goes by: "genre", "year".
+QStringList GetFilterValues(const TavuItem& item, const QString& filter) {
+    if (filter == "unwatched") return {GetItemWatchedStatus(item) == ItemWatchedStatus::Watched ? "0" : "1"};
+    if (filter == "decade") return {QString::number(item.Get<int>("year") / 10 * 10)};
+    QStringList values{item.Get(filter.toStdString())};
+    for (const auto& media : item.Media())
+        if (filter == "resolution") values << media->Get("videoResolution");
+    const QString tagName = filter == "actor" ? "Role" : filter;
+    for (const TavuTag& tag : item.Tags())
+        if (tagName.compare(QLatin1StringView(tag.name), Qt::CaseInsensitive) == 0)
+            values << tag.Value() << tag.Get("id");
+    return values;
+}
+
 }  // namespace
 
 // Before.
@@ -264,6 +279,17 @@ Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString ad
                     copies->Children().size(), address);
     co_await ApplyLocalViewStateAsync(copies);
     co_return copies;
+}
+
+bool IsInFilteredList(const TavuItem& copy, const QString& address) {
+    QueryStringBuilder filters = ParseQueryString(address);
+    if (!filters.Has("sourceType")) return true;  // which every filtered list names
+    for (const char* name : {"type", "sourceType", "sort", "excludeFields"}) filters.Delete(name);
+    return std::ranges::all_of(filters.Pairs(), [&](const auto& filter) {
+        const QStringList wanted = filter.second.split(',', Qt::SkipEmptyParts);
+        return std::ranges::any_of(GetFilterValues(copy, filter.first),
+                                   [&](const QString& value) { return wanted.contains(value); });
+    });
 }
 
 Item FindCopy(const TavuContainer& copies, const TavuItem& item) {

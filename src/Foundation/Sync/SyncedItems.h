@@ -73,6 +73,9 @@ Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optiona
 /// does, or when nothing of it is here. Main thread only.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> FindCopiesWithoutServerAsync(QString serverId, QString address,
                                                                                   std::stop_token token);
+/// Whether a section's list at `address` has the copy, too, as it is filtered there. False also when the copy cannot
+/// tell: some servers have numbers for genres and people.
+bool IsInFilteredList(const TavuNet::TavuItem& copy, const QString& address);
 /// The copy of `item` among them; null when it is not there.
 std::shared_ptr<TavuNet::TavuItem> FindCopy(const TavuNet::TavuContainer& copies, const TavuNet::TavuItem& item);
 

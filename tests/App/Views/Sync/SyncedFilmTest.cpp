@@ -252,6 +252,38 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
               episodes.at(2)->GetTitle());
 }
 
+/// The page knows only the first window of a long list.
+TEST_F(SyncedFilmTest, AFilteredListPlaysNoMoreThanItsFilterShows) {
+    const auto client = TavuClient::FromServer(attic.Identifier());
+    const QString all = "/library/sections/1/all?type=1";
+    TavuSyncItem wish{.title = "Films", .metadataType = TavuSyncItemMetadataType::Movie};
+    wish.serverId = attic.Identifier();
+    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(all));
+    wish.SetLimit(SyncItemLimit{.count = 4});
+    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+    Sync();
+
+    const auto taken = Await(client->GetContainerAsync(all, 0, 4));
+    struct List {
+        std::shared_ptr<TavuContainer> window;
+        std::ptrdiff_t copies = 0;
+    };
+    std::vector<List> lists;
+    for (const char* filter : {"&genre=Drama&sourceType=1", "&unwatched=1&sourceType=1", "&sort=titleSort"}) {
+        const auto list = Await(client->GetContainerAsync(all + filter));
+        const auto isListed = [&](const auto& film) { return FindCopy(*list, *film) != nullptr; };
+        lists.push_back(
+            {Await(client->GetContainerAsync(all + filter, 0, 1)), std::ranges::count_if(taken->Children(), isListed)});
+    }
+    ASSERT_TRUE(lists[0].copies > 1 && lists[0].copies < 4) << lists[0].copies;
+
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    for (const auto& [window, copies] : lists) {
+        const auto queue = Await(PlayQueueManager::Get()->CreatePlayQueueAsync({.container = window}));
+        EXPECT_EQ(queue->ItemCount(), copies) << window->address.toStdString();
+    }
+}
+
 TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");
