@@ -51,17 +51,18 @@ QString FindSyncedFile(const QString& serverPath) {
 
 enum class KeyringAnswer { Unlock, NotNow };
 
-/// Before anybody is signed in.
-Async::Task<bool> AskToUnlockKeyringAsync() {
+/// Before anybody is signed in. The keyring has a dialog of its own, which ends with `token`, too.
+Async::Task<> OfferToUnlockKeyringAsync(std::stop_token token) {
     using enum KeyringAnswer;
     const auto wait = AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
-    co_return co_await Dialogs::AskAsync(Question<KeyringAnswer>{
+    const auto answer = co_await Dialogs::AskAsync(Question<KeyringAnswer>{
         .name = "UnlockKeyringDialog",
         .title = QObject::tr("Your keyring is locked"),
         .content = QObject::tr("It has the key to your sign-in. Without it you need to sign in again."),
         .commands = {{QObject::tr("Unlock"), Unlock}, {QObject::tr("Not now"), NotNow}},
         .defaultOutcome = NotNow,
-        .isForAnybody = true}) == Unlock;
+        .isForAnybody = true});
+    if (answer == Unlock) co_await Platform::DataProtection::UnlockAsync(token);
 }
 
 std::unique_ptr<QQuickWindow> MakeWindow(QQmlEngine& engine, const QUrl& file, const QVariantMap& properties) {
@@ -122,7 +123,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
                      });
     CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
     Platform::keepDisplayOnByWindow = [this] { return InhibitIdleness(*window_); };
-    Platform::DataProtection::askToUnlock = &AskToUnlockKeyringAsync;
+    Platform::DataProtection::offerToUnlock = [token = Token()] { return OfferToUnlockKeyringAsync(token); };
 }
 
 UserInterface::~UserInterface() { Close(); }
@@ -130,7 +131,7 @@ UserInterface::~UserInterface() { Close(); }
 void UserInterface::Close() {
     CrashClient::takeShellSnapshot = nullptr;
     Platform::keepDisplayOnByWindow = nullptr;
-    Platform::DataProtection::askToUnlock = nullptr;
+    Platform::DataProtection::offerToUnlock = nullptr;
     rootFrame_->Close();
 }
 

@@ -34,8 +34,8 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndAsksBeforeItIsUnlocked) {
         EXPECT_FALSE(QFile::exists(KeyFile())) << "only the user decides to go on with another key";
 
         int questions = 0;
-        const auto refuse = []() -> Async::Task<bool> { co_return false; };
-        DataProtection::askToUnlock = [&] {
+        const auto refuse = []() -> Async::Task<> { co_return; };
+        DataProtection::offerToUnlock = [&] {
             ++questions;
             return refuse();
         };
@@ -43,8 +43,33 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndAsksBeforeItIsUnlocked) {
         EXPECT_THROW(static_cast<void>(Await(first).Unprotect(box)), std::runtime_error);
         EXPECT_EQ(Await(second).Unprotect(Await(first).Protect(secret)), secret);
         EXPECT_EQ(questions, 1);
-        DataProtection::askToUnlock = nullptr;
+        DataProtection::offerToUnlock = nullptr;
     }
+}
+
+TEST(DataProtection, GivesUpWithoutANewKeyWhenTheWindowClosesWhileTheKeyringAsks) {
+    static const PrivateBus bus;
+    {
+        const Keyring keyring(Keyring::Unlocked);
+        Await(DataProtection::OpenAsync({}));
+    }
+    const Keyring keyring(Keyring::Locked);
+    static const auto unlock = [](std::stop_token token) -> Async::Task<> {
+        co_await DataProtection::UnlockAsync(token);
+    };
+    std::stop_source window;
+    bool isAsked = false;
+    DataProtection::offerToUnlock = [&] {
+        keyring.Hang();  // as long as nobody answers its dialog
+        isAsked = true;
+        return unlock(window.get_token());
+    };
+    const auto opening = DataProtection::OpenAsync({});
+    ASSERT_TRUE(Eventually([&] { return isAsked; }));
+    window.request_stop();
+    EXPECT_THROW(static_cast<void>(Await(opening)), Async::OperationCanceled);
+    EXPECT_FALSE(QFile::exists(KeyFile()));
+    DataProtection::offerToUnlock = nullptr;
 }
 
 TEST(DataProtection, KeepsItsKeyInTheSecretServiceOfPlasmaToo) {

@@ -55,10 +55,6 @@ QByteArray FileKey(bool isNeeded) {
     return key;
 }
 
-Async::Task<> OfferToUnlockAsync() {
-    if (co_await DataProtection::askToUnlock()) co_await SecretService::UnlockAsync(keyName, {});
-}
-
 }  // namespace
 
 Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
@@ -66,7 +62,7 @@ Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
     // Whoever does not unlock it goes on with a new key. Nobody else decides that.
     static std::optional<Async::Task<>> offer;  // once for all who want the key
     const bool isLocked = co_await SecretService::IsLockedAsync(keyName, token);
-    if (isLocked && !offer && askToUnlock) offer = OfferToUnlockAsync();
+    if (isLocked && !offer && offerToUnlock) offer = offerToUnlock();
     if (isLocked && offer) co_await *offer;
     const bool mayMakeKey = !isLocked || offer;
     std::optional turn = co_await Async::RunInBackground([] {  // two processes must not make two first keys
@@ -81,6 +77,10 @@ Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
         if (IsKey(key)) protection.keys_.push_back(key);
     if (protection.keys_.isEmpty()) throw std::runtime_error("The keyring that has the key is locked");
     co_return protection;
+}
+
+Async::Task<> DataProtection::UnlockAsync(std::stop_token token) {
+    co_await SecretService::UnlockAsync(keyName, token);
 }
 
 QByteArray DataProtection::Protect(const QByteArray& bytes) const {

@@ -16,8 +16,11 @@ public:
     /// user. Main thread.
     static Async::Task<DataProtection> OpenAsync(std::stop_token token);
 
-    /// Asks the user whether he wants to unlock the Secret Service, which has the key. Set by the window.
-    static inline std::function<Async::Task<bool>()> askToUnlock;
+    /// Asks the user whether he wants to unlock the Secret Service, which has the key, and calls `UnlockAsync` if he
+    /// does. Set by the window; when that closes meanwhile, the task is cancelled, and nobody goes on with another key.
+    static inline std::function<Async::Task<>()> offerToUnlock;
+    /// Has the desktop ask for the password. Takes as long as the user does, but for `token`.
+    static Async::Task<> UnlockAsync(std::stop_token token);
 
     QByteArray Protect(const QByteArray& bytes) const;
     /// Fails when they were protected with another key, or changed since.

@@ -8,6 +8,7 @@
 #include <QDBusObjectPath>
 #include <QDBusPendingCallWatcher>
 #include <QDBusReply>
+#include <QDBusServiceWatcher>
 #include <QDBusVariant>
 
 #undef signals  // a member has this name there
@@ -22,6 +23,8 @@ using namespace std::chrono_literals;
 
 constexpr const char* application = "tavu";
 constexpr const char* coding = "base64";
+const QString serviceName = QStringLiteral("org.freedesktop.secrets");
+const QString servicePath = QStringLiteral("/org/freedesktop/secrets");
 
 struct SecretLibrary : LoadedLibrary {
     /// Null when it is not installed. Any thread, but the first call takes a while.
@@ -66,9 +69,8 @@ Async::Task<State> FindStateAsync(std::stop_token token) {
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
     if (!bus.isConnected()) co_return State::Absent;
-    QDBusMessage question =
-        QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets/aliases/default",
-                                       "org.freedesktop.DBus.Properties", "Get");
+    QDBusMessage question = QDBusMessage::createMethodCall(serviceName, servicePath + "/aliases/default",
+                                                           "org.freedesktop.DBus.Properties", "Get");
     question.setAutoStartService(false);  // that would be a locked one
     question << "org.freedesktop.Secret.Collection" << "Locked";
     const QDBusPendingCall call = bus.asyncCall(question, 60'000);
@@ -129,6 +131,58 @@ auto Reading(const QString& name) {
     };
 }
 
+QDBusMessage MakeCall(const QString& path, const QString& interface, const QString& method) {
+    return QDBusMessage::createMethodCall(serviceName, path, "org.freedesktop.Secret." + interface, method);
+}
+
+Async::Task<QDBusMessage> CallAsync(QString path, QString interface, QString method, QVariantList arguments,
+                                    std::stop_token token) {
+    QDBusMessage call = MakeCall(path, interface, method);
+    call.setArguments(arguments);
+    QDBusPendingCallWatcher answer(QDBusConnection::sessionBus().asyncCall(call, 5000));
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    co_return answer.reply();
+}
+
+/// What has this name.
+Async::Task<QList<QDBusObjectPath>> FindLockedAsync(QString name, std::stop_token token) {
+    QDBusArgument attributes;
+    attributes.beginMap(QMetaType::fromType<QString>(), QMetaType::fromType<QString>());
+    for (const auto& [key, value] : {std::pair<QString, QString>("user", name), {"server", application}}) {
+        attributes.beginMapEntry();
+        attributes << key << value;
+        attributes.endMapEntry();
+    }
+    attributes.endMap();
+    const auto answer =
+        co_await CallAsync(servicePath, "Service", "SearchItems", {QVariant::fromValue(attributes)}, token);
+    co_return qdbus_cast<QList<QDBusObjectPath>>(answer.arguments().value(1));  // behind those that are not
+}
+
+/// The service's question to the user, in a dialog that closes with this object. Ends with the service, too.
+class Prompt : public QObject {
+    Q_OBJECT
+
+public:
+    explicit Prompt(const QString& path) : path_(path) {
+        auto bus = QDBusConnection::sessionBus();
+        bus.connect(serviceName, path, "org.freedesktop.Secret.Prompt", "Completed", this, SLOT(OnCompleted(bool)));
+        connect(&watcher_, &QDBusServiceWatcher::serviceUnregistered, this, &Prompt::ended);
+    }
+
+    ~Prompt() override { QDBusConnection::sessionBus().send(MakeCall(path_, "Prompt", "Dismiss")); }
+
+signals:
+    void ended();
+
+private:
+    Q_SLOT void OnCompleted(bool) { emit ended(); }
+
+    const QString path_;
+    QDBusServiceWatcher watcher_{serviceName, QDBusConnection::sessionBus(),
+                                 QDBusServiceWatcher::WatchForUnregistration};
+};
+
 }  // namespace
 
 Async::Task<QByteArray> SecretService::ReadAsync(QString name, std::stop_token token) {
@@ -154,30 +208,21 @@ Async::Task<> SecretService::RemoveAsync(QString name, std::stop_token token) {
 
 Async::Task<bool> SecretService::IsLockedAsync(QString name, std::stop_token token) {
     if (co_await FindStateAsync(token) != State::Locked) co_return false;
-    QDBusArgument attributes;
-    attributes.beginMap(QMetaType::fromType<QString>(), QMetaType::fromType<QString>());
-    for (const auto& [key, value] : {std::pair<QString, QString>("user", name), {"server", application}}) {
-        attributes.beginMapEntry();
-        attributes << key << value;
-        attributes.endMapEntry();
-    }
-    attributes.endMap();
-    QDBusMessage question = QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets",
-                                                           "org.freedesktop.Secret.Service", "SearchItems");
-    question << QVariant::fromValue(attributes);
-    QDBusPendingCallWatcher answer(QDBusConnection::sessionBus().asyncCall(question, 5000));
-    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
-    const QVariant locked = answer.reply().arguments().value(1);  // behind those that are not
-    co_return !qdbus_cast<QList<QDBusObjectPath>>(locked).isEmpty();
+    co_return !(co_await FindLockedAsync(name, token)).isEmpty();
 }
 
+/// Without libsecret, which would keep a thread of the pool until the user answers.
 Async::Task<> SecretService::UnlockAsync(QString name, std::stop_token token) {
-    const auto reading = AskAsync(Reading(name), token);
-    co_await reading.Ended();
-    try {
-        static_cast<void>(reading.Get());
-    } catch (const std::exception&) {  // the user does not want it, or has forgotten the password
-    }
+    const auto locked = co_await FindLockedAsync(name, token);
+    const auto answer = co_await CallAsync(servicePath, "Service", "Unlock", {QVariant::fromValue(locked)}, token);
+    const QString path = answer.arguments().value(1).value<QDBusObjectPath>().path();
+    if (path.size() <= 1) co_return;  // "/" when no question is needed
+    Prompt prompt(path);
+    const auto end = Async::Emitted(&prompt, &Prompt::ended, token);
+    const auto shown = co_await CallAsync(path, "Prompt", "Prompt", {QString()}, token);
+    if (shown.type() == QDBusMessage::ReplyMessage) co_await end;
 }
 
 }  // namespace Platform
+
+#include "SecretService.moc"
