@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QThreadPool>
+
+#include <cstdlib>
 #include <exception>
 
 class QEvent;
@@ -30,6 +33,11 @@ template <class Application>
 class CatchingApplication : public Application {
 public:
     using Application::Application;
+
+    /// Qt waits for the thread pool, however long. What hangs there must not keep a process that nobody sees any more.
+    ~CatchingApplication() override {
+        if (!QThreadPool::globalInstance()->waitForDone(30'000)) std::_Exit(EXIT_FAILURE);
+    }
 
     bool notify(QObject* receiver, QEvent* event) override {
         try {
