@@ -3,7 +3,11 @@
 #include <Async/Cancellation.h>
 #include <Platform/Process/MemoryPressure.h>
 
+#include <QDir>
+
 #include <stdexcept>
+
+#include <unistd.h>
 
 namespace Platform {
 
@@ -25,13 +29,19 @@ const Mpv::Options ours{
     {"ordered-chapters", "no"},
     {"tls-verify", "yes"},
     {"idle", "yes"},
-    // "sdl" is missing: it ends the program when the sound server has no device.
-    {"ao", "pipewire,pulse,alsa,jack"},
     {"audio-fallback-to-null", "yes"},
     // The sound mixer shows both; by itself it would show the address, and the token in it.
     {"audio-client-name", "Tavu"},
     {"title", "Tavu"},
 };
+
+/// "sdl" is missing: it ends the program when the sound server has no device. And the library of JACK is left alone
+/// unless its server runs: it keeps locks in shared memory, and after a process that was killed others wait for them.
+QByteArray SoundOutputs() {
+    const QString server = QStringLiteral("jack_*_%1_0").arg(::getuid());  // the server's socket
+    const bool isJackRunning = !QDir("/dev/shm").entryList({server}, QDir::System).isEmpty();
+    return isJackRunning ? "pipewire,pulse,alsa,jack" : "pipewire,pulse,alsa";
+}
 
 /// However the values look.
 QByteArray ToText(const Mpv::Options& options) {
@@ -87,7 +97,7 @@ Mpv::Handle Mpv::Open(const Options& options) {
     };
     const Handle handle(library->create(), end);
     if (!handle) throw std::runtime_error("libmpv refuses to start");
-    for (const Options& list : {ours, options})
+    for (const Options& list : {ours, {{"ao", SoundOutputs()}}, options})
         for (const auto& [name, value] : list) library->set_option_string(handle.get(), name, value);
     if (const int error = library->initialize(handle.get()); error < 0)
         throw std::runtime_error(library->error_string(error));
