@@ -133,11 +133,16 @@ void TileView::geometryChange(const QRectF& now, const QRectF& before) {
 void TileView::keyPressEvent(QKeyEvent* event) {
     event->ignore();
     if (current_ < 0 || (event->modifiers() & ~Qt::KeypadModifier)) return;
+    const bool isNew = !event->isAutoRepeat();  // else what led here is still held down
     switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter:
-        case Qt::Key_Space: Click(CurrentTile()); break;
-        case Qt::Key_Menu: OpenMenu(CurrentTile(), {tileWidth_ / 2, tileWidth_ / 2}); break;
+        case Qt::Key_Space:
+            if (isNew) Click(CurrentTile());
+            break;
+        case Qt::Key_Menu:
+            if (isNew) OpenMenu(CurrentTile(), {tileWidth_ / 2, tileWidth_ / 2});
+            break;
         default:
             const auto next = Follow(event->key());
             if (!next) return;

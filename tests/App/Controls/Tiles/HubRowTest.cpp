@@ -163,6 +163,9 @@ TEST_F(HubRowTest, PressesNothingThatNobodySees) {
     EXPECT_TRUE(Eventually([&] { return page->property("contentY") == 0; })) << "it comes back into sight";
     QTest::keyClick(&page.window, Qt::Key_Return);
     EXPECT_EQ(clicks, 1);
+    QKeyEvent repetition(QEvent::KeyPress, Qt::Key_Return, {}, "\r", true);
+    QCoreApplication::sendEvent(&page.window, &repetition);
+    EXPECT_EQ(clicks, 1) << "it is still held down, maybe since before this page";
 }
 
 TEST_F(HubRowTest, TurnsPages) {
