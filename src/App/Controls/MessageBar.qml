@@ -17,7 +17,7 @@ Rectangle {
     color: isError && !floating ? Qt.tint(Theme.raised, Qt.alpha(Theme.warning, 0.14)) : Theme.raised
     border { width: floating ? 1 : 0; color: Theme.hairline }
     visible: words.text
-    Accessible.role: Accessible.AlertMessage
+    Accessible.role: Accessible.Notification
     Accessible.name: words.text
 
     Shadow { corner: bar.radius; visible: bar.floating }

@@ -45,7 +45,7 @@ TextField {
         StateLayer { control: box; radius: parent.radius }
 
         Icon { anchors { left: parent.left; leftMargin: 18; verticalCenter: parent.verticalCenter } visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
-        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
+        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger; visible: text; Accessible.role: Accessible.Notification }
     }
 
     InnerText {

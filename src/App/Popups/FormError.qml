@@ -13,5 +13,5 @@ PlainText {
     wrapMode: Text.Wrap
     horizontalAlignment: Text.AlignLeft
     visible: text
-    Accessible.role: Accessible.AlertMessage
+    Accessible.role: Accessible.Notification
 }

@@ -77,7 +77,7 @@ PopupFrame {
                 color: frame.popup.errorText ? Theme.danger : Theme.textSoft
                 wrapMode: Text.Wrap
                 horizontalAlignment: Text.AlignLeft
-                Accessible.role: frame.popup.errorText ? Accessible.AlertMessage : Accessible.StaticText
+                Accessible.role: frame.popup.errorText ? Accessible.Notification : Accessible.StaticText
             }
         }
     }

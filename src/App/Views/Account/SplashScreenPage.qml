@@ -78,7 +78,7 @@ FocusScope {
             elide: Text.ElideRight
             horizontalAlignment: Text.AlignHCenter
             visible: text
-            Accessible.role: Accessible.AlertMessage
+            Accessible.role: Accessible.Notification
         }
         // Side by side or, where that is too wide, one below the other.
         Grid {

@@ -44,7 +44,7 @@ FocusScope {
             visible: problem.text
 
             Icon { id: sign; glyph: "exclamation-triangle"; color: Theme.warning }
-            Line { id: problem; width: parent.width - sign.width - parent.spacing; text: pane.dataSource.errorText; font: Theme.body; color: Theme.text; Accessible.role: Accessible.AlertMessage }
+            Line { id: problem; width: parent.width - sign.width - parent.spacing; text: pane.dataSource.errorText; font: Theme.body; color: Theme.text; Accessible.role: Accessible.Notification }
         }
     }
     ActiveImage {

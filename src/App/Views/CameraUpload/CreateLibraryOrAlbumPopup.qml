@@ -34,7 +34,7 @@ PopupFrame {
                 selectAll()                    // it is only a proposal
             }
         }
-        Line { leftPadding: 18; text: frame.popup.errorText; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
+        Line { leftPadding: 18; text: frame.popup.errorText; color: Theme.danger; visible: text; Accessible.role: Accessible.Notification }
         Select {
             width: parent.width
             height: Theme.control

@@ -13,7 +13,7 @@ PopupFrame {
         wrapMode: Text.Wrap
         visible: text
         horizontalAlignment: Text.AlignLeft
-        Accessible.role: Accessible.AlertMessage
+        Accessible.role: Accessible.Notification
     }
 
     implicitWidth: 440

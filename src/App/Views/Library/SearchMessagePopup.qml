@@ -40,7 +40,7 @@ PopupFrame {
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignLeft
             visible: text
-            Accessible.role: Accessible.AlertMessage
+            Accessible.role: Accessible.Notification
         }
     }
 }

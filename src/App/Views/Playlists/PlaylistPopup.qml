@@ -33,7 +33,7 @@ PopupFrame {
         color: frame.problem ? Theme.danger : Theme.textSoft
         wrapMode: Text.Wrap
         visible: text
-        Accessible.role: frame.problem ? Accessible.AlertMessage : Accessible.StaticText
+        Accessible.role: frame.problem ? Accessible.Notification : Accessible.StaticText
     }
     TileView {
         id: lines
