@@ -288,6 +288,19 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
     EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
 }
 
+TEST_F(MpvVideoPlayerTest, EndsWhereAFileOnThisDeviceBreaksOff) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("film.mkv");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x64:r=5", "-t", "60", file});
+    ASSERT_TRUE(QFile::resize(file, QFileInfo(file).size() / 2));
+    Cinema cinema;
+    cinema.player->Open({.address = QUrl::fromLocalFile(file)});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    cinema.player->Play();
+    const auto seek = cinema.player->SeekAsync(50s);
+    EXPECT_TRUE(cinema.Told("ended")) << cinema.events.join(' ').toStdString();
+}
+
 TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
     const auto isGone = std::make_shared<std::atomic<bool>>(false);
     server.Disturb(film, [isGone](HttpAnswer& answer) {

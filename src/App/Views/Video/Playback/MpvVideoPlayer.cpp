@@ -128,6 +128,7 @@ Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) 
     if (phase_ == Phase::Opening || phase_ == Phase::Playing) {
         seek_ = {.isLong = isLong, .end = end};
         file_.position = file_.soughtPosition = position;
+        file_.bytesPlayed = 0;  // nothing from there yet
         if (phase_ == Phase::Playing) BeginSeek();
     } else {
         end.Set(false);
@@ -314,7 +315,7 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
     } else if (property == "file-size") {
         file_.size = value.toLongLong();
     } else if (property == "stream-pos") {
-        file_.bytesPlayed = value.toLongLong();
+        if (!seek_) file_.bytesPlayed = value.toLongLong();  // else it is that of before
     } else if (property == "seekable") {
         file_.canSeek = value.toBool();
     } else if (property == "paused-for-cache") {
@@ -417,6 +418,7 @@ void MpvVideoPlayer::OnUnplayable(PlayerError::Cause error) {
 
 /// Some files are shorter than they say; those were read to their last bytes.
 bool MpvVideoPlayer::HasPlayedAll() const {
+    if (file_.source.address.isLocalFile()) return true;  // there is no connection to lose
     const auto missing = file_.duration - file_.position;
     if (missing < endTolerance) return true;
     const double missingBytes = double(file_.size) * double(missing.count()) / double(file_.duration.count());
