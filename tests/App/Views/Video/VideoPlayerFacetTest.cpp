@@ -550,11 +550,15 @@ TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
     EXPECT_TRUE(Eventually([&] { return player->SelectedAudioTrack() >= 0 || player->sources.size() > 1; }));
     EXPECT_EQ(server.Log("/library/parts/*").size(), 1u);
 
-    const auto count = player->sources.size();
+    EXPECT_TRUE((*page.data->SubtitleStreams())[0]->IsSelected());
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
-    ASSERT_TRUE(OpensAgain(count + 1));
+    page.data->ChooseSubtitleStream(1);  // before the film has begun again
+    EXPECT_TRUE(Eventually([&] {
+        const QUrl& address = player->Last().address;
+        return address.path().contains("/transcode/") && !address.query().contains("subtitles=none");
+    })) << player->Last().address.toString().toStdString();
     EXPECT_EQ(player->Last().startPosition, 10min);
-    EXPECT_TRUE(player->Last().address.path().contains("/transcode/"));
+    EXPECT_TRUE((*page.data->SubtitleStreams())[1]->IsSelected());
     player->Begin(131min);
     Order(PlayerOrder::Stop());
     EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));

@@ -323,11 +323,16 @@ void PlayedFilm::SeekTo(Time position) {
 }
 
 Async::Task<> PlayedFilm::SelectStreamAsync(TavuStreamType type, int id) {
-    if (!session_) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
-    const auto playback = session_->playback;
+    const auto playback = session_ ? session_->playback : nullptr;  // null while it restarts
+    const auto media = playback ? playback->choice.media : screen_.data->GetMedia();
+    const auto before = media ? media->Parent() : nullptr;
+    if (IsOver() || !before) throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    const auto item = co_await ChooseStreamAsync(before, media, type, id);
+    Async::ThrowIfCanceled(Token());
+    if (IsOver()) co_return;
+    // What was begun meanwhile may have the former stream.
+    if (!playback || Playback() != playback.get()) co_return Restart("streams");
     const std::stop_token token = session_->scope.Token();
-    const auto item = co_await ChooseStreamAsync(playback->choice.item, playback->choice.media, type, id);
-    Async::ThrowIfCanceled(token);
     const bool canGoOn = co_await Async::Make<VideoPlaybackPlanner>(screen_.data)->CanGoOnAsync(playback, item, token);
     Async::ThrowIfCanceled(token);
     if (!canGoOn) co_return Restart("streams");

@@ -25,7 +25,7 @@ Async::Task<> ChangeStreamAsync(PlayedFilm* film, TavuStreamType type, int id, s
     const auto data = film->Screen().data;
     QString failure;
     try {
-        if (film->Playback()) co_return co_await film->SelectStreamAsync(type, id);
+        if (!film->IsOver()) co_return co_await film->SelectStreamAsync(type, id);
     } catch (const TavuException& refusal) {
         failure = refusal.what();
     }
