@@ -245,10 +245,21 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     Restart({}, part.playback->serverMediaDecision);
 }
 
-/// For people who can do something about it; the others read what the player says.
+/// In words for people. Codes stand in the log.
 QString PlayedFilm::GetReason(const PlayerError& error) const {
-    if (error.cause == PlayerError::Cause::FileNotFound) return tr("Its file isn’t there any more");
-    if (hasPlayed_ && error.IsAboutContent()) return tr("Its file ends early, or is damaged here");
+    using enum PlayerError::Cause;
+    switch (error.cause) {
+        case Late:
+        case Other: break;
+        case ConnectionLost: return tr("The connection to its server was lost");
+        case ServerNotFound: return tr("Its server can’t be reached");
+        case Refused: return tr("Its server refuses to send it");
+        case FileNotFound: return tr("Its file isn’t there any more");
+        case UnknownFormat:
+        case NoDecoder:
+        case Damaged:
+            return hasPlayed_ ? tr("Its file ends early, or is damaged here") : tr("Its file can’t be played");
+    }
     return error.Message();
 }
 

@@ -21,13 +21,9 @@ struct PlayerError {
     Cause cause = Cause::Other;
     QString detail = {};
 
-    /// The player got the file, and can't make anything of it.
-    bool IsAboutContent() const {
-        return cause == Cause::UnknownFormat || cause == Cause::NoDecoder || cause == Cause::Damaged;
-    }
     bool IsAboutConnection() const { return cause == Cause::ConnectionLost || cause == Cause::ServerNotFound; }
 
-    /// For whoever looks for the reason: the log, the usage metrics, and people for whom we know nothing better.
+    /// For the log and the usage metrics; for people only where it has no code.
     QString Message() const;
 };
 
