@@ -35,6 +35,7 @@
 #include <Foundation/ThisPlayer/HttpPlayerRequestHandler.h>
 #include <Foundation/ThisPlayer/PubSubPlayerRequestHandler.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/Folders.h>
 
@@ -143,7 +144,7 @@ void Application::OpenListener() {
         TavuNet::SetSelfServerPort(listener_->Port());
         process_.serverManager->UpdateSelfServer();
     } catch (const TavuNet::TavuException& failure) {
-        TavuNet::TavuTrace::Error("[{0}] - opening HttpListener: {1}", "AppCore", failure.what());
+        TavuNet::Log("AppCore").Error("opening HttpListener: {0}", failure.what());
     }
 }
 

@@ -9,6 +9,7 @@
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Process/Process.h>
 #include <Platform/Process/SingleInstance.h>
@@ -49,7 +50,7 @@ int RefuseToStart() {
     Process process(ProcessRole::Share, LogIdentifier::ShareTarget, ThisDisplay());
     const auto userInterface = Async::Make<UserInterface>(smallWindow);
     Platform::FollowTerminationSignals(&QGuiApplication::quit);
-    TavuTrace::Error("[{0}] - Another Tavu uses the same files", "AppCore");
+    Log("AppCore").Error("Another Tavu uses the same files");
     const auto tell = [](UserInterface* userInterface) -> Async::Task<> {
         co_await userInterface->ShowMessageAsync(
             QObject::tr("Tavu is running already"),
@@ -102,7 +103,7 @@ Async::Task<> ShareAsync(Process* process, UserInterface* userInterface, ShareOp
     const auto end = qScopeGuard(&QGuiApplication::quit);
     CrashReportHelper::SetDefaultTagValue("Tavu Activation Kind", "ShareTarget");
     CrashReportHelper::LeaveBreadCrumb("Share target activated");
-    TavuTrace::Info("[{0}] - Share target activated. Contains WebLink: {1}", "AppCore", !share->WebLink().isEmpty());
+    Log("AppCore").Info("Share target activated. Contains WebLink: {0}", !share->WebLink().isEmpty());
     co_await process->RestoreAsync();
     co_await process->accountFollower->UnlockIfAutomaticSignInAsync(token);
     const auto& account = process->serverManager->MyTavuAccount();

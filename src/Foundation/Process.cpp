@@ -20,6 +20,7 @@
 #include <Net/Services/ServiceRepository.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Process/DeviceInformation.h>
 
@@ -34,7 +35,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto processTag = "AppCore";  // as in all lines about a start
+constexpr Log processLog{"AppCore"};  // as in all lines about a start
 
 /// The program has it from `ReleaseInformation`, a library that it links.
 void ReadReleaseInformation() {
@@ -50,7 +51,7 @@ void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     try {
         SentryAdapter::Initialize(endpoint);
     } catch (const std::exception& failure) {
-        return TavuTrace::Error("[{0}] - No crash reports: {1}", processTag, failure.what());
+        return processLog.Error("No crash reports: {0}", failure.what());
     }
     CrashReportHelper::SetRelease(ReleaseInformation::Hash());
     const QString tag = ReleaseInformation::PreReleaseTag().trimmed();
@@ -80,17 +81,17 @@ void RaiseLevelAfterGap(const Preferences& preferences) {
 void LogWhatThisIs() {
     const auto& device = Platform::ThisDevice();
     const QLocale language;
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Launching {1} {2}", processTag, device.systemName, Process::Version());
+    processLog.Crumb("Launching {0} {1}", device.systemName, Process::Version());
     TavuTrace::Info("Tavu for {0} {1}", device.systemName, Process::Version());
     TavuTrace::Info("{0} {1}", device.category, OSVersion::Get().toString());
-    TavuTrace::Info("[{0}] - Current culture is {1} - {2}", processTag, language.bcp47Name(),
+    processLog.Info("Current culture is {0} - {1}", language.bcp47Name(),
                     QLocale::languageToString(language.language()));
 }
 
 void LogNetworkStatus() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Network status: {1} ({2})", processTag,
-                                       EnumName(GetConnectionType(GetInternetConnectionProfile())),
-                                       EnumName(GetNetworkConnectivityLevel()));
+    processLog.Crumb(TavuEventLevel::Info, "Network status: {0} ({1})",
+                     EnumName(GetConnectionType(GetInternetConnectionProfile())),
+                     EnumName(GetNetworkConnectivityLevel()));
 }
 
 }  // namespace
@@ -190,7 +191,7 @@ std::vector<std::string> Process::End() {
         network.reset();
         preferences.reset();
         hanging = Async::Home::Leave(std::chrono::seconds(5));
-        for (const auto& coroutine : hanging) TavuTrace::Warning("[{0}] - {1} still waits", processTag, coroutine);
+        for (const auto& coroutine : hanging) processLog.Warning("{0} still waits", coroutine);
     }
     TavuTrace::Close();
     return hanging;

@@ -2,7 +2,7 @@
 
 #include <Foundation/CrashReporting/UnhandledErrors.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Process/Process.h>
 
@@ -17,17 +17,16 @@ using namespace TavuNet;
 namespace {
 
 Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* process, std::stop_token token) {
-    TavuTrace::Debug("[{0}] - Running", task->Name());
+    Log(task->Name()).Debug("Running");
     try {
         co_await task->RunAsync(process, token);
         AppLifetimeStatus::Current()->OnTaskCompleted(task->Name());
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
         if (!IsOperationCanceledException(exception))
-            TavuTrace::Error("[{0}] - {1} initializing background task: {2}", task->Name(),
-                             GetInnerExceptionChainText(exception), failure.what());
+            Log(task->Name()).Failed(exception, "initializing background task");
     }
-    TavuTrace::Debug("[{0}] - Complete", task->Name());
+    Log(task->Name()).Debug("Complete");
     QCoreApplication::exit(task->ExitStatus());
 }
 

@@ -1,8 +1,7 @@
 #include "BindableBase.h"
 
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QJSEngine>
 
@@ -22,10 +21,9 @@ Async::Task<> BindableBase::RefreshStateAsync(std::stop_token) { co_return; }
 Async::Task<> BindableBase::TryRefreshStateAsync(std::stop_token token) {
     try {
         co_await RefreshStateAsync(token);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) co_return;
-        TavuNet::TavuTrace::Error("[{0}] - {1} refreshing page state: {2}", ClassName(),
-                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("refreshing page state");
     }
 }
 

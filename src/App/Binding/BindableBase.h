@@ -2,6 +2,7 @@
 
 #include <Async/Task.h>
 #include <Foundation/Pages/NavigationPage.h>
+#include <Net/Tracing/Log.h>
 
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
@@ -35,6 +36,8 @@ public:
 
     /// As the log names it, without the namespace.
     QLatin1StringView ClassName() const;
+    /// Its lines begin with the class name.
+    TavuNet::Log Trace() const { return TavuNet::Log(ClassName()); }
 
 signals:
     void propertiesChanged();

@@ -13,6 +13,7 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -108,8 +109,8 @@ Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::
     } catch (...) {
         const auto failure = std::current_exception();
         if (!TavuNet::IsOperationCanceledException(failure))
-            TavuNet::TavuTrace::Error("[{0}] - Loading state threw {1}: {2}", ClassName(),
-                                      TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+            Trace().Error("Loading state threw {0}: {1}", TavuNet::GetInnerExceptionChainText(failure),
+                          TavuNet::GetMessage(failure));
         co_return failure;
     }
 }

@@ -17,6 +17,7 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::CrashReportHelper;
@@ -85,7 +86,7 @@ QPointF PageBase::GetDialogLocation(const QRectF& button) {
 void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place) {
     const auto flyout = Async::Make<TavuMenuFlyout>(std::move(commands), place);
     const auto log = [this, name = flyout->ClassName()](const char* what) {
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - {1} flyout {2}", ClassName(), name, what);
+        Trace().Crumb(TavuEventLevel::Verbose, "{0} flyout {1}", name, what);
     };
     connect(flyout.get(), &TavuMenuFlyout::closed, this, [this, log, closed = flyout.get()] {
         log("closed");
@@ -151,7 +152,7 @@ Async::Task<bool> PageBase::LeaveIfGoneAsync(std::exception_ptr failure) {
 }
 
 Async::Task<> PageBase::RefreshAsync() {
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Refreshing page", ClassName());
+    Trace().Crumb("Refreshing page");
     if (auto* pictures = PictureStore::Current()) pictures->TryAgain();
     co_return;
 }
@@ -197,16 +198,16 @@ void PageBase::Arrive(NavigationMode mode) {
     FollowSelectedPlayer();
     LogExceptionIfThrown([&] { RegisterPageScope(PageScope()); });
     LogExceptionIfThrown([&] { OnNavigatedTo(mode); });
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated to {0}", ClassName());
+    Trace().Crumb(TavuEventLevel::Debug, "Navigated to {0}", ClassName());
 }
 
 void PageBase::Leave(NavigationMode mode) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating from {0}", ClassName());
+    Trace().Crumb(TavuEventLevel::Debug, "Navigating from {0}", ClassName());
     isInPage_ = false;
     if (const auto flyout = wishes_->Flyout()) flyout->Close();
     pageScope_.reset();
     LogExceptionIfThrown([&] { OnNavigatedFrom(mode); });
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated from {0}", ClassName());
+    Trace().Crumb(TavuEventLevel::Debug, "Navigated from {0}", ClassName());
 }
 
 void PageBase::OnNavigatedTo(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this); }
@@ -251,8 +252,8 @@ void PageBase::FollowSelectedPlayer() {
 
 void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer) {
     const auto nameOf = [](const EventManager::Player& player) { return player ? player->name : "none"; };
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Selected player changed from {1} to {2}",
-                                       ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
+    Trace().Crumb(TavuEventLevel::Verbose, "Selected player changed from {0} to {1}", nameOf(oldPlayer),
+                  nameOf(newPlayer));
 }
 
 PlayQueuePageNavigationParams PageBase::GetPlaying() const { return {}; }

@@ -11,9 +11,8 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 using TavuNet::TavuItem;
 
@@ -69,8 +68,7 @@ bool SetViewed(TavuItem& item, std::chrono::milliseconds offset) {
 }
 
 void LogNotification(const PageDataSource& source, const char* event, bool isFound) {
-    TavuNet::TavuTrace::Verbose("[{0}] - Processing notification that item has been {1}{2}", source.ClassName(), event,
-                                isFound ? "" : " (not found)");
+    source.Trace().Verbose("Processing notification that item has been {0}{1}", event, isFound ? "" : " (not found)");
 }
 
 }  // namespace
@@ -116,7 +114,7 @@ Async::Task<> PageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
         co_await GetSyncedContainerAsync(copy->Address());
         co_return;
     } catch (const CopyNotFoundException&) {
-        TavuNet::TavuTrace::Info("[{0}] - {1} is not on this device any more", ClassName(), copy->Address());
+        Trace().Info("{0} is not on this device any more", copy->Address());
     }
     LeaveGone();
 }
@@ -233,10 +231,8 @@ Async::Task<> PageDataSource::TryMirrorDetailsAsync(std::shared_ptr<TavuItem> it
     if (!player || !player->playerCapabilities.testFlag(TavuNet::PlayerProtocolCapability::Mirror)) co_return;
     try {
         co_await CreateRemoteControlClient(player)->MirrorDetailsAsync(item);
-    } catch (const TavuNet::TavuException& failure) {
-        TavuNet::TavuTrace::Error("[{0}] - {1} mirroring details to {2} for {3}: {4}", ClassName(),
-                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), player->name,
-                                  item->Address(), failure.what());
+    } catch (const TavuNet::TavuException&) {
+        Trace().Failed("mirroring details to {0} for {1}", player->name, item->Address());
     }
 }
 

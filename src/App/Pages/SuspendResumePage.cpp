@@ -6,7 +6,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Model/TavuItem.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::LogExceptionIfFaulted;
@@ -30,10 +30,9 @@ bool HasContext(const NavigationParameter& parameter) {
 void LogItem(QLatin1StringView page, const NavigationParameter& parameter) {
     using Item = std::shared_ptr<TavuNet::TavuItem>;
     const auto* item = std::any_cast<Item>(&parameter);
-    if (!item || !*item || !(*item)->Client())
-        return TavuNet::CrashReportHelper::LeaveBreadCrumb("[{0}] - No associated item", page);
+    if (!item || !*item || !(*item)->Client()) return TavuNet::Log(page).Crumb("No associated item");
     const char* origin = (*item)->IsItemFromSecondaryServer() ? "secondary" : "primary";
-    TavuNet::CrashReportHelper::LeaveBreadCrumb("[{0}] - Associated item is from {1} server", page, origin);
+    TavuNet::Log(page).Crumb("Associated item is from {0} server", origin);
 }
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -12,7 +12,7 @@ using Platform::MemoryUsageLevel, TavuNet::TavuTrace;
 
 namespace {
 
-constexpr auto behaviorTag = "ManageMemoryPressureApplicationBehavior";
+constexpr TavuNet::Log behaviorLog{"ManageMemoryPressureApplicationBehavior"};
 
 }  // namespace
 
@@ -22,12 +22,12 @@ ManageMemoryPressureApplicationBehavior::ManageMemoryPressureApplicationBehavior
 }
 
 void ManageMemoryPressureApplicationBehavior::OnMemoryUsageIncreased(MemoryUsageLevel level) {
-    TavuTrace::Info("[{0}] - Memory usage increased (now {1})", behaviorTag, TavuNet::EnumName(level));
+    behaviorLog.Info("Memory usage increased (now {0})", TavuNet::EnumName(level));
     if (level < MemoryUsageLevel::High) return;
     PictureStore::Current()->ClearMemory();
     Platform::ReleaseFreeMemory();
-    TavuTrace::Verbose("[{0}] - Finished reducing memory usage (memory usage at {1})", behaviorTag,
-                       ToFriendlyFileSize(qint64(Platform::MemoryUsage())));
+    behaviorLog.Verbose("Finished reducing memory usage (memory usage at {0})",
+                        ToFriendlyFileSize(qint64(Platform::MemoryUsage())));
 }
 
 }  // namespace Tavu

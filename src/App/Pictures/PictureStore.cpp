@@ -12,8 +12,8 @@
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Media/MediaFiles.h>
 
 #include <QFile>
@@ -181,8 +181,9 @@ Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
         picture = bringing.Get();
     } catch (const std::exception& failure) {
         if (!load->viewers.empty())  // else it was given up
-            TavuTrace::Error("[{0}] - Error downloading image {1}: {2}", "PictureStore",
-                             TranscodedImageSource::FromKey(request.source).address, failure.what());
+            Log("PictureStore")
+                .Error("Error downloading image {0}: {1}", TranscodedImageSource::FromKey(request.source).address,
+                       failure.what());
     }
 
     // With a share of the memory for each, there are never more than so many.

@@ -1,6 +1,7 @@
 #include "Dialogs.h"
 
 #include <Foundation/Texts/Resources.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 
@@ -10,8 +11,7 @@ Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const 
     Kind& kind = kinds_[type];
     if (kind.waiting) co_return MessageDialog::NoCommand;
     if (kind.asked) {
-        TavuNet::TavuTrace::Debug("[{0}] - Another dialog is currently showing. Waiting for it to be dismissed...",
-                                  name);
+        TavuNet::Log(name).Debug("Another dialog is currently showing. Waiting for it to be dismissed...");
         kind.waiting = dialog;
         co_await kind.asked->answer.Awaited().Ended();
         kind.waiting.reset();

@@ -5,6 +5,7 @@
 #include <Async/Thread.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Process/ProcessWide.h>
 
 #include <deque>
@@ -73,8 +74,9 @@ public:
     static Async::Task<Outcome> AskAsync(Question<Outcome> question) {
         if (!Async::Home::IsMain()) co_await Async::Enter{Async::Home::Main()};
         using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Showing dialog (Title '{1}', Content '{2}')",
-                                           question.name, question.title, question.content);
+        TavuNet::Log(question.name)
+            .Crumb(TavuEventLevel::Info, "Showing dialog (Title '{0}', Content '{1}')", question.title,
+                   question.content);
         auto dialog = Async::Make<MessageDialog>();
         dialog->meaning = question.meaning;
         dialog->isForAnybody = question.isForAnybody;
@@ -91,8 +93,7 @@ public:
         const Outcome outcome = command == MessageDialog::NoCommand ? question.defaultOutcome
                                                                     : question.commands.at(std::size_t(command)).second;
         if constexpr (std::is_enum_v<Outcome>)
-            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Responded '{1}'", question.name,
-                                               TavuNet::EnumName(outcome));
+            TavuNet::Log(question.name).Crumb(TavuEventLevel::Info, "Responded '{0}'", TavuNet::EnumName(outcome));
         co_return outcome;
     }
 

@@ -1,7 +1,6 @@
 #include "GenericProgressPopup.h"
 
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -13,9 +12,8 @@ GenericProgressPopup::GenericProgressPopup(QString title, Work work)
 Async::Task<> GenericProgressPopup::RunAsync() {
     try {
         outcome_ = co_await work_();
-    } catch (const std::exception& failure) {
-        TavuNet::TavuTrace::Warning("[{0}] - {1} executing task: {2}", "GenericProgressPopup",
-                                    TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        TavuNet::Log("GenericProgressPopup").Failed(TavuNet::TavuEventLevel::Warning, "executing task");
     }
     Close();
 }

@@ -2,6 +2,7 @@
 
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -12,7 +13,7 @@ namespace {
 /// Over which page it is: "[MainPage] - ViewTypePopup popup opened".
 void LogOverPage(const BindableBase& popup, const char* what) {
     if (const auto* page = dynamic_cast<const BindableBase*>(PageNavigation::Current()))
-        CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} popup {2}", page->ClassName(), popup.ClassName(), what);
+        page->Trace().Crumb("{0} popup {1}", popup.ClassName(), what);
 }
 
 }  // namespace
@@ -40,13 +41,12 @@ Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     host->popups_->Append(std::shared_ptr<ModalDialogBase>(KeepAlive(), this));
     emit host->changed();
     LogOverPage(*this, "opened");
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup opening", ClassName());
+    Trace().Crumb(TavuEventLevel::Debug, "Popup opening");
     emit opened();
 
     co_await closing_.Awaited().Ended();
     isOpen_ = false;
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup closed with {1} outcome", ClassName(),
-                                       OutcomeName());
+    Trace().Crumb(TavuEventLevel::Debug, "Popup closed with {0} outcome", OutcomeName());
     LogOverPage(*this, "closed");
     emit closed();  // the page has the keyboard again before anything else takes it
     if (auto* present = PopupHost::Current()) emit present->changed();

@@ -1,7 +1,7 @@
 #include "Toast.h"
 
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -11,24 +11,20 @@ using namespace TavuNet;
 void Toast::Show(News news) {
     Async::Home::Main().Post([news = std::move(news)] {
         if (Toast* toast = Current()) toast->ShowHere(news);
-        else
-            TavuTrace::Warning("[{0}] - Could not show toast because shell doesn't yet exist: {1}", "Toast",
-                               news.content);
+        else Log("Toast").Warning("Could not show toast because shell doesn't yet exist: {0}", news.content);
     });
 }
 
 void Toast::ShowHere(const News& news) {
     if (!isAppInForeground_) return LogExceptionIfFaulted(ShowOutsideAsync(news, Token()));
-    CrashReportHelper::LeaveBreadCrumb(
-        "[{0}] - Showing dialog instead of toast, since the app is visible (title: {1}, content: {2})", "Toast",
-        news.title, news.content);
+    Log("Toast").Crumb("Showing dialog instead of toast, since the app is visible (title: {0}, content: {1})",
+                       news.title, news.content);
     ModelessMessageDataSource::CreateToast(news.type, news.content, ModelessMessageDuration::Medium, messages_, clock_);
     if (news.onActivated) news.onActivated(true);
 }
 
 Async::Task<> Toast::ShowOutsideAsync(News news, std::stop_token token) {
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Showing toast (title: {1}, content: {2})", "Toast", news.title,
-                                       news.content);
+    Log("Toast").Crumb("Showing toast (title: {0}, content: {1})", news.title, news.content);
     try {
         const bool isActivated = co_await notifications_->ShowAsync({news.title, news.content, news.imageFile}, token);
         if (isActivated) emit clicked();

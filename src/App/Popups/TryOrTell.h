@@ -6,7 +6,7 @@
 #include <Net/Devices/UserToken.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -27,8 +27,8 @@ Async::Task<bool> TryOrTellAsync(QString title, Async::Task<T> work,
     } catch (const std::runtime_error& exception) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        TavuNet::TavuTrace::Error("[{0}] - {1} ({2}): {3}", "TryOrTell", title,
-                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure);
+        TavuNet::Log("TryOrTell")
+            .Error("{0} ({1}): {2}", title, TavuNet::GetInnerExceptionChainText(std::current_exception()), failure);
     }
     if (!user.IsOver()) co_await ShowSimpleDialogAsync(title, failure);
     co_return false;

@@ -1,6 +1,6 @@
 #include "StartMarks.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Process/Process.h>
 
 #include <QGuiApplication>
@@ -20,9 +20,8 @@ void WhenShown(std::function<void()> act) {
 void LogWhenShown(const char* what) {
     static std::set<std::string> marks;
     if (!marks.insert(what).second) return;
-    WhenShown([what] {
-        TavuNet::TavuTrace::Info("[{0}] - {1} shown after {2} ms", "main", what, Platform::TimeSinceStart().count());
-    });
+    WhenShown(
+        [what] { TavuNet::Log("main").Info("{0} shown after {1} ms", what, Platform::TimeSinceStart().count()); });
 }
 
 }  // namespace Tavu

@@ -2,7 +2,7 @@
 
 #include "InputMode.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QPointer>
 #include <QQuickItem>
@@ -30,8 +30,8 @@ void WindowState::Follow(QQuickWindow& window) { followed = &window; }
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
     if (!followed || Is(Qt::WindowFullScreen) == isFullScreen) return false;
     if (!followed->isVisible()) {  // it must not open again
-        TavuNet::TavuTrace::Warning("[{0}] - Could not {1} full-screen mode: the window is closed", "WindowState",
-                                    isFullScreen ? "enter" : "leave");
+        TavuNet::Log("WindowState")
+            .Warning("Could not {0} full-screen mode: the window is closed", isFullScreen ? "enter" : "leave");
         return false;
     }
     Set(Qt::WindowFullScreen, isFullScreen);

@@ -4,8 +4,8 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -26,9 +26,8 @@ void ReinitializeSubsystemsWhenAccountChangesApplicationBehavior::OnCurrentUserC
     const auto& account = manager_.MyTavuAccount();
     const bool isOther = std::exchange(currentAccountId_, account.id) != account.id;
     if (!account.IsSignedIn()) return;
-    TavuNet::TavuTrace::Debug("[{0}] - Reinitializing subsystems. {1}={2}",
-                              "ReinitializeSubsystemsWhenAccountChangesApplicationBehavior", "accountChanged",
-                              isOther ? "True" : "False");
+    TavuNet::Log("ReinitializeSubsystemsWhenAccountChangesApplicationBehavior")
+        .Debug("Reinitializing subsystems. {0}={1}", "accountChanged", isOther ? "True" : "False");
     if (isOther) TavuNet::LogExceptionIfFaulted(syncLists_.TryRefreshAsync());
     TavuNet::LogExceptionIfFaulted(playQueues_.InitializeAsync());
 }

@@ -21,6 +21,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
@@ -33,7 +34,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto coreTag = "AppCore";
+constexpr Log coreLog{"AppCore"};
 constexpr auto controlledPlayerKey = "PlayerSubscriptionManager";
 
 /// With more of them in a row, what the last run had open may be what ends the start.
@@ -79,7 +80,7 @@ AppCore::AppCore(Around around) : around_(around) {}
 AppCore::~AppCore() = default;
 
 Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
-    const StopwatchTrace trace(TavuEventLevel::Verbose, "[{0}] - OnLaunchAsync took {1}", coreTag);
+    const StopwatchTrace trace(coreLog, TavuEventLevel::Verbose, "OnLaunchAsync took {0}");
     isLaunching_ = true;
     DescribeStart(arguments);
     CountStart();
@@ -91,8 +92,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
     }
     Async::ThrowIfCanceled(token);  // what it works with may have gone
     if (failure) {
-        TavuTrace::Error("[{0}] - {1} launching: {2}", coreTag, GetInnerExceptionChainText(failure),
-                         GetMessage(failure));
+        coreLog.Failed(failure, "launching");
         CrashReportHelper::LogException(failure);
         co_await around_.window.ShowMessageAsync(tr("Application Launch Error"),
                                                  QString::fromStdString(GetMessage(failure)));
@@ -123,7 +123,7 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
+        coreLog.Crumb(TavuEventLevel::Verbose, "Notifying account is signed in");
         OnSignIn();
     }
     FollowEvents();
@@ -140,12 +140,12 @@ Async::Task<> AppCore::OpenLocalDatabaseAsync() {
     try {
         co_await process_.localDatabase.InitializeAsync();
     } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[{0}] - Error initializing database: {1}", coreTag, failure.what());
+        coreLog.Error("Error initializing database: {0}", failure.what());
     }
 }
 
 Async::Task<> AppCore::InitializeSyncAsync() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Initializing Sync infrastructure", coreTag);
+    coreLog.Crumb(TavuEventLevel::Verbose, "Initializing Sync infrastructure");
     co_await process_.syncStorage->InitializeAsync();
     auto& lists = *process_.syncLists;
     co_await lists.InitializeAsync();
@@ -165,8 +165,7 @@ Async::Task<> AppCore::RestoreControlledPlayerAsync() {
     } catch (const SuspensionManagerException&) {  // it is in the log
         co_return;
     }
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is resuming from being terminated",
-                                       coreTag);
+    coreLog.Crumb(TavuEventLevel::Info, "Application is resuming from being terminated");
     const auto state = std::exchange(session.criticalSessionState.state, {});
     if (const auto* player = Find<PlayerSubscriptionState>(state, controlledPlayerKey))
         around_.players.Restore(*player);
@@ -176,7 +175,7 @@ Async::Task<> AppCore::RestoreControlledPlayerAsync() {
 void AppCore::DescribeStart(const QString& arguments) {
     const QString kind = LaunchArguments::IsLink(arguments) ? "Protocol" : "Launch";
     const QString previous = QString::fromLatin1(EnumName(around_.marker.Previous()));
-    TavuTrace::Info("[{0}] - Kind: {1}, PreviousExecutionState: {2}", coreTag, kind, previous);
+    coreLog.Info("Kind: {0}, PreviousExecutionState: {1}", kind, previous);
     preferences_.EnableCrashReporting.Follow(this, [kind, previous] {  // the user may allow them only later
         CrashReportHelper::SetDefaultTagValue("Tavu Activation Kind", kind);
         CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", previous);
@@ -189,10 +188,10 @@ void AppCore::CountStart() {
     count.Set(startupCrashes_ + 1);  // a start that goes well takes it back; one that ends in any other way cannot
     if (startupCrashes_ < 2) return;
     if (preferences_.AreProtectedPreferencesAvailable()) preferences_.EnableCrashReporting.Set(true);
-    TavuTrace::Info(
-        "[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
-        "reporting and network logging",
-        coreTag, startupCrashes_);
+    coreLog.Info(
+        "There have been {0} consecutive crashes at startup. Automatically enabling logging, crash reporting and "
+        "network logging",
+        startupCrashes_);
     emit failedToStartRepeatedly();
     LogExceptionIfFaulted(ShowLogsAsync(Token()));
 }
@@ -228,7 +227,7 @@ void AppCore::LaunchAgain(const QString& arguments) {
     BringToFront();
     // Without a server the start may never be over, but the user wants to see that. A link may be what he waits for.
     if (isLaunching_ && !LaunchArguments::IsLink(arguments))
-        return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
+        return coreLog.Error("Already executing LaunchAsync. Ignoring call.");
     around_.window.FollowArguments(arguments, Launch::Again);
 }
 
@@ -251,7 +250,7 @@ void AppCore::RegisterInitializationTask(Async::Task<> task) {
 // What happens elsewhere.
 
 void AppCore::FollowEvents() {
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Register for events", coreTag);
+    coreLog.Crumb("Register for events");
     const auto& events = process_.events;
     connect(&events, &EventManager::myTavuSignIn, this, &AppCore::OnSignIn);
     connect(&events, &EventManager::myTavuAccountSwitched, this,
@@ -270,7 +269,7 @@ void AppCore::OnSignIn() {
 
 void AppCore::OnCurrentUserChanged(std::string_view message) {
     const auto& account = serverManager_.MyTavuAccount();
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - {1}", coreTag, message);
+    coreLog.Crumb(TavuEventLevel::Info, "{0}", message);
     CrashReportHelper::SetUser(account.IsSignedIn() ? QString::number(account.id) : QString());
     behaviors_.Tell(&ApplicationBehavior::OnCurrentUserChanged);
 }
@@ -290,8 +289,7 @@ Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
 // Pauses.
 
 Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is suspending ({1})", coreTag,
-                                       EnumName(reason));
+    coreLog.Crumb(TavuEventLevel::Info, "Application is suspending ({0})", EnumName(reason));
     suspension_ = reason;
     const auto workIsOver = WaitForWorkAsync(reason);  // asks for time before anything else waits
     UpdateLastSuccessfulSessionTimestamp();
@@ -309,7 +307,7 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
     process_.lifetime.OnSuspendingAfterExtendedExecution();
     preferences_.AppState.Set(AppState::Suspended);
     co_await FlushLogsAsync();
-    TavuTrace::Info("[{0}] - Suspend deferral complete", coreTag);
+    coreLog.Info("Suspend deferral complete");
     co_return IsSuspending();
 }
 
@@ -318,20 +316,19 @@ Async::Task<bool> AppCore::WaitForWorkAsync(SuspensionReason reason) {
     const auto work = process_.extendedExecution.CurrentWorkTask();
     const QString names = process_.extendedExecution.GetPendingTaskNames().join(", ");
     if (work.IsDone()) {
-        TavuTrace::Verbose("[{0}] - Not asking for ExtendedExecution, since no long-running task is active", coreTag);
+        coreLog.Verbose("Not asking for ExtendedExecution, since no long-running task is active");
     } else if (reason != SuspensionReason::WindowClosed) {
-        CrashReportHelper::LeaveBreadCrumb("[{0}] - ExtendedExecution has been denied for {1}", coreTag, names);
+        coreLog.Crumb("ExtendedExecution has been denied for {0}", names);
     } else {
-        CrashReportHelper::LeaveBreadCrumb(
-            TavuEventLevel::Info, "[{0}] - ExtendedExecution has been granted. Waiting for tasks to complete ({1})",
-            coreTag, names);
+        coreLog.Crumb(TavuEventLevel::Info, "ExtendedExecution has been granted. Waiting for tasks to complete ({0})",
+                      names);
         lifetime.OnSuspending(ExtendedExecution::Granted);
         const auto interruption = interruption_.emplace().Awaited();
         const bool isInterrupted = co_await Async::First(interruption, work) == 0;
         interruption_.reset();
         if (!isInterrupted) co_return true;
         const Interruption reason = co_await interruption;
-        TavuTrace::Warning("[{0}] - Extended execution has been revoked: {1}", coreTag, EnumName(reason));
+        coreLog.Warning("Extended execution has been revoked: {0}", EnumName(reason));
         co_return reason == Interruption::SystemPolicy;
     }
     lifetime.OnSuspending(ExtendedExecution::Denied);
@@ -344,11 +341,10 @@ Async::Task<> AppCore::SaveSessionAsync() {
         state.clear();
         if (const auto player = around_.players.SaveState()) state.emplaceBack(controlledPlayerKey, SavedAny(*player));
         co_await around_.window.SaveSessionAsync();
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is suspended", coreTag);
-    } catch (const std::exception& failure) {  // the program ends all the same, and the next start begins anew
+        coreLog.Crumb(TavuEventLevel::Info, "Application is suspended");
+    } catch (const std::exception&) {  // the program ends all the same, and the next start begins anew
         const auto exception = std::current_exception();
-        TavuTrace::Error("[{0}] - {1} while saving suspension state: {2}", coreTag,
-                         GetInnerExceptionChainText(exception), failure.what());
+        coreLog.Failed(exception, "while saving suspension state");
         if (!IsOperationCanceledException(exception)) CrashReportHelper::LogException(exception);
     }
 }
@@ -368,9 +364,8 @@ void AppCore::UpdateLastSuccessfulSessionTimestamp() {
 }
 
 void AppCore::Resume() {
-    if (!IsSuspending())
-        return TavuTrace::Info("[{0}] - Application is resuming again, after an aborted suspension", coreTag);
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is resuming again", coreTag);
+    if (!IsSuspending()) return coreLog.Info("Application is resuming again, after an aborted suspension");
+    coreLog.Crumb(TavuEventLevel::Info, "Application is resuming again");
     DoResume();
 }
 

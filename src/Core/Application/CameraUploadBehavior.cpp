@@ -4,13 +4,12 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
 void CameraUploadApplicationBehavior::OnInitializingProcess() {
-    TavuNet::CrashReportHelper::LeaveBreadCrumb(TavuNet::TavuEventLevel::Verbose, "[{0}] - Initializing",
-                                                "CameraUploadManager");
+    TavuNet::Log("CameraUploadManager").Crumb(TavuNet::TavuEventLevel::Verbose, "Initializing");
     connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
         if (name == preferences_.CameraUploadIsEnabled.key) AssignOwner(serverManager_.MyTavuAccount());
     });

@@ -4,24 +4,21 @@
 #include <Foundation/LiveTile/LiveTile.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Desktop/Tile.h>
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
-
 namespace {
 
-constexpr auto taskTag = "LiveTileBackgroundTask";
+constexpr TavuNet::Log taskLog{"LiveTileBackgroundTask"};
 
 /// The user sees what it was to hide as long as this fails.
 Async::Task<> ClearTileAsync() {
     try {
         co_await Async::RunInBackground(&Platform::TileUpdater::Clear);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} clearing TileUpdater: {2}", taskTag,
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        taskLog.Failed("clearing TileUpdater");
     }
 }
 
@@ -55,7 +52,7 @@ Async::Task<> LiveTileApplicationBehavior::RenewAsync(std::stop_token token) {
 
 Async::Task<bool> LiveTileApplicationBehavior::RegisterOrUnregisterAsync() {
     const bool isWanted = IsLiveTileWanted(preferences_);
-    TavuTrace::Debug("[{0}] - Live Tile is {1}", taskTag, isWanted ? "enabled" : "disabled");
+    taskLog.Debug("Live Tile is {0}", isWanted ? "enabled" : "disabled");
     if (isWanted) co_return co_await schedule_->RegisterAsync();
     co_await ClearTileAsync();
     co_await schedule_->UnregisterAsync();

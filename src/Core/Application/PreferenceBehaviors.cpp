@@ -4,6 +4,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -23,8 +24,8 @@ QString DescribeConnection(const TavuServer* server) {
 }  // namespace
 
 void KeepDisplayActiveAccordingToPreferenceApplicationBehavior::OnInitializingProcess() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Setting power settings",
-                                       "KeepDisplayActiveAccordingToPreferenceApplicationBehavior");
+    Log("KeepDisplayActiveAccordingToPreferenceApplicationBehavior")
+        .Crumb(TavuEventLevel::Verbose, "Setting power settings");
     preferences_.AlwaysKeepDisplayOn.Follow(this, [this] { Update(); });
 }
 

@@ -5,7 +5,7 @@
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -29,8 +29,8 @@ void PublishDeviceToAccountServiceApplicationBehavior::OnInitializingProcess() {
 
 void PublishDeviceToAccountServiceApplicationBehavior::TryPublish() {
     if (!manager_.MyTavuAccount().IsSignedIn() || !HasInternetConnectivity()) return;
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Publishing this device to the account service",
-                                       "PublishDeviceToAccountServiceApplicationBehavior");
+    Log("PublishDeviceToAccountServiceApplicationBehavior")
+        .Crumb(TavuEventLevel::Verbose, "Publishing this device to the account service");
     LogExceptionIfFaulted(manager_.Session().TryPublishToMyTavuAsync());
 }
 

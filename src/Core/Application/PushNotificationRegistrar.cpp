@@ -6,8 +6,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <set>
 
@@ -18,7 +17,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto registrarTag = "PushNotificationRegistrar";
+constexpr Log registrarLog{"PushNotificationRegistrar"};
 constexpr auto interval = 15s;
 
 }  // namespace
@@ -31,9 +30,8 @@ Async::Task<> PushNotificationRegistrar::TryRegisterAsync() {
         auto headers = TavuDefaultHttpHeaders::Current();
         headers.deviceNotificationToken = address.toString();
         TavuDefaultHttpHeaders::SetCurrent(headers);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} calling CreatePushNotificationChannelForApplicationAsync: {2}", registrarTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        registrarLog.Failed("calling CreatePushNotificationChannelForApplicationAsync");
         LogExceptionIfFaulted(AskServersAsync());
     }
 }
@@ -68,7 +66,7 @@ void PushNotificationRegistrar::OnPushNotificationReceived(const QString& launch
     const bool isAboutSync = action == "syncItemCompleted" || action == "syncItemDeleted";
     auto* lists = SyncListManager::Current();
     if (!isAboutSync || !lists || !TavuServerManager::Current()->MyTavuAccount().IsSignedIn()) return;
-    TavuTrace::Debug("[{0}] - Received {1} push notification, refreshing sync list", registrarTag, action);
+    registrarLog.Debug("Received {0} push notification, refreshing sync list", action);
     LogExceptionIfFaulted(lists->TryRefreshAsync());
 }
 

@@ -8,7 +8,7 @@
 #include <Foundation/ThisPlayer/PubSubPlayerRequestHandler.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -31,11 +31,11 @@ void ApplicationPubSubBehavior::Update() {
     const QString token = isInitialized_ && isActive_ ? account.accessToken : QString();
     if (std::exchange(accessToken_, token) == token) return;
     if (client_.IsConnected()) {
-        TavuTrace::Info("[{0}] - Application unfocused, disconnecting...", tag);
+        Log(tag).Info("Application unfocused, disconnecting...");
         client_.Disconnect();
     }
     if (token.isEmpty()) return;
-    TavuTrace::Info("[{0}] - Application focused, connecting...", tag);
+    Log(tag).Info("Application focused, connecting...");
     client_.Connect(preferences_.DeviceUuid(), account);
 }
 
@@ -54,8 +54,7 @@ void DisconnectControllersApplicationBehavior::OnSuspending() {
 }
 
 void ManageBcnAnnouncementStatusApplicationBehavior::OnInitializingProcess() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Initializing BCN",
-                                       "ManageBcnAnnouncementStatusApplicationBehavior");
+    Log("ManageBcnAnnouncementStatusApplicationBehavior").Crumb(TavuEventLevel::Verbose, "Initializing BCN");
     preferences_.ListenForRemoteControlCommands.Follow(
         this, [this] { finder_.AdvertisePlayer(preferences_.ListenForRemoteControlCommands()); });
     preferences_.ActAsSecondaryServer.Follow(this,

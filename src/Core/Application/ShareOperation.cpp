@@ -1,7 +1,7 @@
 #include "ShareOperation.h"
 
 #include <Net/Http/Paths.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QUrl>
 
@@ -11,7 +11,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto shareTag = "ShareOperation";
+constexpr Log shareLog{"ShareOperation"};
 
 }  // namespace
 
@@ -25,9 +25,9 @@ std::optional<ShareOperation> ShareOperation::FromArgument(const QString& argume
 
 void ShareOperation::ReportCompleted() {
     isCompleted_ = true;
-    TavuTrace::Info("[{0}] - Completed", shareTag);
+    shareLog.Info("Completed");
 }
 
-void ShareOperation::ReportError(const QString& error) { TavuTrace::Warning("[{0}] - Failed: {1}", shareTag, error); }
+void ShareOperation::ReportError(const QString& error) { shareLog.Warning("Failed: {0}", error); }
 
 }  // namespace Tavu

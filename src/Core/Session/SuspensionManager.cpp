@@ -2,14 +2,14 @@
 
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QFileInfo>
 
+using TavuNet::Log;
 using TavuNet::SavedAny;
 using TavuNet::SavedDictionary;
-using TavuNet::TavuTrace;
 
 namespace Tavu {
 
@@ -23,9 +23,8 @@ using Storage = FileStorage<SavedDictionary>;
 Async::Task<> TrySaveStateAsync(Storage storage, SavedDictionary state) {
     try {
         co_await storage.WriteAsync(state);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} saving suspension state: {2}", "SuspensionManager",
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        Log("SuspensionManager").Failed("saving suspension state");
     }
 }
 
@@ -39,15 +38,15 @@ Async::Task<SuspensionState> ReadStateAsync(Storage storage, QString filename, c
     const QDateTime saved = co_await Async::RunInBackground([filename] { return GetFileDateModified(filename); });
     if (saved.isValid() && saved.msecsTo(QDateTime::currentDateTimeUtc()) >=
                                std::chrono::milliseconds(SuspensionManager::MaximumAge).count()) {
-        TavuTrace::Info("[{0}] - Not restoring state on {1} from {2}", "SuspensionManager", filename,
-                        saved.toString(Qt::ISODate));
+        Log("SuspensionManager").Info("Not restoring state on {0} from {1}", filename, saved.toString(Qt::ISODate));
         throw SuspensionManagerException();
     }
     try {
         co_return SuspensionState{*co_await storage.ReadAsync(), saved};
     } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - Caught {1} restoring {2}: {3}", "SuspensionManager",
-                           TavuNet::GetInnerExceptionChainText(std::current_exception()), kind, failure.what());
+        Log("SuspensionManager")
+            .Warning("Caught {0} restoring {1}: {2}", TavuNet::GetInnerExceptionChainText(std::current_exception()),
+                     kind, failure.what());
         throw SuspensionManagerException();
     }
 }

@@ -4,7 +4,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/StopwatchTrace.h>
 #include <Platform/Desktop/VoiceCommands.h>
 
@@ -17,7 +17,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto voiceTag = "VoiceCommandsApplicationBehavior";
+constexpr Log voiceLog{"VoiceCommandsApplicationBehavior"};
 
 /// The definitions of every language have this name.
 const QString commandSet = QStringLiteral("TavuCommandSet_en-us");
@@ -29,11 +29,11 @@ QString InputLanguage() {
 }
 
 void Install(const QString& language) {
-    TavuTrace::Info("[{0}] - Installing VCD - Language [{1}]", voiceTag, language);
+    voiceLog.Info("Installing VCD - Language [{0}]", language);
     QFile definitions(":/VoiceCommandDefinitions/TavuVoiceCommands_" + language + ".xml");
     if (!definitions.open(QIODevice::ReadOnly))
-        return TavuTrace::Info("[{0}] - VCD - Unsupported Language. Skipping install [{1}]", voiceTag, language);
-    const StopwatchTrace trace(TavuEventLevel::Info, "[{0}] - VCD install took {1}", voiceTag);
+        return voiceLog.Info("VCD - Unsupported Language. Skipping install [{0}]", language);
+    const StopwatchTrace trace(voiceLog, TavuEventLevel::Info, "VCD install took {0}");
     Platform::VoiceCommandDefinitions::Install(definitions.readAll());
 }
 
@@ -48,9 +48,8 @@ void SetPhraseLists(const QStringList& libraries, const QStringList& playlists) 
 Async::Task<> TryWriteAsync(std::function<void()> write) {
     try {
         co_await Async::RunInBackground(std::move(write));
-    } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[{0}] - {1} writing voice commands: {2}", voiceTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::runtime_error&) {
+        voiceLog.Failed("writing voice commands");
     }
 }
 
@@ -119,15 +118,14 @@ void VoiceCommandsApplicationBehavior::RefreshIfDue() {
 
 Async::Task<> VoiceCommandsApplicationBehavior::RefreshPhraseListsAsync(std::shared_ptr<const TavuClient> client,
                                                                         std::stop_token token) {
-    TavuTrace::Info("[{0}] - Primary server available. Attempting to refresh phrase lists", voiceTag);
+    voiceLog.Info("Primary server available. Attempting to refresh phrase lists");
     try {
         const QStringList libraries = TitlesIn(*co_await client->GetContainerAsync("/library/sections", token));
         const QStringList playlists = TitlesIn(*co_await client->GetContainerAsync("/playlists/all", token));
         co_await TryWriteAsync([libraries, playlists] { SetPhraseLists(libraries, playlists); });
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Error("[{0}] - {1} installing voice command phrase lists: {2}", voiceTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        voiceLog.Failed("installing voice command phrase lists");
     }
 }
 

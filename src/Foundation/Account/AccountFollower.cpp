@@ -3,9 +3,8 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -66,7 +65,7 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
     if (!credentials_) LookForCredentials();
     const auto credentials = co_await *std::exchange(credentials_, {});
     if (!credentials) {
-        TavuNet::TavuTrace::Debug("[{0}] - No PasswordVault credentials found", "AccountFollower");
+        TavuNet::Log("AccountFollower").Debug("No PasswordVault credentials found");
         co_return false;
     }
     // The user may have been faster, or may be at it, or wants to be signed out.
@@ -76,12 +75,11 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
         co_await manager_.Session().SignInMyTavuAsync(credentials->userName, credentials->password,
                                                       TavuNet::MyTavuSession::PinLock::Closed,
                                                       Timeouts::SignInMyTavuAccount);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
         if (TavuNet::IsOperationCanceledException(exception)) throw;
-        TavuNet::TavuTrace::Error("[{0}] - {1} signing into Tavu account using PasswordVault credentials {2}: {3}",
-                                  "AccountFollower", TavuNet::GetInnerExceptionChainText(exception),
-                                  credentials->userName, failure.what());
+        TavuNet::Log("AccountFollower")
+            .Failed(exception, "signing into Tavu account using PasswordVault credentials {0}", credentials->userName);
         co_return false;
     }
     co_await UnlockIfAutomaticSignInAsync(manager_.AccountToken());

@@ -4,7 +4,7 @@
 #include <Async/Scope.h>
 #include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Texts/DisplayTexts.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 #include <sys/socket.h>
@@ -23,7 +23,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto linkTag = "AudioLink";
+constexpr Log linkLog{"AudioLink"};
 /// A selection of ten thousand tracks is a megabyte.
 constexpr quint32 LongestFrame = 64 * 1024 * 1024;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
@@ -97,7 +97,7 @@ Async::Task<> AudioLink::EndOtherVersionsAsync(std::stop_token token) {
         QLocalSocket socket;
         socket.connectToServer(address);
         if (socket.state() != QLocalSocket::ConnectedState) continue;
-        TavuTrace::Info("[{0}] - Ending the music player of another version at {1}", linkTag, name);
+        linkLog.Info("Ending the music player of another version at {0}", name);
         Async::Scope wait(token);
         wait.EndAfter(LongestEnd);
         const auto end = Async::Emitted(&socket, &QLocalSocket::disconnected, wait.Token());
@@ -113,7 +113,7 @@ AudioLink::AudioLink(QLocalSocket* socket) : socket_(*socket) {
     connect(socket, &QLocalSocket::readyRead, this, &AudioLink::Read);
     connect(socket, &QLocalSocket::disconnected, this, &AudioLink::closed);
     if (IsOfThisUser()) return;
-    TavuTrace::Error("[{0}] - A program of another user was refused", linkTag);
+    linkLog.Error("A program of another user was refused");
     socket->abort();
 }
 
@@ -161,7 +161,7 @@ void AudioLink::Read() {
         quint32 size = 0;
         QDataStream(head) >> size;
         if (size == 0 || size > LongestFrame) {
-            TavuTrace::Error("[{0}] - A frame of {1} bytes", linkTag, size);
+            linkLog.Error("A frame of {0} bytes", size);
             return Close();
         }
         if (socket_.bytesAvailable() < qint64(size + sizeof(quint32))) break;
@@ -171,7 +171,7 @@ void AudioLink::Read() {
     const QPointer<AudioLink> self(this);  // who hears of a frame may end the connection
     for (const QByteArray& frame : frames) {
         if (!self || TakeFrame(frame)) continue;
-        TavuTrace::Error("[{0}] - A frame that makes no sense", linkTag);
+        linkLog.Error("A frame that makes no sense");
         return Close();
     }
 }

@@ -1,6 +1,7 @@
 #include "AudioPlayerBackgroundTaskCommunicator.h"
 
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -10,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto communicatorTag = "AudioPlayerBackgroundTaskCommunicator";
+constexpr Log communicatorLog{"AudioPlayerBackgroundTaskCommunicator"};
 constexpr auto LongestWait = 9900ms;
 constexpr int MostPings = 3;
 
@@ -32,8 +33,8 @@ AudioPlayerBackgroundTaskCommunicator::AudioPlayerBackgroundTaskCommunicator(
 Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::TrySendMessageAsync(AudioRequest::Any request, Start start) {
     if (!player_->IsConnected()) {
         if (AppLifetimeStatus::Current()->IsSuspending()) {
-            TavuTrace::Verbose("[{0}] - Discarding keys {1} to send to background media player since app is suspending",
-                               communicatorTag, NameOf(request));
+            communicatorLog.Verbose("Discarding keys {0} to send to background media player since app is suspending",
+                                    NameOf(request));
             co_return false;
         }
         if (!co_await player_->ConnectAsync(start)) co_return false;
@@ -41,7 +42,7 @@ Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::TrySendMessageAsync(Aud
     const qint64 id = ++currentMessageId_;
     const Async::Completion<bool> answer;
     pending_.emplace(id, answer);
-    TavuTrace::Debug("[{0}] - Sending keys {1} to background media player...", communicatorTag, NameOf(request));
+    communicatorLog.Debug("Sending keys {0} to background media player...", NameOf(request));
     bool isHeard = player_->Send(request, id);
     if (isHeard) {
         Async::Scope wait(Token());
@@ -49,10 +50,8 @@ Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::TrySendMessageAsync(Aud
         isHeard = co_await answer.Awaited(Token());
     }
     pending_.erase(id);
-    if (isHeard)
-        TavuTrace::Debug("[{0}] - Sent keys {1} to background media player successfully", communicatorTag,
-                         NameOf(request));
-    else TavuTrace::Error("[{0}] - The background media player did not answer {1}", communicatorTag, NameOf(request));
+    if (isHeard) communicatorLog.Debug("Sent keys {0} to background media player successfully", NameOf(request));
+    else communicatorLog.Error("The background media player did not answer {0}", NameOf(request));
     co_return isHeard;
 }
 
@@ -60,31 +59,30 @@ Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::EnsureBackgroundMediaPl
     for (int attempt = 1; attempt <= MostPings; ++attempt) {
         if (!co_await player_->ConnectAsync(start)) co_return false;
         if (co_await TrySendMessageAsync(AudioRequest::TestConnectionToBackground{})) {
-            TavuTrace::Debug("[{0}] - Ping received from background task.", communicatorTag);
+            communicatorLog.Debug("Ping received from background task.");
             co_return true;
         }
-        TavuTrace::Debug("[{0}] - Ping was not received yet, {1}retrying.", communicatorTag,
-                         attempt == MostPings ? "not " : "");
+        communicatorLog.Debug("Ping was not received yet, {0}retrying.", attempt == MostPings ? "not " : "");
     }
     co_return false;
 }
 
 void AudioPlayerBackgroundTaskCommunicator::OnMessageReceived(const AudioNews::Any& news, qint64 id) {
-    TavuTrace::Verbose("[{0}] - Received message from background: {1}", communicatorTag, ToTraceString(news, id));
+    communicatorLog.Verbose("Received message from background: {0}", ToTraceString(news, id));
     const auto pending = pending_.find(id);
     if (id && pending == pending_.end()) return;  // who asked has given up, and knows better by now
     const auto answered = id ? std::optional(pending->second) : std::nullopt;
     const auto* response = std::get_if<AudioNews::PingResponse>(&news);
     if (response || std::holds_alternative<AudioNews::ReceivedPlaylist>(news)) {
         isPlaylistWritten_ = !response || response->hasPlaylist;
-        TavuTrace::Info("[{0}] - Audio background task has playlist {1}", communicatorTag, isPlaylistWritten_);
+        communicatorLog.Info("Audio background task has playlist {0}", isPlaylistWritten_);
     }
     emit messageReceived(news);
     if (answered) answered->Set(true);
 }
 
 void AudioPlayerBackgroundTaskCommunicator::OnDisconnected() {
-    TavuTrace::Debug("[{0}] - Lost connection to the background media player", communicatorTag);
+    communicatorLog.Debug("Lost connection to the background media player");
     isPlaylistWritten_ = false;
     for (const auto& [id, answer] : pending_) answer.Set(false);
 }

@@ -1,7 +1,7 @@
 #include "BackgroundMediaPlayer.h"
 
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Process/Process.h>
 
 #include <QProcess>
@@ -13,7 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto playerTag = "BackgroundMediaPlayer";
+constexpr Log playerLog{"BackgroundMediaPlayer"};
 constexpr auto programName = "tavu-audio";
 constexpr auto LongestStart = 5s;
 constexpr auto StartInterval = 10ms;
@@ -32,7 +32,7 @@ Async::Task<bool> BackgroundMediaPlayer::ConnectAsync(Start start) {
         if (IsMuted()) SetMuted(true);
         co_return true;
     }
-    TavuTrace::Error("[{0}] - {1} does not answer", playerTag, program_);
+    playerLog.Error("{0} does not answer", program_);
     co_return false;
 }
 
@@ -56,8 +56,7 @@ bool BackgroundMediaPlayer::StartProgram() const {
     process.setStandardOutputFile(QProcess::nullDevice());
     process.setStandardErrorFile(QProcess::nullDevice());
     if (!program_.isEmpty() && process.startDetached()) return true;
-    TavuTrace::Error("[{0}] - {1} does not start: {2}", playerTag, program_.isEmpty() ? programName : program_,
-                     process.errorString());
+    playerLog.Error("{0} does not start: {1}", program_.isEmpty() ? programName : program_, process.errorString());
     return false;
 }
 

@@ -6,8 +6,7 @@
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QFile>
 
@@ -28,7 +27,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto uploadTag = "CameraUploadManager";
+constexpr Log uploadLog{"CameraUploadManager"};
 
 /// A server that takes nothing and says nothing for so long has gone.
 constexpr auto patience = 12min;
@@ -79,7 +78,7 @@ Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token 
         if ((age < 0s || age >= 2s) && IsBeingWritten(*file) != true) co_return true;
         co_await Async::Delay(1s, token);
     }
-    TavuTrace::Info("[{0}] - Somebody is still writing {1}", uploadTag, file->fileName());
+    uploadLog.Info("Somebody is still writing {0}", file->fileName());
     co_return false;
 }
 
@@ -106,8 +105,7 @@ qint64 SizeThere(const TavuHttpResponse& response) {
 
 void LogFailure(std::string_view doing) {
     const auto failure = std::current_exception();
-    TavuTrace::Error("[{0}] - {1} {2}: {3}", uploadTag, GetInnerExceptionChainText(failure), doing,
-                     GetMessage(failure));
+    uploadLog.Failed(failure, "{0}", doing);
 }
 
 /// Asks what the server has of the file already: less than nothing when it does not say. None when it will not take it.
@@ -119,16 +117,15 @@ Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QS
         const auto response = co_await upload.client->SendAsync(HttpVerb::Post, path, question, token);
         const int status = response->StatusCode();
         if (status == 400 || status == 409 || status >= 500) {
-            TavuTrace::Error("[{0}] - {1} error checking item on server ({2}): {3}", uploadTag, StatusName(status),
-                             path, response->StatusReason());
+            uploadLog.Error("{0} error checking item on server ({1}): {2}", StatusName(status), path,
+                            response->StatusReason());
             co_return std::nullopt;
         }
         const qint64 there = status == 308 ? SizeThere(*response) : -1;
         if (there > size) co_return 0;  // another file
         if (there > 0)
-            TavuTrace::Debug(
-                "[{0}] - Bytes 0 to {1} of {2} already exists on the server, so we're going to only send the rest",
-                uploadTag, there - 1, upload.file.path);
+            uploadLog.Debug("Bytes 0 to {0} of {1} already exists on the server, so we're going to only send the rest",
+                            there - 1, upload.file.path);
         co_return there;
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
@@ -160,13 +157,12 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
         co_return isReadable ? CameraUploadResult::GeneralFailure : CameraUploadResult::FileMissingOrCorrupt;
     }
     if (response->IsSuccessStatusCode() && file->pos() < size) {
-        TavuTrace::Error("[{0}] - The server took only {1} of {2} bytes of {3}", uploadTag, file->pos(), size,
-                         upload.file.path);
+        uploadLog.Error("The server took only {0} of {1} bytes of {2}", file->pos(), size, upload.file.path);
         co_return CameraUploadResult::GeneralFailure;
     }
     if (response->IsSuccessStatusCode()) co_return CameraUploadResult::Success;
-    TavuTrace::Error("[{0}] - {1} error uploading image to server ({2}): {3}", uploadTag,
-                     StatusName(response->StatusCode()), path, response->StatusReason());
+    uploadLog.Error("{0} error uploading image to server ({1}): {2}", StatusName(response->StatusCode()), path,
+                    response->StatusReason());
     if (response->StatusReason().isEmpty()) throw TavuHttpException(response->StatusCode());
     throw TavuHttpException(response->StatusCode(), response->StatusReason());
 }
@@ -175,11 +171,11 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     const auto file = std::make_shared<QFile>(upload.file.path);
     const int handle = ::open(upload.file.diskPath.constData(), O_RDONLY | O_CLOEXEC);
     if (handle < 0 || !file->open(handle, QIODevice::ReadOnly | QIODevice::Unbuffered, QFile::AutoCloseHandle)) {
-        TavuTrace::Error("[{0}] - opening {1}: {2}", uploadTag, upload.file.path, std::strerror(errno));
+        uploadLog.Error("opening {0}: {1}", upload.file.path, std::strerror(errno));
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
     if (FindOnDisk(upload.file.diskPath) != upload.file.onDisk) {
-        TavuTrace::Info("[{0}] - {1} is another file now", uploadTag, upload.file.path);
+        uploadLog.Info("{0} is another file now", upload.file.path);
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
@@ -188,7 +184,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         upload.file.content = watch.Content();
         upload.file.relativePath = co_await FindPathAsync(upload.file, album);
         const QString path = PathOf(upload);
-        TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
+        uploadLog.Debug("Posting image {0} to {1}", upload.file.path, path);
         const auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
         const qint64 begin = co_await TakePathAsync(upload.file, album, *there);

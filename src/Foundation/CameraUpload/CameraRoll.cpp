@@ -4,7 +4,7 @@
 
 #include <Async/Cancellation.h>
 #include <Foundation/LocalServer/MediaFolder.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QCryptographicHash>
@@ -28,7 +28,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto rollTag = "CameraUploadManager";
+constexpr Log rollLog{"CameraUploadManager"};
 
 MetadataType TypeOf(const QMimeType& type) {
     return type.name().startsWith("image/")   ? MetadataType::Photo
@@ -66,12 +66,11 @@ FileContent::FileContent(const QFile& file) {
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
     struct statx status{};
     if (::statx(AT_FDCWD, diskPath.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0) {
-        TavuTrace::Error("[{0}] - opening {1}: {2}", rollTag, diskPath, std::strerror(errno));
+        rollLog.Error("opening {0}: {1}", diskPath, std::strerror(errno));
         return {};
     }
     if (status.stx_size == 0) {
-        TavuTrace::Error("[{0}] - File stream size of {1} is zero, which may indicate that the file is corrupt",
-                         rollTag, diskPath);
+        rollLog.Error("File stream size of {0} is zero, which may indicate that the file is corrupt", diskPath);
         return {};
     }
     const auto& created = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;

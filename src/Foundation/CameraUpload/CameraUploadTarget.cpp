@@ -8,6 +8,7 @@
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <algorithm>
@@ -18,7 +19,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto targetTag = "CameraUploadManager";
+constexpr Log targetLog{"CameraUploadManager"};
 const QString cameraRollName = QStringLiteral("Camera Roll");
 
 using Server = std::shared_ptr<TavuServer>;
@@ -93,7 +94,7 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
     if (section && existing == ExistingSection::Refused)
         throw TavuException(QObject::tr("The library already exists on the server"));
     if (!section) {
-        TavuTrace::Debug("[{0}] - Creating library section {1}", targetTag, name);
+        targetLog.Debug("Creating library section {0}", name);
         const QueryStringBuilder query{{"type", "photo"},
                                        {"agent", "com.tavuapp.agents.none"},
                                        {"scanner", "Tavu Photo Scanner"},
@@ -126,15 +127,13 @@ Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection se
     } else if (const auto album = co_await GetDirectoryAsync(section.server, albumName, all, token)) {
         cameraRoll = co_await GetDirectoryAsync(section.server, cameraRollName, album->Get("key"), token);
     } else {
-        TavuTrace::Debug("[{0}] - Failed to find the users album on server", targetTag);
+        targetLog.Debug("Failed to find the users album on server");
     }
     if (!cameraRoll) {
-        TavuTrace::Debug("[{0}] - No Camera Roll folder exists on server, uploading to root or album", targetTag);
+        targetLog.Debug("No Camera Roll folder exists on server, uploading to root or album");
         co_return albumName;
     }
-    TavuTrace::Debug(
-        "[{0}] - Found a Camera Roll folder on server, so uploading to root/Camera Roll/ or album/Camera Roll/",
-        targetTag);
+    targetLog.Debug("Found a Camera Roll folder on server, so uploading to root/Camera Roll/ or album/Camera Roll/");
     co_return albumName.isEmpty() ? cameraRollName : albumName + '/' + cameraRollName;
 }
 

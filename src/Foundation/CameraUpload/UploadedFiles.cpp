@@ -1,8 +1,7 @@
 #include "UploadedFiles.h"
 
 #include <Foundation/Sync/LocalDatabase.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QCryptographicHash>
 
@@ -39,9 +38,8 @@ template <class Work>
 Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> ReadAsync(Work work) {
     try {
         co_return co_await LocalDatabase::Current()->RunAsync(std::move(work));
-    } catch (const Platform::SqliteException& failure) {
-        TavuNet::TavuTrace::Error("[{0}] - {1} remembering uploads: {2}", "CameraUploadManager",
-                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const Platform::SqliteException&) {
+        TavuNet::Log("CameraUploadManager").Failed("remembering uploads");
         throw;
     }
 }

@@ -3,6 +3,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Process/Exceptions.h>
 
 #include <unistd.h>
@@ -36,9 +37,9 @@ void Report(const std::exception_ptr& exception) {
         text += (text.empty() ? "" : " ---> ") + link.type + ": " + link.message;
         stackTrace += link.type + "\n" + link.stackTrace;
     }
-    TavuNet::TavuTrace::Error("[{0}] - Unhandled {1}: {2}\r\n{3}\r\nStack trace:\r\n{4}", "UnhandledErrors",
-                              TavuNet::GetInnerExceptionChainText(exception), TavuNet::GetMessage(exception), text,
-                              stackTrace);
+    TavuNet::Log("UnhandledErrors")
+        .Error("Unhandled {0}: {1}\r\n{2}\r\nStack trace:\r\n{3}", TavuNet::GetInnerExceptionChainText(exception),
+               TavuNet::GetMessage(exception), text, stackTrace);
     TavuNet::CrashReportHelper::LogLastException(exception);
     TavuNet::TavuTrace::FlushNow(std::chrono::seconds(2));
 }
@@ -52,9 +53,9 @@ void Register() {
 void LogUnobserved(const std::exception_ptr& exception) {
     if (TavuNet::IsOperationCanceledException(exception)) return;
     TavuNet::CrashReportHelper::LogException(exception);  // before the log line joins its trail
-    TavuNet::TavuTrace::Error("[{0}] - Unobserved {1}: {2}\n{3}", "UnhandledErrors",
-                              TavuNet::GetInnerExceptionChainText(exception), TavuNet::GetMessage(exception),
-                              Platform::Describe(exception).front().stackTrace);
+    TavuNet::Log("UnhandledErrors")
+        .Error("Unobserved {0}: {1}\n{2}", TavuNet::GetInnerExceptionChainText(exception),
+               TavuNet::GetMessage(exception), Platform::Describe(exception).front().stackTrace);
 }
 
 void EndProcess(const std::exception_ptr& exception) noexcept {

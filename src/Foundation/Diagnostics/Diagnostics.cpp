@@ -9,7 +9,7 @@
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Net/Tracing/StorageFileEventListener.h>
 #include <Platform/Process/DeviceInformation.h>
@@ -29,22 +29,21 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto senderTag = "DiagnosticsSender";
+constexpr Log senderLog{"DiagnosticsSender"};
 
 using Entry = std::pair<QString, QByteArray>;  ///< its name and its content
 
 void LogFailure(const std::string& what) {
     const auto failure = std::current_exception();
-    TavuTrace::Error("[{0}] - {1} zipping {2}: {3}", senderTag, GetInnerExceptionChainText(failure), what,
-                     GetMessage(failure));
+    senderLog.Failed(failure, "zipping {0}", what);
 }
 
 void LogVersions() {
     TavuTrace::Info("Tavu for Linux {0} ({1})", ReleaseInformation::FullSemVer(),
                     ReleaseInformation::CommitDate().toString(Qt::ISODate));
     TavuTrace::Info("{0}", Platform::ThisDevice().systemName);
-    TavuTrace::Info("[{0}] - Using {1} of {2} of RAM", senderTag, ToFriendlyFileSize(qint64(Platform::MemoryUsage())),
-                    ToFriendlyFileSize(qint64(Platform::MemorySize())));
+    senderLog.Info("Using {0} of {1} of RAM", ToFriendlyFileSize(qint64(Platform::MemoryUsage())),
+                   ToFriendlyFileSize(qint64(Platform::MemorySize())));
 }
 
 /// "Tavu - 5E88…0DB1.log", as it is now.

@@ -1,8 +1,7 @@
 #include "DisplayActiveScope.h"
 
 #include <Foundation/Texts/Resources.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Desktop/ScreenSaver.h>
 
 namespace Tavu {
@@ -11,13 +10,12 @@ namespace {
 
 Async::Task<> KeepDisplayOnAsync(Async::Task<> end) {
     using TavuNet::TavuTrace;
-    TavuTrace::Info("[{0}] - Keeping display on", "DisplayActiveScope");
+    TavuNet::Log("DisplayActiveScope").Info("Keeping display on");
     try {
         co_await Platform::KeepDisplayOnAsync(Resources::GetString("KeepDisplayOnReason"), end);
-        TavuTrace::Info("[{0}] - Allowing display to turn off", "DisplayActiveScope");
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} keeping display on: {2}", "DisplayActiveScope",
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        TavuNet::Log("DisplayActiveScope").Info("Allowing display to turn off");
+    } catch (const std::exception&) {
+        TavuNet::Log("DisplayActiveScope").Failed("keeping display on");
     }
 }
 

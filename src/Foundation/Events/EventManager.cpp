@@ -3,25 +3,23 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Net/Devices/TavuPlayer.h>
 #include <Net/Model/TavuItem.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
+using TavuNet::Log;
 
 EventManager::EventManager() {
     // Before all others, on the thread that raises it.
     const auto first = [this](auto event, auto react) { connect(this, event, this, react, Qt::DirectConnection); };
 
-    first(&EventManager::itemDeleted,
-          [] { TavuTrace::Verbose("[{0}] - Notifying that item has been deleted", "EventManager"); });
+    first(&EventManager::itemDeleted, [] { Log("EventManager").Verbose("Notifying that item has been deleted"); });
     first(&EventManager::itemViewed, [](const Item&, std::chrono::milliseconds offset) {
-        TavuTrace::Verbose("[{0}] - Notifying that item has been viewed (last offset: {1} ms)", "EventManager",
-                           offset.count());
+        Log("EventManager").Verbose("Notifying that item has been viewed (last offset: {0} ms)", offset.count());
     });
     first(&EventManager::itemWatched, [](const Item&, int viewCount) {
-        if (viewCount == 0) TavuTrace::Verbose("[{0}] - Notifying that item is unwatched", "EventManager");
-        else TavuTrace::Verbose("[{0}] - Notifying that item has been watched {1} times", "EventManager", viewCount);
+        if (viewCount == 0) Log("EventManager").Verbose("Notifying that item is unwatched");
+        else Log("EventManager").Verbose("Notifying that item has been watched {0} times", viewCount);
     });
 
     first(&EventManager::myTavuSignIn, &EventManager::anyMyTavuAccountEvent);

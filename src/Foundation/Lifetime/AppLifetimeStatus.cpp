@@ -1,10 +1,10 @@
 #include "AppLifetimeStatus.h"
 
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
-using TavuNet::CrashReportHelper;
+using TavuNet::Log;
 using TavuNet::TavuEventLevel;
 
 bool AppLifetimeStatus::IsSuspendingAndNotInExtendedExecution() const {
@@ -34,14 +34,12 @@ void AppLifetimeStatus::OnResuming() {
 }
 
 void AppLifetimeStatus::OnTaskCanceled(const QString& task, const QString& reason) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - {1} background task canceled. Reason: {2}",
-                                       "AppLifetimeStatus", task, reason);
+    Log("AppLifetimeStatus").Crumb(TavuEventLevel::Verbose, "{0} background task canceled. Reason: {1}", task, reason);
     Get().application.request_stop();
 }
 
 void AppLifetimeStatus::OnTaskCompleted(const QString& task) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - {1} background task completed",
-                                       "AppLifetimeStatus", task);
+    Log("AppLifetimeStatus").Crumb(TavuEventLevel::Verbose, "{0} background task completed", task);
     Get().application.request_stop();
 }
 

@@ -9,7 +9,7 @@
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Desktop/Tile.h>
 
 #include <QXmlStreamWriter>
@@ -24,7 +24,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto tileTag = "LiveTileBackgroundTask";
+constexpr Log tileLog{"LiveTileBackgroundTask"};
 constexpr MediaResolution pictureSize{1024, 1024};
 constexpr int mostFailures = 20;  // a server that hangs may have hundreds of items
 
@@ -49,12 +49,11 @@ Servers GetCandidateServers() {
 Async::Task<std::vector<Item>> GetItemsAsync(TavuClient::Pointer client, QString path, std::stop_token token) {
     try {
         const auto container = co_await client->GetContainerAsync(path, token);
-        TavuTrace::Verbose("[{0}] - {1} items downloaded", tileTag, container->Children().size());
+        tileLog.Verbose("{0} items downloaded", container->Children().size());
         co_return container->Children();
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Warning("[{0}] - {1} generating items for live tile: {2}", tileTag,
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+        tileLog.Failed(TavuEventLevel::Warning, "generating items for live tile");
     }
     co_return {};
 }
@@ -64,14 +63,13 @@ Async::Task<std::vector<Item>> GetCandidateItemsAsync(Servers servers, std::stop
     for (const auto& server : servers) {
         const auto client = server->IsCloudServer() ? nullptr : TavuClient::FromDevice(server, Timeouts::LiveTile);
         if (!client) continue;
-        TavuTrace::Debug("[{0}] - Connecting to {1} OnDeck and RecentlyAdded in quest for live tiles", tileTag,
-                         client->Address());
+        tileLog.Debug("Connecting to {0} OnDeck and RecentlyAdded in quest for live tiles", client->Address());
         for (const char* path : {"/library/onDeck", "/library/recentlyAdded"})
             requests.push_back(GetItemsAsync(client, path, token));
     }
     if (const auto account = TavuClient::FromMyTavuAccessToken(Timeouts::QueueMyTavuItem)) {
-        TavuTrace::Debug("[{0}] - Connecting to Watch Later for {1} in quest for live tiles", tileTag,
-                         TavuServerManager::Current()->MyTavuAccount().userName);
+        tileLog.Debug("Connecting to Watch Later for {0} in quest for live tiles",
+                      TavuServerManager::Current()->MyTavuAccount().userName);
         requests.push_back(GetItemsAsync(account, "/tms/playlists/queue/unwatched", token));
     }
     std::vector<Item> items;
@@ -152,10 +150,9 @@ Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std:
         const QByteArray photo = co_await DownloadPictureAsync(picture, token);
         if (!IsPhoto(photo)) throw TavuException("What the server sent is no picture");
         co_return Tile{document, photo};
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Error("[{0}] - {1} creating a new TileNotification: {2}", tileTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        tileLog.Failed("creating a new TileNotification");
     }
     co_return std::nullopt;
 }
@@ -172,13 +169,11 @@ Async::Task<std::vector<Tile>> DrawTilesAsync(std::vector<Item> items, std::stop
         const QString title = GetTitleForItem(*item);
         const QUrl picture = GetPictureAddress(*item);
         if (picture.isEmpty()) {
-            TavuTrace::Error("[{0}] - Unable to generate an image transcode uri for item {1}", tileTag,
-                             item->GetTitle());
+            tileLog.Error("Unable to generate an image transcode uri for item {0}", item->GetTitle());
             continue;
         }
         if (!drawn.emplace(title, picture).second) continue;
-        TavuTrace::Debug("[{0}] - Creating notification: {1} at {2} for item of type {3}", tileTag, title, picture,
-                         EnumName(item->Type()));
+        tileLog.Debug("Creating notification: {0} at {1} for item of type {2}", title, picture, EnumName(item->Type()));
         const auto tile = co_await MakeTileAsync(title, picture, token);
         if (!tile) ++failures;
         else if (std::ranges::find(tiles, *tile) == tiles.end()) tiles.push_back(*tile);
@@ -198,12 +193,11 @@ Async::Task<> RefreshLiveTileAsync(std::stop_token token) {
     std::optional<Platform::TileUpdater> updater;
     try {
         updater = co_await Async::RunInBackground([] { return Platform::TileUpdater(); });
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} calling CreateTileUpdaterForApplication: {2}", tileTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        tileLog.Failed("calling CreateTileUpdaterForApplication");
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Updating live tile", tileTag);
+    tileLog.Debug("Updating live tile");
     std::vector<Async::Task<bool>> tests;
     for (const auto& server : servers)
         tests.push_back(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token));
@@ -211,18 +205,17 @@ Async::Task<> RefreshLiveTileAsync(std::stop_token token) {
 
     const auto items = co_await GetCandidateItemsAsync(servers, token);
     if (items.empty()) co_return;
-    TavuTrace::Debug("[{0}] - Looking for {1} tiles among {2} items", tileTag,
-                     std::min<std::size_t>(Platform::TileUpdater::QueueLength, items.size()), items.size());
+    tileLog.Debug("Looking for {0} tiles among {1} items",
+                  std::min<std::size_t>(Platform::TileUpdater::QueueLength, items.size()), items.size());
     const auto tiles = co_await DrawTilesAsync(items, token);
-    TavuTrace::Debug("[{0}] - Updating live tile with {1} tiles", tileTag, tiles.size());
+    tileLog.Debug("Updating live tile with {0} tiles", tiles.size());
     try {
         for (const Tile& tile : tiles) {
             Async::ThrowIfCanceled(token);
             co_await Async::RunInBackground([updater, tile] { updater->Update(tile.document, tile.picture); });
         }
-    } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[{0}] - {1} updating live tile: {2}", tileTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::runtime_error&) {
+        tileLog.Failed("updating live tile");
     }
 }
 

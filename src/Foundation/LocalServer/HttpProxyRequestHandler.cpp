@@ -6,7 +6,7 @@
 #include <Net/Http/CookieParser.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpClient.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QUuid>
 
@@ -67,16 +67,16 @@ Async::Task<TavuHttpAnswer> HttpProxyRequestHandler::HandleRequestAsync(TavuHttp
                                                                         std::stop_token token) {
     const QueryStringBuilder options = request.Query();
     if (options.Get("username") != userName || options.Get("password") != Password()) {
-        TavuTrace::Error("[{0}] - Invalid username or password parameter", Name());
+        Log(Name()).Error("Invalid username or password parameter");
         co_return TavuHttpAnswer(403);
     }
     const QUrl target = ParseAddress(options.Get("url"));
     if (!UriSchemes::IsHttpOrHttps(target.scheme())) {
-        TavuTrace::Error("[{0}] - Invalid url parameter", Name());
+        Log(Name()).Error("Invalid url parameter");
         co_return TavuHttpAnswer(400);
     }
     if (HasLineBreak(options.Get("userAgent")) || HasLineBreak(options.Get("cookies"))) {
-        TavuTrace::Error("[{0}] - Line breaks in the headers for {1}", Name(), target.host());
+        Log(Name()).Error("Line breaks in the headers for {0}", target.host());
         co_return TavuHttpAnswer(400);
     }
 
@@ -84,7 +84,7 @@ Async::Task<TavuHttpAnswer> HttpProxyRequestHandler::HandleRequestAsync(TavuHttp
                                 .sendTavuHeaders = options.Get("sendTavuHeaders") == "1",
                                 .userAgent = options.Get("userAgent").toUtf8()};
     const auto response = co_await client.SendAsync(ToUpstream(std::move(request), target, options), token);
-    TavuTrace::Debug("[{0}] - Server {1} returned {2}", Name(), target.host(), StatusName(response->StatusCode()));
+    Log(Name()).Debug("Server {0} returned {1}", target.host(), StatusName(response->StatusCode()));
     TavuHttpAnswer answer = Relay(response);
     if (options.Get("forceAcceptByteRanges") == "1") {
         answer.headers.Remove("Accept-Ranges");

@@ -11,7 +11,7 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Listener/RangedAnswer.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 #include <QFile>
 
@@ -23,7 +23,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto serverTag = "HttpSecondaryServerRequestHandler";
+constexpr Log serverLog{"HttpSecondaryServerRequestHandler"};
 
 void SetUnlessEmpty(XmlWriter& writer, const char* name, const QString& value) {
     if (!value.isEmpty()) writer.Attribute(name, value.toStdString());
@@ -77,18 +77,17 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRequestAsyn
 std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpRequest& request,
                                                              const QString& path) const {
     if (!MayUseLocalServer(request, preferences_) && path != "/favicon.ico") {
-        TavuTrace::Warning("[{0}] - rejecting external request: {1}", serverTag, request.url);
+        serverLog.Warning("rejecting external request: {0}", request.url);
         return 403;
     }
     const bool isSynced =
         preferences_.SyncCurrentUserId() != MyTavuAccount::InvalidUserId && SyncListManager::IsOwnerSignedIn();
     if (!preferences_.ShowLocalMedia() && !isSynced) {
-        TavuTrace::Warning("[{0}] - rejecting request since local server has no content to serve: {1}", serverTag,
-                           request.url);
+        serverLog.Warning("rejecting request since local server has no content to serve: {0}", request.url);
         return 403;
     }
     if (PathParser(path).Segments().contains("..")) {  // files may have more dots in their names
-        TavuTrace::Error("[{0}] - rejecting request containing dots", serverTag);
+        serverLog.Error("rejecting request containing dots");
         return 400;
     }
     return std::nullopt;
@@ -172,7 +171,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandlePhotoTransc
     const QString url = query.Get("url");
     const bool isAddress = !url.isEmpty() && std::ranges::none_of(url, [](QChar c) { return c < ' '; });
     if (size("width") <= 0 || size("height") <= 0 || !isAddress) {
-        TavuTrace::Error("[{0}] - Invalid photo transcode request", serverTag);
+        serverLog.Error("Invalid photo transcode request");
         co_return TavuHttpAnswer(400);
     }
     const QUrl address = ParseAddress(url);
@@ -186,7 +185,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandlePhotoTransc
 
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRateRequestAsync(TavuHttpRequest request) {
     const TavuHttpAnswer answer = co_await localLibraryRequestHelper_->HandleRateRequestAsync(request);
-    if (answer.statusCode == 400) TavuTrace::Error("[{0}] - Not a server path: {1}", serverTag, request.url);
+    if (answer.statusCode == 400) serverLog.Error("Not a server path: {0}", request.url);
     co_return answer;
 }
 
@@ -196,7 +195,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleFileRequest
     if (IsServerPath(path)) co_return co_await HandleSyncFileRequestAsync(request, path);
     if (LocalLibraryRequestHelper::IsLocalLibraryPath(path))
         co_return co_await localLibraryRequestHelper_->HandleFileRequestAsync(request, path, token);
-    TavuTrace::Error("[{0}] - Not a server path: {1}", serverTag, path);
+    serverLog.Error("Not a server path: {0}", path);
     co_return TavuHttpAnswer(404);
 }
 
@@ -208,15 +207,14 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileReq
         co_await Async::RunInBackground([&storage = storage_, request, path]() -> std::optional<TavuHttpAnswer> {
             const auto file = storage.TryGetFile(path);
             if (!file) return std::nullopt;
-            TavuTrace::Debug("[{0}] - Accessing local file {1}", serverTag, *file);
+            serverLog.Debug("Accessing local file {0}", *file);
             return AnswerWithFile(request, *file);
         });
     if (answer) co_return *answer;
     try {
         co_return TavuHttpAnswer::FromContainer(*co_await GetSyncedContainerAsync(path));
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} reading file {2}: {3}", serverTag,
-                         GetInnerExceptionChainText(std::current_exception()), path, failure.what());
+    } catch (const TavuException&) {
+        serverLog.Failed("reading file {0}", path);
         co_return TavuHttpAnswer(404);
     }
 }
@@ -227,15 +225,13 @@ Async::Task<std::shared_ptr<TavuContainer>> HttpSecondaryServerRequestHandler::G
     if (SyncListManager::IsOwnerSignedIn())
         servers = co_await Async::RunInBackground([&storage = storage_] { return storage.GetServers(); });
     if (servers.size() > 1)
-        TavuTrace::Verbose("[{0}] - Merging content for path {1} from {2} sync server folders", serverTag, path,
-                           servers.size());
+        serverLog.Verbose("Merging content for path {0} from {1} sync server folders", path, servers.size());
     for (const QString& serverId : servers) {
         try {
             const auto container = co_await GetSyncedContainerAsync(OriginalServerPathToServerPath(serverId, path));
             std::ranges::copy(container->Children(), std::back_inserter(merged->Children()));
-        } catch (const TavuException& failure) {
-            TavuTrace::Error("[{0}] - {1} getting {2} from {3}: {4}", serverTag,
-                             GetInnerExceptionChainText(std::current_exception()), path, serverId, failure.what());
+        } catch (const TavuException&) {
+            serverLog.Failed("getting {0} from {1}", path, serverId);
         }
     }
     co_return merged;

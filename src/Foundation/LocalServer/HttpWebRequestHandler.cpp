@@ -1,6 +1,6 @@
 #include "HttpWebRequestHandler.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -8,7 +8,7 @@ using namespace TavuNet;
 
 Async::Task<TavuHttpAnswer> HttpWebRequestHandler::HandleRequestAsync(TavuHttpRequest request, std::stop_token) {
     if (request.method != HttpVerb::Get || request.url.path() != "/web/img/blank.png") {
-        TavuTrace::Error("[{0}] - Invalid request: {1} {2}", Name(), ToText(request.method), request.url);
+        Log(Name()).Error("Invalid request: {0} {1}", ToText(request.method), request.url);
         co_return TavuHttpAnswer(400);
     }
     // One transparent pixel.

@@ -10,7 +10,7 @@
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Listener/MimeType.h>
 #include <Net/Listener/RangedAnswer.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Media/MediaFiles.h>
 #include <Platform/Storage/Folders.h>
 
@@ -27,7 +27,7 @@ using LocalMediaItems::Facts;
 
 namespace {
 
-constexpr auto libraryTag = "LocalLibraryRequestHelper";
+constexpr Log libraryLog{"LocalLibraryRequestHelper"};
 
 constexpr int thumbnailSize = 500;
 /// In a longer list, like that of all photos for the one who goes through them, nobody could wait for the rest.
@@ -84,7 +84,7 @@ QString GetFileForPath(const QString& address) {
     static const QRegularExpression ratingKey("(?:^|/)(?:library/parts|localPhoto|localVideo)/([^/?]+)");
     const auto match = ratingKey.match(address);
     if (!match.hasMatch()) {
-        TavuTrace::Error("[{0}] - Could not parse url {1}", libraryTag, address);
+        libraryLog.Error("Could not parse url {0}", address);
         return {};
     }
     // Some clients escape once more. The first text that is a file counts: its name may look escaped, too.
@@ -96,7 +96,7 @@ QString GetFileForPath(const QString& address) {
         if (file.isAbsolute() && file.isFile() && IsInLibrary(file.canonicalFilePath()))
             return file.canonicalFilePath();
     }
-    TavuTrace::Error("[{0}] - File is not available: {1}", libraryTag, address);
+    libraryLog.Error("File is not available: {0}", address);
     return {};
 }
 
@@ -104,9 +104,8 @@ TavuHttpAnswer CreateThumbnailHttpResponse(const TavuHttpRequest& request, const
     try {
         const auto thumbnail = Platform::MakeThumbnail(QFile::encodeName(file), size);
         return AnswerWithRange(request, ToDevice(thumbnail.file), thumbnail.mimeType);
-    } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - {1} in CreateThumbnailHttpResponseAsync: {2}", libraryTag,
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        libraryLog.Failed(TavuEventLevel::Warning, "in CreateThumbnailHttpResponseAsync");
         return TavuHttpAnswer(404);
     }
 }
@@ -116,9 +115,8 @@ bool IsPhotoLongerThan(int longest, const QString& file) {
     try {
         const QSize size = Platform::ReadPhotoFacts(file).size;
         return std::max(size.width(), size.height()) > longest;
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} getting image properties for {2}: {3}", libraryTag,
-                         GetInnerExceptionChainText(std::current_exception()), file, failure.what());
+    } catch (const std::exception&) {
+        libraryLog.Failed("getting image properties for {0}", file);
         return false;
     }
 }
@@ -218,7 +216,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleFileRequestAsync(Ta
     if (isFile && AppLifetimeStatus::Current()->IsSuspending()) co_return TavuHttpAnswer(503);
     if (kind == "metadata") co_return co_await HandleLibraryMetadataRequestAsync(request, segments);
     if (kind == "parts") co_return co_await HandleLibraryPartsRequestAsync(request);
-    TavuTrace::Error("[{0}] - Not a server path: {1}", libraryTag, path);
+    libraryLog.Error("Not a server path: {0}", path);
     co_return TavuHttpAnswer(404);
 }
 
@@ -245,7 +243,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibrarySectionReque
             co_return co_await AnswerWith(container);
         }
     }
-    TavuTrace::Error("[{0}] - Not a server path: {1}", libraryTag, path);
+    libraryLog.Error("Not a server path: {0}", path);
     co_return TavuHttpAnswer(404);
 }
 
@@ -302,7 +300,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequ
     const bool isVideo = prefix == LocalMediaItems::LocalVideoRatingKeyPrefix;
     const QString path = '/' + segments.join('/');
     if (segments.size() < 4 || (!isVideo && prefix != LocalMediaItems::LocalPhotoRatingKeyPrefix)) {
-        TavuTrace::Error("[{0}] - Not a server path: {1}", libraryTag, path);
+        libraryLog.Error("Not a server path: {0}", path);
         co_return TavuHttpAnswer(404);
     }
     const auto answer = [request, path, isVideo, isThumbnail = segments.value(4) == "thumb", store = store_] {
@@ -376,14 +374,14 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleViewRequestAsync(Ta
 }
 
 Async::Task<> LocalLibraryRequestHelper::AppendLocalLibrariesAsync(std::shared_ptr<TavuContainer> container) {
-    TavuTrace::Debug("[{0}] - Examining local libraries for compatible content...", libraryTag);
+    libraryLog.Debug("Examining local libraries for compatible content...");
     for (const Section& section : sections) {
         const auto hasFiles = [&section] {
             const QByteArray folder = QFile::encodeName(section.folder());
             return !folder.isEmpty() && MediaFolder::HasFiles(folder, section.isWanted);
         };
         if (!co_await Async::RunInBackground(hasFiles)) continue;
-        TavuTrace::Debug("[{0}] - Compatible files found, adding {1}", libraryTag, section.title);
+        libraryLog.Debug("Compatible files found, adding {0}", section.title);
         const auto entry = std::make_shared<TavuItem>(*container, TavuItemType::Directory);
         entry->Set("title", section.title);
         entry->Set("machineIdentifier", preferences_.DeviceUuid());
@@ -397,7 +395,7 @@ Async::Task<> LocalLibraryRequestHelper::AppendLocalLibrariesAsync(std::shared_p
         entry->Set("language", "xn");
         container->Children().push_back(entry);
     }
-    TavuTrace::Debug("[{0}] - Finished examining local libraries", libraryTag);
+    libraryLog.Debug("Finished examining local libraries");
     container->Set("size", int(container->Children().size()));
 }
 

@@ -4,8 +4,7 @@
 
 #include <Net/Http/QueryString.h>
 #include <Net/Listener/MimeType.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Media/MediaFiles.h>
 
 #include <cmath>
@@ -18,7 +17,7 @@ using Platform::VideoFacts;
 
 namespace {
 
-constexpr auto itemTag = "LocalLibraryRequestHelper";
+constexpr Log itemLog{"LocalLibraryRequestHelper"};
 constexpr char originallyAvailableDateFormat[] = "yyyy-MM-dd";
 
 /// Names of files may hold what XML cannot.
@@ -133,9 +132,8 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
     std::optional<PhotoFacts> photo;
     try {
         if (facts != Facts::Name) photo = Platform::ReadPhotoFacts(path);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} getting image properties for {2}: {3}", itemTag,
-                         GetInnerExceptionChainText(std::current_exception()), path, failure.what());
+    } catch (const std::exception&) {
+        itemLog.Failed("getting image properties for {0}", path);
     }
     const auto item = CreateTavuItem(container, TavuItemType::PhotoItem, file);
     item->Set("title", ToXmlText(photo && !photo->title.isEmpty() ? photo->title : file.completeBaseName()));
@@ -168,9 +166,8 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreateVideoItem(const TavuContainer& 
     std::optional<VideoFacts> video;
     try {
         if (facts != Facts::Name) video = Platform::ReadVideoFacts(path);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} getting file properties: {2}", itemTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        itemLog.Failed("getting file properties");
     }
     const auto item = CreateTavuItem(container, TavuItemType::ClipItem, file);
     item->Set("title", ToXmlText(video && !video->title.isEmpty() ? video->title : file.completeBaseName()));

@@ -1,6 +1,6 @@
 #include "LocalMediaStore.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Sqlite.h>
 
 #include <QDateTime>
@@ -11,7 +11,7 @@ namespace Tavu {
 
 using Platform::SqliteDatabase;
 using Platform::SqliteException;
-using TavuNet::TavuTrace;
+using TavuNet::Log;
 
 namespace {
 
@@ -68,7 +68,7 @@ bool LocalMediaStore::Use(Work work) {
         work(*database_);
         return true;
     } catch (const SqliteException& failure) {
-        TavuTrace::Error("[{0}] - using {1}: {2}", "LocalMediaStore", file_, failure.what());
+        Log("LocalMediaStore").Error("using {0}: {1}", file_, failure.what());
         if (!failure.isDamaged) return false;
         // Most of it can be read again from the files themselves, but not by every look at each of them.
         database_.reset();

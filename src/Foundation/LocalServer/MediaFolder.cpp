@@ -1,6 +1,6 @@
 #include "MediaFolder.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QFile>
 
@@ -14,11 +14,9 @@
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
-
 namespace {
 
-constexpr auto folderTag = "LocalLibraryRequestHelper";
+constexpr TavuNet::Log folderLog{"LocalLibraryRequestHelper"};
 
 /// Copies of photos that a program for photos made for itself.
 bool IsBannedDirectoryName(const QByteArray& name) { return name.compare("Lightroom", Qt::CaseInsensitive) == 0; }
@@ -36,11 +34,11 @@ qint64 LastChange(const QByteArray& path) {
 }  // namespace
 
 MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted) {
-    TavuTrace::Verbose("[{0}] - Looking for files in {1}", folderTag, path);
+    folderLog.Verbose("Looking for files in {0}", path);
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(::opendir(path.constData()), ::closedir);
     if (!folder) {
         const int failure = errno;
-        TavuTrace::Error("[{0}] - opening folder {1}: {2}", folderTag, path, std::strerror(failure));
+        folderLog.Error("opening folder {0}: {1}", path, std::strerror(failure));
         return {.isComplete = failure == ENOENT};
     }
     Entries entries;
@@ -60,8 +58,7 @@ MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted
         // Links are not followed: they may lead out of the library, or in a circle.
         if (kind == DT_REG && isWanted(name)) entries.files.emplace_back(entry->d_name);
         if (kind != DT_DIR) continue;
-        if (IsBannedDirectoryName(entry->d_name))
-            TavuTrace::Debug("[{0}] - Skipping {1} directory", folderTag, entry->d_name);
+        if (IsBannedDirectoryName(entry->d_name)) folderLog.Debug("Skipping {0} directory", entry->d_name);
         else entries.folders.push_back(path + '/' + entry->d_name);
     }
     entries.isComplete = errno == 0;

@@ -6,7 +6,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Model/IndirectMedia.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -14,7 +14,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto engineTag = "MediaDecisionEngine";
+constexpr Log engineLog{"MediaDecisionEngine"};
 
 /// Of one film; a few are usual. Each is compared with all others.
 constexpr int mostVersions = 100;
@@ -32,17 +32,16 @@ bool IsConvertedLiveContent(const PartDecision& decision) {
     if (!decision.item->IsVideoItem() || decision.directPlay) return false;
     const auto channel = decision.item->containerProperties.Find("identifier");
     if (!channel || !std::ranges::count(liveContentChannels, *channel)) return false;
-    TavuTrace::Warning("[{0}] - Ignoring part needing transcoding from plugin {1}", engineTag, *channel);
+    engineLog.Warning("Ignoring part needing transcoding from plugin {0}", *channel);
     return true;
 }
 
 void LogChosen(const MediaChoice& choice) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Selected media {1}", engineTag,
-                                       choice.ToString());
+    engineLog.Crumb(TavuEventLevel::Debug, "Selected media {0}", choice.ToString());
     const PartDecision& first = *choice.parts.front();
-    TavuTrace::Debug("[{0}] - MDE chose DP={1}", engineTag, first.directPlay ? "True" : "False");
+    engineLog.Debug("MDE chose DP={0}", first.directPlay ? "True" : "False");
     if (!first.directPlay && first.transcodeInfo)
-        TavuTrace::Debug("[{0}] - Transcode reason: {1}", engineTag, first.transcodeInfo->transcodeReason);
+        engineLog.Debug("Transcode reason: {0}", first.transcodeInfo->transcodeReason);
 }
 
 }  // namespace
@@ -55,32 +54,30 @@ MediaDecisionEngine::MediaDecisionEngine(std::shared_ptr<TavuItem> item, Media a
       location_(GetMediaLocation(*item_)),
       availableMedia_(std::move(availableMedia)) {
     if (item_->IsVideoItem()) videoQuality = Preferences::Current()->GetVideoQuality(location_);
-    TavuTrace::Debug("[{0}] - Using {1} location", engineTag, EnumName(location_));
+    engineLog.Debug("Using {0} location", EnumName(location_));
 }
 
 Async::Task<MediaChoice> MediaDecisionEngine::ChooseMediaAsync(std::optional<ServerMediaDecision> serverDecision,
                                                                std::stop_token token) {
     auto choices = co_await GetCandidatesAsync();
     Async::ThrowIfCanceled(token);
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info,
-                                       "[{0}] - Choosing media from a set of {1} item(s). Server media decision {2}",
-                                       engineTag, choices.size(), serverDecision ? "exists" : "is null");
+    engineLog.Crumb(TavuEventLevel::Info, "Choosing media from a set of {0} item(s). Server media decision {1}",
+                    choices.size(), serverDecision ? "exists" : "is null");
     if (serverDecision && !serverDecision->HasDecisionPart() &&
         serverDecision->GeneralDecision().code == TavuServerDecisionInfo::DirectPlayNotAvailableTranscodeOK) {
-        TavuTrace::Info("[{0}] - Server said that Direct Play is not available, trying transcode", engineTag);
+        engineLog.Info("Server said that Direct Play is not available, trying transcode");
         forceMediaDecision |= ForceMediaDecision::NoDirectPlay | ForceMediaDecision::NoDirectStream;
     }
     if (std::ranges::all_of(choices, &MediaChoice::IsInaccessible))
         throw TavuException(QObject::tr("Media is inaccessible"));
     AnalyzeMedia(choices, serverDecision);
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info,
-                                       "[{0}] - Selecting best from {1} possible choice(s):\n\t{2}", engineTag,
-                                       choices.size(), Join(choices));
+    engineLog.Crumb(TavuEventLevel::Info, "Selecting best from {0} possible choice(s):\n\t{1}", choices.size(),
+                    Join(choices));
 
     MediaChoice* best = &FindBest(choices);
     while (best->media->IsIndirect()) {
         // Only now is it worth asking where it really is. What is found there may be no better than the others.
-        TavuTrace::Debug("[{0}] - Resolving indirect media for {1}", engineTag, best->ToString());
+        engineLog.Debug("Resolving indirect media for {0}", best->ToString());
         best->media = co_await ResolveIndirectAsync(best->media, token);
         AnalyzeMedia(choices, serverDecision);
         best = &FindBest(choices);
@@ -110,7 +107,7 @@ void MediaDecisionEngine::AnalyzeMedia(std::vector<MediaChoice>& choices, const 
     for (MediaChoice& choice : choices) AnalyzeMedia(choice, serverDecision);
     std::erase_if(choices, [](const MediaChoice& choice) { return choice.parts.empty(); });
     if (!choices.empty()) return;
-    TavuTrace::Error("[{0}] - Media has no valid choices", engineTag);
+    engineLog.Error("Media has no valid choices");
     throw TavuException(QObject::tr("Unable to choose a valid media item"));
 }
 
@@ -149,10 +146,10 @@ MediaDecisionEngine::Decision MediaDecisionEngine::CreatePartDecision(const Medi
     }
 
     if (!ChooseServerForTranscode(*item_, client_.get(), decision->NeededTranscoder())) {
-        TavuTrace::Info(
-            "[{0}] - Part #{1} of [M{2} (#{3})] needs transcoding or remuxing, but no server is available to provide "
-            "that service. Ignoring part.",
-            engineTag, partIndex + 1, choice.mediaIndex + 1, choice.media->Get("id"));
+        engineLog.Info(
+            "Part #{0} of [M{1} (#{2})] needs transcoding or remuxing, but no server is available to provide that "
+            "service. Ignoring part.",
+            partIndex + 1, choice.mediaIndex + 1, choice.media->Get("id"));
         return nullptr;
     }
     decision->transcodeProtocol = Preferences::Current()->VideoTranscodeProtocol();

@@ -11,8 +11,8 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -21,7 +21,7 @@ using std::chrono::milliseconds;
 
 namespace {
 
-constexpr auto planTag = "PartPlaybackQuality";
+constexpr Log planLog{"PartPlaybackQuality"};
 
 /// What servers convert music to that do not know how to keep its quality.
 constexpr int musicBitrateOfOldServers = 256;
@@ -49,7 +49,7 @@ Async::Task<bool> MayPlayFromAsync(TavuClient::Pointer server, QUrl address, std
         co_await CheckNameAsync(SenderOf(server->Connection()), address, token);
         co_return true;
     } catch (const HttpRequestException& refusal) {
-        TavuTrace::Error("[{0}] - {1}: {2}", planTag, refusal.what(), address);
+        planLog.Error("{0}: {1}", refusal.what(), address);
         co_return false;
     }
 }
@@ -59,7 +59,7 @@ Async::Task<bool> MayPlayFromAsync(TavuClient::Pointer server, QUrl address, std
 Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality::GetMediaSourceAndClientAsync(
     QString session, milliseconds offset, std::stop_token token) {
     if (!play) {
-        TavuTrace::Debug("[{0}] - Play is false", planTag);
+        planLog.Debug("Play is false");
         co_return std::nullopt;
     }
     if (IsLocallySyncedItem(*decision->item))
@@ -74,7 +74,7 @@ Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality
 
     const Client transcoder = co_await GetClientForTranscodeAsync(token);
     if (!transcoder) {
-        TavuTrace::Error("[{0}] - Could not find a server to transcode the media", planTag);
+        planLog.Error("Could not find a server to transcode the media");
         co_return std::nullopt;
     }
     if (const auto server = transcoder->Server(); decision->part->IsMusic() && !settings.musicBitrate && server) {
@@ -94,7 +94,7 @@ QString PartPlaybackQuality::GetDirectPlayPartUri() const {
     QueryStringBuilder query{{TavuHeaders::XTavuClientIdentifier, TavuDefaultHttpHeaders::Current().clientIdentifier}};
     StreamingDecisionHelper::SetStreamingDecisionQueryParameters(query, *decision->part);
     if (!ParseAddress(address).isEmpty()) return ToFullUrl(address, query);
-    TavuTrace::Error("[{0}] - Could not generate a Uri for path {1}", planTag, address);
+    planLog.Error("Could not generate a Uri for path {0}", address);
     return {};
 }
 
@@ -108,18 +108,18 @@ TavuClient::Pointer PartPlaybackQuality::GetClientForTranscodeFromServerManager(
     const Client itemClient = TavuClient::FromItem(item);
     const auto server = ChooseServerForTranscode(item, itemClient.get(), decision->NeededTranscoder());
     if (!server) {
-        TavuTrace::Warning("[{0}] - No server was found that could {1} this media: {2}", planTag,
-                           decision->CanRemuxVideo() ? "transcode or remux" : "transcode", item.GetTitle());
+        planLog.Warning("No server was found that could {0} this media: {1}",
+                        decision->CanRemuxVideo() ? "transcode or remux" : "transcode", item.GetTitle());
         return nullptr;
     }
-    TavuTrace::Info("[{0}] - Chose server {1} for transcode", planTag, server->name);
+    planLog.Info("Chose server {0} for transcode", server->name);
     if (server->id == itemClient->DeviceId()) return itemClient;
     const Client client = TavuClient::FromServer(server->id);
     if (!client) {
-        TavuTrace::Warning("[{0}] - Unable to create a client for server {1}", planTag, server->name);
+        planLog.Warning("Unable to create a client for server {0}", server->name);
     } else if (WouldTellToken(client->Connection(), itemClient->MakeAbsoluteUrl(item.Address()))) {
-        TavuTrace::Warning("[{0}] - Server {1} must not learn the token that it would need to fetch {2}", planTag,
-                           server->name, item.GetTitle());
+        planLog.Warning("Server {0} must not learn the token that it would need to fetch {1}", server->name,
+                        item.GetTitle());
         return nullptr;
     }
     return client;
@@ -137,8 +137,8 @@ Async::Task<bool> PartPlaybackQuality::EnsureItemConnectionIsAvailableAsync(std:
         state = connection->State();
     }
     if (client->IsMyTavu() || state == ConnectionState::Available) co_return true;
-    TavuTrace::Warning("[{0}] - Server {1} is unavailable and therefore so is {2}", planTag,
-                       client->Server() ? client->DeviceName() : "<null>", decision->item->GetTitle());
+    planLog.Warning("Server {0} is unavailable and therefore so is {1}",
+                    client->Server() ? client->DeviceName() : "<null>", decision->item->GetTitle());
     co_return false;
 }
 
@@ -157,25 +157,22 @@ Async::Task<> PartPlaybackQuality::CheckServerMediaDecisionAsync(QString session
     } catch (...) {
         const auto failure = std::current_exception();
         if (IsOperationCanceledException(failure)) throw;
-        TavuTrace::Error("[{0}] - {1} asking {2} for a server decision: {3}", planTag,
-                         GetInnerExceptionChainText(failure), client->ToString(), GetMessage(failure));
+        planLog.Failed(failure, "asking {0} for a server decision", client->ToString());
         co_return;
     }
     if (!answer->GeneralDecision().IsSuccess()) {
-        TavuTrace::Debug("[{0}] - Received server decision: {1}", planTag, answer->GetErrorMessage());
+        planLog.Debug("Received server decision: {0}", answer->GetErrorMessage());
         throw TavuServerMediaDecisionErrorException(*answer);
     }
     if (const auto ours = answer->MdeDecision(); !ours.IsSuccess()) {
-        TavuTrace::Info("[{0}] - Server was unhappy with client's original decision: {1}", planTag,
-                        answer->GetErrorMessage());
+        planLog.Info("Server was unhappy with client's original decision: {0}", answer->GetErrorMessage());
         CrashReportHelper::LeaveBreadCrumb("Playback error: General ({0}), MDE (#{1} - {2})",
                                            answer->GeneralDecision().text, *ours.code, ours.text);
         throw TavuServerMediaDecisionErrorException(*answer);
     }
     if (answer->HasDecisionPart())
-        TavuTrace::Debug("[{0}] - Received server decision with media: {1}", planTag,
-                         Describe(*answer->GetDecisionItem()));
-    TavuTrace::Info("[{0}] - Server was happy with client's original decision", planTag);
+        planLog.Debug("Received server decision with media: {0}", Describe(*answer->GetDecisionItem()));
+    planLog.Info("Server was happy with client's original decision");
     serverMediaDecision = answer;
 }
 

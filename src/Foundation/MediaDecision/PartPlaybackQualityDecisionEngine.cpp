@@ -2,6 +2,7 @@
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -9,7 +10,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto policyTag = "PartPlaybackQualityDecisionEngine";
+constexpr Log policyLog{"PartPlaybackQualityDecisionEngine"};
 
 constexpr int musicBitrateOfLimitedQuality = 64;
 
@@ -57,12 +58,11 @@ Async::Task<PartPlaybackQualityDecisionEngine::Plan> PartPlaybackQualityDecision
     std::shared_ptr<PartDecision> decision) {
     const bool wasDirectPlay = decision->directPlay;
     const NetworkBehavior behavior = GetBehaviorFor(*decision->item);
-    TavuTrace::Debug("[{0}] - Using {1} network behavior", policyTag, EnumName(behavior));
+    policyLog.Debug("Using {0} network behavior", EnumName(behavior));
     const NetworkUsageOptIn policy = co_await GetPolicyFromUserAsync(behavior);
-    TavuTrace::Debug("[{0}] - Using {1} policy", policyTag, EnumName(policy));
+    policyLog.Debug("Using {0} policy", EnumName(policy));
     const Plan plan = GetQualityFromUserPolicy(decision, policy);
-    if (decision->directPlay != wasDirectPlay)
-        TavuTrace::Debug("[{0}] - Transcoding due to {1} policy", policyTag, EnumName(policy));
+    if (decision->directPlay != wasDirectPlay) policyLog.Debug("Transcoding due to {0} policy", EnumName(policy));
     co_return plan;
 }
 
@@ -78,7 +78,7 @@ Async::Task<NetworkUsageOptIn> PartPlaybackQualityDecisionEngine::GetPolicyFromU
     if (!optIn_) co_return ProceedWithLimitedQuality;
     if (!optInOutcome_) {
         optInOutcome_ = co_await optIn_(behavior);
-        TavuTrace::Debug("[{0}] - User chose {1} policy", policyTag, EnumName(*optInOutcome_));
+        policyLog.Debug("User chose {0} policy", EnumName(*optInOutcome_));
     }
     if (isMetered && optInOutcome_ != Stop && preferences.AreProtectedPreferencesAvailable()) {
         const auto together = preferences.Together();
@@ -102,9 +102,9 @@ PartPlaybackQualityDecisionEngine::Plan PartPlaybackQualityDecisionEngine::GetQu
     if (!decision->item->IsVideoItem()) return plan;
     settings.videoResolution = decision->resolution;
     SetVideoQuality(settings, decision->videoQuality);
-    TavuTrace::Debug("[{0}] - Using {1} location, {2}, {3}", policyTag, EnumName(GetMediaLocation(*decision->item)),
-                     decision->resolution.HasValue() ? decision->resolution.ToBroadcastString() : "max resolution",
-                     decision->videoQuality ? decision->videoQuality->name : "");
+    policyLog.Debug("Using {0} location, {1}, {2}", EnumName(GetMediaLocation(*decision->item)),
+                    decision->resolution.HasValue() ? decision->resolution.ToBroadcastString() : "max resolution",
+                    decision->videoQuality ? decision->videoQuality->name : "");
     return plan;
 }
 

@@ -5,6 +5,7 @@
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/ComparisonSortHelper.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
@@ -13,7 +14,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto rankingTag = "DebugHelpers";
+constexpr Log rankingLog{"DebugHelpers"};
 
 /// "[P1 (of 2 part(s)) from M1 (#12) - 1080p]"
 QString Describe(const PartDecision& decision) {
@@ -31,7 +32,7 @@ std::partial_ordering PreferTrue(const PartDecision& a, const PartDecision& b, P
                                  const char* phrase) {
     const auto order = ComparisonSortHelper::PreferTrue(a, b, predicate);
     if (order != 0 && TavuTrace::IsVerboseEnabled())
-        TavuTrace::Verbose("[{0}] - Part {1} {2}", rankingTag, Describe(order < 0 ? a : b), phrase);
+        rankingLog.Verbose("Part {0} {1}", Describe(order < 0 ? a : b), phrase);
     return order;
 }
 
@@ -39,7 +40,7 @@ std::partial_ordering Logged(const PartDecision& a, const PartDecision& b, std::
                              const char* phrase) {
     const bool isDecided = order < 0 || order > 0;
     if (isDecided && TavuTrace::IsVerboseEnabled())
-        TavuTrace::Verbose("[{0}] - Part {1} {2} than part {3}", rankingTag, Describe(order < 0 ? a : b), phrase,
+        rankingLog.Verbose("Part {0} {1} than part {2}", Describe(order < 0 ? a : b), phrase,
                            Describe(order < 0 ? b : a));
     return isDecided ? order : std::partial_ordering::equivalent;
 }
@@ -87,7 +88,7 @@ std::partial_ordering PartRanking::ComparePartDecisions(const PartDecision& a, c
                        : a.item->IsVideoItem() ? CompareVideos(a, b)
                                                : CompareTracks(a, b);
     if (order == 0 && TavuTrace::IsVerboseEnabled())
-        TavuTrace::Verbose("[{0}] - Part {1} is considered as good as part {2}", rankingTag, Describe(a), Describe(b));
+        rankingLog.Verbose("Part {0} is considered as good as part {1}", Describe(a), Describe(b));
     return order;
 }
 

@@ -4,6 +4,7 @@
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -11,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto serverDecisionTag = "ServerMediaDecision";
+constexpr Log serverDecisionLog{"ServerMediaDecision"};
 
 bool IsBetween(const std::optional<int>& code, int first, int last) { return code && *code >= first && *code <= last; }
 
@@ -82,7 +83,7 @@ void ServerMediaDecision::Dump() const {
                              "transcodeDecisionText"})
         if (const QString text = container_->Get(name); !text.isEmpty())
             reasons << QStringLiteral("%1 = '%2'").arg(QLatin1StringView(name), text);
-    TavuTrace::Info("[{0}] - {1}", serverDecisionTag, reasons.join(", "));
+    serverDecisionLog.Info("{0}", reasons.join(", "));
 }
 
 TavuServerMediaDecisionErrorException::TavuServerMediaDecisionErrorException(ServerMediaDecision decision)

@@ -9,6 +9,7 @@
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 #include <QUuid>
 
@@ -171,7 +172,7 @@ QString SessionQuery(const QString& session) { return QueryStringBuilder{{"sessi
 
 QString UniversalTranscode::CreateNewSessionId() {
     const QString session = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    TavuTrace::Verbose("[{0}] - Created session {1}", "SessionIdProvider", session);
+    Log("SessionIdProvider").Verbose("Created session {0}", session);
     return session;
 }
 

@@ -3,6 +3,7 @@
 #include "TavuMetricsClient.h"
 
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -17,7 +18,7 @@ void LeaveBreadCrumb(const QString& crumb, const MetricsRecord& details) {
     for (const auto& [name, value] : details)
         if (const QString text = value.toString(); !text.isNull()) known << name + " '" + text + '\'';
     const QString message = known.isEmpty() ? crumb : crumb + " (" + known.join(", ") + ')';
-    TavuTrace::Verbose("[{0}] - {1}", "TavuMetricsClient", message);
+    Log("TavuMetricsClient").Verbose("{0}", message);
     CrashReportHelper::LeaveBreadCrumb(message.toStdString());
 }
 

@@ -1,7 +1,7 @@
 #include "MetricsFile.h"
 
 #include <Foundation/Texts/DisplayTexts.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 #include <Platform/Storage/WholeFile.h>
 
@@ -12,7 +12,7 @@
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
+using TavuNet::Log;
 
 namespace {
 
@@ -41,8 +41,9 @@ void MetricsFile::Append(const QByteArray& events) {
     const auto file = Open();
     QByteArray content = Read();
     if (content.size() > SizeLimit)
-        return TavuTrace::Warning("[{0}] - Offline metrics file is too big already ({1}), bailing out...",
-                                  "TavuMetricsBackingStore", ToFriendlyFileSize(content.size()));
+        return Log("TavuMetricsBackingStore")
+            .Warning("Offline metrics file is too big already ({0}), bailing out...",
+                     ToFriendlyFileSize(content.size()));
     if (!content.isEmpty() && !content.endsWith('\n')) content += "\r\n";  // the last line was cut off
     Platform::WriteWholeFile(Path(), content + events + "\r\n");
 }
@@ -60,7 +61,7 @@ MetricsFile::Sending MetricsFile::BeginSending() {
 void MetricsFile::RemoveLines(int count) {
     const auto file = Open();
     const QByteArrayList rest = Lines().mid(count);
-    TavuTrace::Debug("[{0}] - Trimming first {1} lines of offline metrics file", "TavuMetricsClient", count);
+    Log("TavuMetricsClient").Debug("Trimming first {0} lines of offline metrics file", count);
     // Nothing needs no room on a full disk.
     if (rest.isEmpty()) QFile::resize(Path(), 0);
     else Platform::WriteWholeFile(Path(), rest.join("\r\n") + "\r\n");

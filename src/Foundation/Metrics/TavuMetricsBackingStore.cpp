@@ -7,9 +7,8 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Metrics/TavuMetricsHttpClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -17,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto logTag = "TavuMetricsBackingStore";
+constexpr Log logLog{"TavuMetricsBackingStore"};
 
 /// The service has read the events and will never take them.
 bool IsRefusal(const std::exception_ptr& failure) {
@@ -72,16 +71,15 @@ Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task
     if (HasInternetConnectivity()) {
         co_await PostExistingEventsOnFileAsync(patience);
         if (!isEnabled_) co_return;  // the user has switched them off meanwhile
-        TavuTrace::Debug("[{0}] - Sending {1} metrics events", logTag, events.size());
+        logLog.Debug("Sending {0} metrics events", events.size());
         if (co_await SendAsync(text, patience)) co_return;
     }
     if (!isEnabled_) co_return;
-    TavuTrace::Debug("[{0}] - Appending {1} metrics to offline file", logTag, events.size());
+    logLog.Debug("Appending {0} metrics to offline file", events.size());
     try {
         co_await Async::RunInBackground([text] { MetricsFile::Append(text); });
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} writing metrics to file: {2}", logTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        logLog.Failed("writing metrics to file");
     }
 }
 
@@ -89,8 +87,7 @@ Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task
 Async::Task<bool> TavuMetricsBackingStore::SendAsync(QByteArray events, std::chrono::milliseconds patience) {
     const auto failure = co_await TryPostAsync(events, patience);
     if (failure && !IsOperationCanceledException(failure))
-        TavuTrace::Error("[{0}] - {1} sending metrics to {2}: {3}", logTag, GetInnerExceptionChainText(failure),
-                         TavuMetricsHttpClient::MetricsEndpoint().host(), GetMessage(failure));
+        logLog.Failed(failure, "sending metrics to {0}", TavuMetricsHttpClient::MetricsEndpoint().host());
     co_return !failure || IsRefusal(failure);
 }
 
@@ -101,21 +98,18 @@ Async::Task<> TavuMetricsBackingStore::PostExistingEventsOnFileAsync(std::chrono
         int done = 0;
         for (const QByteArray& events : file.lines) {
             if (!isEnabled_ || clock_.Uptime() > end) break;
-            TavuTrace::Debug("[{0}] - Posting metrics batch #{1} from offline file", logTag, done + 1);
+            logLog.Debug("Posting metrics batch #{0} from offline file", done + 1);
             const auto failure = events.isEmpty() ? nullptr : co_await TryPostAsync(events, patience);
             if (failure && !IsRefusal(failure)) {
                 if (done > 0)
-                    TavuTrace::Error("[{0}] - {1} posting offline metrics file contents (managed {2} requests): {3}",
-                                     logTag, GetInnerExceptionChainText(failure), done, GetMessage(failure));
+                    logLog.Failed(failure, "posting offline metrics file contents (managed {0} requests)", done);
                 break;
             }
             ++done;
         }
         if (done > 0) co_await Async::RunInBackground([done] { MetricsFile::RemoveLines(done); });
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} posting offline metrics to {2}: {3}", logTag,
-                         GetInnerExceptionChainText(std::current_exception()),
-                         TavuMetricsHttpClient::MetricsEndpoint().host(), failure.what());
+    } catch (const std::exception&) {
+        logLog.Failed("posting offline metrics to {0}", TavuMetricsHttpClient::MetricsEndpoint().host());
     }
 }
 

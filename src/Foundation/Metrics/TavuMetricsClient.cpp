@@ -6,7 +6,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Metrics/TavuMetricsHttpClient.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -48,7 +48,7 @@ void TavuMetricsClient::Report(MetricsEvent event) {
 
 void TavuMetricsClient::Add(const MetricsEvent& event, Async::Clock::Time time) {
     if (!store_->IsEnabled()) return;
-    TavuTrace::Debug("[{0}] - Storing {1} metric event", "TavuMetricsClient", event.name);
+    Log("TavuMetricsClient").Debug("Storing {0} metric event", event.name);
     if (device_.isEmpty()) device_ = TavuMetricsHttpClient::GetTavuDeviceKeyValuePairs();
 
     MetricsRecord status = GetDeviceStatus(GetInternetConnectionProfile(), battery_->Report());

@@ -9,9 +9,8 @@
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Model/Document.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -19,7 +18,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto handlerTag = "HttpTimelineRequestHandler";
+constexpr Log handlerLog{"HttpTimelineRequestHandler"};
 constexpr qint64 largestTimelines = 16384;
 
 bool IsBehindItsEnd(const TimelineData& timeline) {
@@ -30,9 +29,8 @@ bool IsBehindItsEnd(const TimelineData& timeline) {
 std::optional<TimelineDataContainer> ReadTimelines(const TavuHttpRequest& request) {
     try {
         return TimelineDataContainer::FromXml(request.postData->readAll());
-    } catch (const XmlException& failure) {
-        TavuTrace::Error("[{0}] - {1} parsing timeline request {2}: {3}", handlerTag,
-                         GetInnerExceptionChainText(std::current_exception()), request.url, failure.what());
+    } catch (const XmlException&) {
+        handlerLog.Failed("parsing timeline request {0}", request.url);
         return std::nullopt;
     }
 }
@@ -41,13 +39,13 @@ std::optional<TimelineDataContainer> ReadTimelines(const TavuHttpRequest& reques
 bool AreComplete(const TimelineDataContainer& timelines, const TavuHttpRequest& request) {
     for (const MediaType type : TimelineDataContainer::SupportedMediaTypes) {
         if (timelines.GetTimeline(type)) continue;
-        TavuTrace::Error("[{0}] - Invalid timeline request, missing {1} timeline: {2}", handlerTag,
+        handlerLog.Error("Invalid timeline request, missing {0} timeline: {1}",
                          QString::fromLatin1(EnumName(type)).toLower(), request.url);
         return false;
     }
     for (const MediaType type : {MediaType::Video, MediaType::Music}) {
         if (!IsBehindItsEnd(*timelines.GetTimeline(type))) continue;
-        TavuTrace::Error("[{0}] - Invalid timeline request, {1} time parameter > duration parameter", handlerTag,
+        handlerLog.Error("Invalid timeline request, {0} time parameter > duration parameter",
                          QString::fromLatin1(EnumName(type)).toLower());
         return false;
     }
@@ -58,7 +56,7 @@ bool AreComplete(const TimelineDataContainer& timelines, const TavuHttpRequest& 
 
 bool HasPage() {
     if (PageNavigation::Current()) return true;
-    TavuTrace::Warning("[{0}] - Timeline request received while starting up", handlerTag);
+    handlerLog.Warning("Timeline request received while starting up");
     return false;
 }
 
@@ -70,7 +68,7 @@ bool IsControlled(const QString& playerId) {
 
 bool TryDisconnect(const QString& playerId, const TimelineDataContainer& farewell) {
     if (!IsControlled(playerId)) return false;
-    TavuTrace::Info("[{0}] - Player {1} disconnected", handlerTag, playerId);
+    handlerLog.Info("Player {0} disconnected", playerId);
     LogExceptionIfFaulted(PlayerSubscriptionManager::Current()->DisconnectAsync(farewell));
     return true;
 }
@@ -80,8 +78,8 @@ bool TryReceive(const QString& playerId, const TimelineDataContainer& timelines)
     if (!players || !players->ListensTo(playerId)) return false;
     for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
         if (const auto& timeline = timelines.GetTimeline(type); timeline && timeline->playState)
-            TavuTrace::Debug("[{0}] - Player {1} reported {2} state for {3}", handlerTag, playerId,
-                             EnumName(*timeline->playState), EnumName(type));
+            handlerLog.Debug("Player {0} reported {1} state for {2}", playerId, EnumName(*timeline->playState),
+                             EnumName(type));
     players->Receive(playerId, timelines);
     return true;
 }
@@ -93,13 +91,13 @@ bool HttpTimelineRequestHandler::CanHandleRequest(const PathParser& path) const 
 }
 
 Async::Task<TavuHttpAnswer> HttpTimelineRequestHandler::HandleRequestAsync(TavuHttpRequest request, std::stop_token) {
-    TavuTrace::Debug("[{0}] - Received {1} timeline request from {2}", handlerTag, ToText(request.method),
+    handlerLog.Debug("Received {0} timeline request from {1}", ToText(request.method),
                      request.info.remoteAddress.toString());
     switch (request.method) {
         case HttpVerb::Get: co_return TavuHttpAnswer(co_await ReceiveProgressAsync(request));
         case HttpVerb::Post: co_return TavuHttpAnswer(co_await ReceiveTimelinesAsync(request));
         default:
-            TavuTrace::Error("[{0}] - Invalid timeline method: {1}", handlerTag, ToText(request.method));
+            handlerLog.Error("Invalid timeline method: {0}", ToText(request.method));
             co_return TavuHttpAnswer(400);
     }
 }
@@ -107,12 +105,12 @@ Async::Task<TavuHttpAnswer> HttpTimelineRequestHandler::HandleRequestAsync(TavuH
 Async::Task<int> HttpTimelineRequestHandler::ReceiveTimelinesAsync(TavuHttpRequest request) {
     const auto length = request.ContentLength();
     if (!length || *length < 1 || *length > largestTimelines) {
-        TavuTrace::Error("[{0}] - Timeline request has invalid content length", handlerTag);
+        handlerLog.Error("Timeline request has invalid content length");
         co_return 400;
     }
     const QString playerId = QString::fromUtf8(request.headers.Get(TavuHeaders::XTavuClientIdentifier));
     if (playerId.isEmpty()) {
-        TavuTrace::Error("[{0}] - Timeline request has no {1} header", handlerTag, TavuHeaders::XTavuClientIdentifier);
+        handlerLog.Error("Timeline request has no {0} header", TavuHeaders::XTavuClientIdentifier);
         co_return 400;
     }
     if (!co_await Async::RunAt(Async::Home::Main(), HasPage)) co_return 503;
@@ -125,33 +123,33 @@ Async::Task<int> HttpTimelineRequestHandler::ReceiveTimelinesAsync(TavuHttpReque
         return isGoing ? TryDisconnect(playerId, *timelines) : TryReceive(playerId, *timelines);
     });
     if (isOurs) co_return 200;
-    TavuTrace::Error("[{0}] - Timeline request for unsubscribed server: {1}", handlerTag, playerId);
+    handlerLog.Error("Timeline request for unsubscribed server: {0}", playerId);
     co_return 404;
 }
 
 Async::Task<int> HttpTimelineRequestHandler::ReceiveProgressAsync(TavuHttpRequest request) {
     if (!MayUseLocalServer(request, *Preferences::Current())) {
-        TavuTrace::Warning("[{0}] - rejecting external request: {1}", handlerTag, request.url);
+        handlerLog.Warning("rejecting external request: {0}", request.url);
         co_return 403;
     }
     const auto timeline = TimelineData::FromTimelineParameters(request.Query());
     if (!timeline) {
-        TavuTrace::Error("[{0}] - Timeline request has invalid content", handlerTag);
+        handlerLog.Error("Timeline request has invalid content");
         co_return 400;
     }
     if (timeline->key.isEmpty()) {
-        TavuTrace::Error("[{0}] - Invalid timeline request, missing key parameter", handlerTag);
+        handlerLog.Error("Invalid timeline request, missing key parameter");
         co_return 400;
     }
     if (IsBehindItsEnd(*timeline)) {
-        TavuTrace::Error("[{0}] - Invalid timeline request, time parameter > duration parameter", handlerTag);
+        handlerLog.Error("Invalid timeline request, time parameter > duration parameter");
         co_return 400;
     }
     const auto keep = [timeline = *timeline] {
         return LocalViewStateManager::Current()->SendSecondaryTimelineAsync(timeline);
     };
     if (co_await Async::RunAt(Async::Home::Main(), keep)) co_return 200;
-    TavuTrace::Error("[{0}] - Failed to process timeline request", handlerTag);
+    handlerLog.Error("Failed to process timeline request");
     co_return 400;
 }
 

@@ -6,6 +6,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -17,7 +18,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto managerTag = "PlayerSubscriptionManager";
+constexpr Log managerLog{"PlayerSubscriptionManager"};
 
 /// Players forget us after 90 seconds.
 constexpr auto renewalTime = 30s;
@@ -111,7 +112,7 @@ Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscripti
 Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell, QString reason) {
     const RemotePlayer player = Player();
     if (!player) co_return;
-    TavuTrace::Debug("[{0}] - Notifying that user unselected player '{1}'...", managerTag, player->name);
+    managerLog.Debug("Notifying that user unselected player '{0}'...", player->name);
     renewal_.End();
     if (farewell == Farewell::Sent && co_await TryUnsubscribeAsync(subscription_))
         emit events_.unsubscribedFromPlayer(player);
@@ -128,23 +129,20 @@ Async::Task<> PlayerSubscriptionManager::SendSubscribeAsync(SharedSubscription s
         if (!port) throw TavuException("HTTP listener is not open");
         subscription->commandId = subscription->client->GetNextCommandId();
         co_await subscription->client->SubscribeAsync(*port, subscription->commandId);
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} subscribing to player {2}'s timeline: {3}", managerTag,
-                         GetInnerExceptionChainText(std::current_exception()), subscription->client->GetPlayer()->name,
-                         failure.what());
+    } catch (const TavuException&) {
+        managerLog.Failed("subscribing to player {0}'s timeline", subscription->client->GetPlayer()->name);
         throw;
     }
 }
 
 Async::Task<bool> PlayerSubscriptionManager::TryUnsubscribeAsync(SharedSubscription subscription) {
     const RemotePlayer player = subscription->client->GetPlayer();
-    TavuTrace::Debug("[{0}] - Unsubscribing from player '{1}'...", managerTag, player->name);
+    managerLog.Debug("Unsubscribing from player '{0}'...", player->name);
     try {
         co_await subscription->client->UnsubscribeAsync();
         co_return true;
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} unsubscribing from player {2}: {3}", managerTag,
-                         GetInnerExceptionChainText(std::current_exception()), player->name, failure.what());
+    } catch (const TavuException&) {
+        managerLog.Failed("unsubscribing from player {0}", player->name);
     }
     co_return false;
 }
@@ -164,7 +162,7 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
     try {
         co_await SendSubscribeAsync(subscription);
     } catch (const TavuException& failure) {
-        TavuTrace::Warning("[{0}] - Unsubscribing from player {1} because subscribe failed with {2}: {3}", managerTag,
+        managerLog.Warning("Unsubscribing from player {0} because subscribe failed with {1}: {2}",
                            subscription->client->GetPlayer()->name,
                            GetInnerExceptionChainText(std::current_exception()), failure.what());
         emit subscriptionFailed(std::current_exception());

@@ -3,7 +3,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Http/TavuHttpException.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -36,9 +36,8 @@ Async::Task<> TrySendPlaybackCommandAsync(RemotePlayer player, MediaType type, Q
     try {
         const auto client = CreateRemoteControlClient(player, type);
         co_await client->SendPlaybackCommandAsync(command, client->GetNextCommandId());
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} sending {2} command: {3}", "TavuPlayer",
-                         GetInnerExceptionChainText(std::current_exception()), command, failure.what());
+    } catch (const std::exception&) {
+        Log("TavuPlayer").Failed("sending {0} command", command);
     }
 }
 
@@ -47,9 +46,8 @@ Async::Task<> TryRefreshPlayQueueAsync(RemotePlayer player, MediaType type, int 
     try {
         const auto client = CreateRemoteControlClient(player, type);
         co_await client->RefreshPlayQueueAsync(playQueueId, client->GetNextCommandId());
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} sending RefreshRemotePlayQueue command: {2}", "TavuPlayer",
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        Log("TavuPlayer").Failed("sending RefreshRemotePlayQueue command");
     }
 }
 

@@ -6,8 +6,8 @@
 #include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -16,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto applicationTag = "ApplicationPlayQueueManager";
+constexpr Log applicationLog{"ApplicationPlayQueueManager"};
 
 bool IsKnown(const QString& connectionDeviceId) {
     try {
@@ -64,10 +64,9 @@ Async::Task<> ApplicationPlayQueueManager::InitializeAsync() {
 Async::Task<> ApplicationPlayQueueManager::TryLoadPlayQueueAsync(MediaType type, Related related) {
     try {
         co_await LoadPlayQueueAsync(type, related);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) co_return;
-        TavuTrace::Error("[{0}] - {1} initializing application {2} play queue: {3}", applicationTag,
-                         GetInnerExceptionChainText(std::current_exception()), EnumName(type), failure.what());
+        applicationLog.Failed("initializing application {0} play queue", EnumName(type));
     }
 }
 
@@ -81,13 +80,13 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(Medi
     const auto last = preferences_.GetLastPlayQueue(type);
     const bool isLocal = last.serverUuid == preferences_.DeviceUuid();
     if (last.serverUuid.isEmpty()) {
-        TavuTrace::Debug("[{0}] - No {1} PlayQueue exists", applicationTag, EnumName(type));
+        applicationLog.Debug("No {0} PlayQueue exists", EnumName(type));
         ResetCurrentPlayQueue(type);
         co_return nullptr;
     }
     const Queue queue = co_await (isLocal ? LoadFromFileAsync(type, user) : LoadFromServerAsync(type, related, user));
     if (queue) Restore(queue);
-    else TavuTrace::Debug("[{0}] - {1} PlayQueue is null", applicationTag, EnumName(type));
+    else applicationLog.Debug("{0} PlayQueue is null", EnumName(type));
     co_return GetPlayQueue(type);
 }
 
@@ -96,10 +95,10 @@ void ApplicationPlayQueueManager::Restore(const Queue& queue) {
     if (GetPlayQueue(type)) return;  // whoever asked at the same time has it already, and may have edited it
     const auto last = preferences_.GetLastPlayQueue(type);
     if (last.serverUuid != KeeperOf(*queue) || last.id != queue->Id())
-        return TavuTrace::Warning("[{0}] - Ignoring {1} PlayQueue {2}, since it is not the last one", applicationTag,
-                                  EnumName(type), queue->Id().value_or(0));
-    TavuTrace::Debug("[{0}] - Found {1} {2} PlayQueue: {3}", applicationTag, queue->IsLocal() ? "local" : "server",
-                     EnumName(type), *queue->Id());
+        return applicationLog.Warning("Ignoring {0} PlayQueue {1}, since it is not the last one", EnumName(type),
+                                      queue->Id().value_or(0));
+    applicationLog.Debug("Found {0} {1} PlayQueue: {2}", queue->IsLocal() ? "local" : "server", EnumName(type),
+                         *queue->Id());
     if (last.selectedItemId) queue->SetSelectedItemId(last.selectedItemId);
     Remember(queue);
 }
@@ -157,8 +156,8 @@ void ApplicationPlayQueueManager::SetCurrentPlayQueue(Queue queue) {
     const auto last = preferences_.GetLastPlayQueue(type);
     if (current && current->IsSameAs(*queue) && last.selectedItemId) queue->SetSelectedItemId(last.selectedItemId);
 
-    TavuTrace::Debug("[{0}] - Setting {1} PlayQueue to {2} {3}", applicationTag, EnumName(type),
-                     queue->Id().value_or(0), queue->IsLocal() ? "local" : "on server " + queue->ServerId());
+    applicationLog.Debug("Setting {0} PlayQueue to {1} {2}", EnumName(type), queue->Id().value_or(0),
+                         queue->IsLocal() ? "local" : "on server " + queue->ServerId());
     Remember(queue);
     if (queue->IsLocal()) LogExceptionIfFaulted(Storage(type).WriteAsync(queue));
 }
@@ -176,7 +175,7 @@ void ApplicationPlayQueueManager::Remember(const Queue& queue) {
 }
 
 void ApplicationPlayQueueManager::ResetCurrentPlayQueue(MediaType type) {
-    TavuTrace::Debug("[{0}] - Setting {1} PlayQueue to null", applicationTag, EnumName(type));
+    applicationLog.Debug("Setting {0} PlayQueue to null", EnumName(type));
     preferences_.SetLastPlayQueue(type, {});
     StorePlayQueue(type, nullptr);
 }

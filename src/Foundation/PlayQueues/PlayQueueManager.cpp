@@ -15,8 +15,8 @@
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -25,7 +25,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto managerTag = "PlayQueueManager";
+constexpr Log managerLog{"PlayQueueManager"};
 
 /// No server is restarted within this time, and has given the number of a queue to somebody else.
 constexpr auto shortestRestart = 10s;
@@ -324,9 +324,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::RefreshPlayQueueAsync(Med
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::TryRefreshPlayQueueAsync(MediaType type, Related related) {
     try {
         co_return co_await RefreshPlayQueueAsync(type, related);
-    } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - {1} refreshing {2} play queue: {3}", managerTag,
-                           GetInnerExceptionChainText(std::current_exception()), EnumName(type), failure.what());
+    } catch (const std::exception&) {
+        managerLog.Failed(TavuEventLevel::Warning, "refreshing {0} play queue", EnumName(type));
     }
     co_return GetPlayQueue(type);
 }
@@ -342,8 +341,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
         co_await PlayQueueClient(ClientOf(*queue)).GetPlayQueueAsync(*queue->Id(), playQueueItemId, related, token);
     QStringList ids;
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
-    TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
-                       playQueueItemId, ids.join(','));
+    managerLog.Verbose("{0} PQ centered around {1} now contains {2}", EnumName(type), playQueueItemId, ids.join(','));
     // What another player says that it plays is its queue, whatever had the number before. Of ours, a part that is far
     // from the known one can be told by that alone.
     if (this == ApplicationPlayQueueManager::Current() && !IsPartOf(*queue, *window) &&
@@ -426,9 +424,8 @@ Async::Task<PlayQueueManager::Container> PlayQueueManager::ShowPlaceAsync(Queue 
     try {
         co_return co_await PlayQueueClient(ClientOf(*queue))
             .GetPlayQueueAsync(*queue->Id(), place, Related::Include, Token());
-    } catch (const TavuException& failure) {  // the edit was made all the same
-        TavuTrace::Error("[{0}] - {1} centering PQ: {2}", managerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {  // the edit was made all the same
+        managerLog.Failed("centering PQ");
     }
     co_return answer;
 }
@@ -554,10 +551,9 @@ Async::Task<bool> PlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, Q
         co_await PlayQueueClient(ClientOf(*queue)).SetPlayQueueOwnerAsync(*queue->Id(), ownerId, Token());
         OnEdited(queue);
         co_return true;
-    } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - {1} setting {2} play queue ownership to {3}: {4}", managerTag,
-                           GetInnerExceptionChainText(std::current_exception()), EnumName(queue->Type()), ownerId,
-                           failure.what());
+    } catch (const std::exception&) {
+        managerLog.Failed(TavuEventLevel::Warning, "setting {0} play queue ownership to {1}", EnumName(queue->Type()),
+                          ownerId);
     }
     co_return false;
 }

@@ -3,7 +3,7 @@
 #include <Net/Tools/Chunks.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -46,10 +46,9 @@ Async::Task<std::shared_ptr<PlayQueueState>> PlayQueueStorage::ReadAsync() {
     if (!co_await file_.IsAvailableAsync()) co_return nullptr;
     try {
         co_return co_await file_.ReadAsync();
-    } catch (const FileStorageException& failure) {
+    } catch (const FileStorageException&) {
         const auto exception = std::current_exception();
-        TavuTrace::Error("[{0}] - {1} while deserializing {2} PQ: {3}", "ApplicationPlayQueueManager",
-                         GetInnerExceptionChainText(exception), EnumName(type_), failure.what());
+        Log("ApplicationPlayQueueManager").Failed(exception, "while deserializing {0} PQ", EnumName(type_));
         CrashReportHelper::LogException(exception);
     }
     co_return nullptr;

@@ -7,8 +7,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/RequestRules.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -18,7 +18,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto remoteTag = "RemotePlayQueueManager";
+constexpr Log remoteLog{"RemotePlayQueueManager"};
 
 /// Players report every second.
 constexpr auto timeBetweenEqualAttempts = 30s;
@@ -152,9 +152,7 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
         }
     } catch (const std::exception& failure) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Error("[{0}] - {1} {2} from timeline: {3}", remoteTag,
-                         GetInnerExceptionChainText(std::current_exception()),
-                         isCentering ? "centering PQ" : "creating remote PQ", failure.what());
+        remoteLog.Failed("{0} from timeline", isCentering ? "centering PQ" : "creating remote PQ");
         emit mirroringFailed(type, QString::fromUtf8(failure.what()));
     }
 }

@@ -3,11 +3,12 @@
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
+using TavuNet::Log;
 
 namespace {
 
@@ -90,7 +91,7 @@ Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
     old.Delete({"ServerManagerState", "PreviousVersion"});
     PreviousVersion.Set(version);  // until here the next start takes every step again
     Reload();
-    TavuTrace::Info("[{0}] - Version upgraded from {1} to {2}", "Preferences", previous.toString(), version.toString());
+    Log("Preferences").Info("Version upgraded from {0} to {1}", previous.toString(), version.toString());
 }
 
 /// The hash alone unlocks the account. Without a key to encrypt it with it goes, and the user enters his PIN again.
@@ -100,7 +101,7 @@ void Preferences::EncryptPinHash(const OldRows& old) {
     try {
         WriteSecure(MyTavuAutomaticSignInPinHash, hash);
     } catch (const TavuNet::TavuException& failure) {
-        TavuTrace::Warning("[{0}] - {1}", "Preferences", failure.what());
+        Log("Preferences").Warning("{0}", failure.what());
         WriteSecure(MyTavuAutomaticSignInPinHash, {});
     }
 }

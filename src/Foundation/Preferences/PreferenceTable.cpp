@@ -3,8 +3,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/ProtocolText.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QScopeGuard>
 #include <QThread>
@@ -13,7 +12,7 @@
 namespace Tavu {
 
 using Platform::Setting;
-using TavuNet::TavuTrace;
+using TavuNet::Log;
 
 namespace {
 
@@ -73,14 +72,11 @@ void PreferenceTable::Open(Platform::SettingsStore& store) {
 }
 
 void PreferenceTable::LogDamage() {
-    if (const auto& failure = store_->Failure())
-        TavuTrace::Error("[{0}] - {1} reading preferences: {2}", "Preferences",
-                         TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+    if (const auto& failure = store_->Failure()) Log("Preferences").Failed(failure, "reading preferences");
     const auto together = Together();
     for (const PreferenceRow* row : rows_)
         if (row->isOfAnotherType_)
-            TavuTrace::Error("[{0}] - The value of {1} has the wrong type. The default counts.", "Preferences",
-                             row->key);
+            Log("Preferences").Error("The value of {0} has the wrong type. The default counts.", row->key);
 }
 
 Async::Task<> PreferenceTable::InitializeAsync() {
@@ -94,9 +90,8 @@ Async::Task<> PreferenceTable::OpenProtectionAsync() {
         const auto together = Together();
         protection_ = std::move(protection);
         for (PreferenceRow* row : rows_) row->Load(row->stored_);
-    } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[{0}] - {1} looking for the key of the secure preferences: {2}", "Preferences",
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::runtime_error&) {
+        Log("Preferences").Failed("looking for the key of the secure preferences");
         initialization_.reset();
     }
 }
@@ -140,7 +135,7 @@ void PreferenceTable::Change(PreferenceRow& row, const Stored& value) {
     if (present == value) return;
     if (row.type == PreferenceType::LocalProtected && !AreProtectedPreferencesAvailable()) {
         if (!present && value == row.Default()) return;
-        TavuTrace::Error("[{0}] - Tried to change {1} protected preference", "Preferences", row.key);
+        Log("Preferences").Error("Tried to change {0} protected preference", row.key);
         throw TavuNet::TavuException(
             QStringLiteral("Protected preference %1 cannot be changed by a restricted user").arg(row.key));
     }
@@ -167,10 +162,8 @@ QString PreferenceTable::ReadSecure(const Stored& stored) const {
     const QByteArray bytes = QByteArray::fromBase64(text->toLatin1());
     try {
         return QString::fromUtf8(protection_->Unprotect(bytes));
-    } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[{0}] - {1} decrypting value {2}: {3}", "Preferences",
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()),
-                         QStringLiteral("of %1 bytes").arg(bytes.size()), failure.what());
+    } catch (const std::runtime_error&) {
+        Log("Preferences").Failed("decrypting value {0}", QStringLiteral("of %1 bytes").arg(bytes.size()));
         return {};
     }
 }

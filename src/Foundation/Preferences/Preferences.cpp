@@ -1,7 +1,7 @@
 #include "Preferences.h"
 
 #include <Net/Services/ReleaseInformation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDir>
@@ -37,8 +37,7 @@ QString DefaultDeviceUuid() {
 }
 
 void LogFailure(const std::exception_ptr& failure) {
-    TavuNet::TavuTrace::Error("[{0}] - {1} saving preferences: {2}", "Preferences",
-                              TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+    TavuNet::Log("Preferences").Failed(failure, "saving preferences");
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ServiceRepository.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Process/DeviceInformation.h>
 
 #include <QLocale>
@@ -16,7 +17,7 @@ namespace Tavu {
 
 void SetDefaultHttpHeaders(const Preferences& preferences) {
     using namespace TavuNet;
-    TavuTrace::Info("[{0}] - {1} is {2}", "AppCore", TavuHeaders::XTavuClientIdentifier, preferences.DeviceUuid());
+    Log("AppCore").Info("{0} is {1}", TavuHeaders::XTavuClientIdentifier, preferences.DeviceUuid());
     const auto display = ServiceRepository::Get<IDisplayInfoService>();
     const auto& device = Platform::ThisDevice();
 

@@ -3,8 +3,8 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -12,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto finderTag = "TavuServerManager";  // whose story the lines tell
+constexpr Log finderLog{"TavuServerManager"};  // whose story the lines tell
 
 }  // namespace
 
@@ -35,8 +35,8 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
         if (name == Preferences::Current()->AllowInsecureConnections.key) OnPlainHttpAllowedChanged();
     });
     if (!manager_.PrimaryServer())
-        TavuTrace::Info("[{0}] - Stored primary server ID unknown, forcing refresh of all devices...", finderTag);
-    TavuTrace::Debug("[{0}] - Initialized", finderTag);
+        finderLog.Info("Stored primary server ID unknown, forcing refresh of all devices...");
+    finderLog.Debug("Initialized");
     co_await RefreshAsync();
 }
 

@@ -1,8 +1,8 @@
 #include "ServerManagerStorage.h"
 
 #include <Async/Sampling.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -10,7 +10,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto storageTag = "ServerManagerStorage";
+constexpr Log storageLog{"ServerManagerStorage"};
 const QString protectedMark = QStringLiteral("protected:");
 
 /// Calls `visit(name, token)`; the name of a token is the same in each run, and another for each user.
@@ -34,7 +34,7 @@ Async::Task<> ServerManagerStorage::FindKeyAsync(std::stop_token token) {
     try {
         protection_ = co_await Platform::DataProtection::OpenAsync(token);
     } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[{0}] - Access tokens are not kept: {1}", storageTag, failure.what());
+        storageLog.Error("Access tokens are not kept: {0}", failure.what());
     }
 }
 
@@ -88,7 +88,7 @@ Async::Task<> ServerManagerStorage::SaveLaterAsync(std::stop_token token) {
 }
 
 Async::Task<> ServerManagerStorage::SaveAsync() {
-    TavuTrace::Verbose("[{0}] - Persisting server manager state", storageTag);
+    storageLog.Verbose("Persisting server manager state");
     if (!protection_) co_await FindKeyAsync({});
     TavuServerManagerState state = manager_.GetPersistenceState();
     Protect(state);
@@ -120,7 +120,7 @@ void ServerManagerStorage::Unprotect(TavuServerManagerState& state) {
             const QByteArray bytes = QByteArray::fromBase64(kept.mid(protectedMark.size()).toLatin1());
             token = QString::fromUtf8(protection_->Unprotect(bytes));
         } catch (const std::runtime_error& failure) {
-            TavuTrace::Warning("[{0}] - An access token stays unreadable: {1}", storageTag, failure.what());
+            storageLog.Warning("An access token stays unreadable: {0}", failure.what());
             unreadableTokens_.insert(name, kept);
         }
     });

@@ -2,7 +2,7 @@
 
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 #include <Platform/Storage/WholeFile.h>
 
@@ -22,8 +22,8 @@ QString PathOf(const QString& filename) {
 [[noreturn]] void Fail(const char* work, const QString& filename, std::string_view type) {
     const std::exception_ptr failure = std::current_exception();
     const std::string message = TavuNet::GetMessage(failure);
-    TavuNet::TavuTrace::Error("[{0}] - {1} {2} {3} to {4}: {5}", "FileStorage",
-                              TavuNet::GetInnerExceptionChainText(failure), work, filename, type, message);
+    TavuNet::Log("FileStorage")
+        .Error("{0} {1} {2} to {3}: {4}", TavuNet::GetInnerExceptionChainText(failure), work, filename, type, message);
     throw FileStorageException(QString::fromStdString(message));
 }
 

@@ -1,6 +1,6 @@
 #include "LocalDatabase.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QFile>
@@ -13,7 +13,7 @@ using Platform::SqliteStatement;
 
 namespace {
 
-constexpr auto databaseTag = "LocalDatabase";
+constexpr Log databaseLog{"LocalDatabase"};
 constexpr auto viewStateColumns =
     "SELECT Id, SyncItemId, RatingKey, ServerId, IsDirty, UpdatedAt, ViewOffset, ViewCountDelta, Duration, Guid, Url, "
     "Key, ContainerKey, Identifier, AudioStreamId, SubtitleStreamId, AreStreamsDirty FROM LocalViewState "
@@ -124,7 +124,7 @@ SqliteDatabase& LocalDatabase::Open(File& file) {
 }
 
 void LocalDatabase::PutAside(const Platform::SqliteException& damage) {
-    TavuTrace::Error("[{0}] - Beginning a new database: {1}", databaseTag, damage.what());
+    databaseLog.Error("Beginning a new database: {0}", damage.what());
     Platform::PutAside(FilePath());
 }
 
@@ -222,12 +222,12 @@ Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids, const
 
 Async::Task<> LocalDatabase::DeleteSyncContentAsync() {
     return RunAsync([](SqliteDatabase& database) {
-        TavuTrace::Debug("[{0}] - Deleting all sync content", databaseTag);
+        databaseLog.Debug("Deleting all sync content");
         Platform::SqliteTransaction transaction(database);
         database.Run("DELETE FROM LocalSyncErrors");
         database.Run("DELETE FROM LocalViewState");
         transaction.Commit();
-        TavuTrace::Debug("[{0}] - Deleted all sync content", databaseTag);
+        databaseLog.Debug("Deleted all sync content");
     });
 }
 

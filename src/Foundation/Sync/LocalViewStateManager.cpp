@@ -16,9 +16,8 @@
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/RemoteControl/TimelineClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <fmt/chrono.h>
 
@@ -29,7 +28,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto viewStateTag = "LocalViewStateManager";
+constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
 
 /// What is there before anything happened to the copy.
@@ -69,8 +68,7 @@ Async::Task<bool> IsAnsweredAsync(Async::Task<> request, const char* work, QStri
     } catch (const TavuException& failure) {
         const auto exception = std::current_exception();
         if (IsOperationCanceledException(exception)) throw;
-        TavuTrace::Error("[{0}] - {1} {2} item {3} on server {4}: {5}", viewStateTag,
-                         GetInnerExceptionChainText(exception), work, ratingKey, server, failure.what());
+        viewStateLog.Failed(exception, "{0} item {1} on server {2}", work, ratingKey, server);
         co_return dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
     }
     co_return true;
@@ -102,8 +100,8 @@ void Apply(const LocalViewState& state, TavuItem& item) {
             if (const auto media = id ? FindMediaWithStream(item, type, *id) : nullptr)
                 MarkSelectedStream(item, *media, type, *id);
     if (!state.viewOffset && !state.viewCountDelta) return;  // it was not watched
-    TavuTrace::Debug("[{0}] - Overriding view offset and view count of {1} from {2} local view state", viewStateTag,
-                     item.GetTitle(), state.isDirty ? "dirty" : "clean");
+    viewStateLog.Debug("Overriding view offset and view count of {0} from {1} local view state", item.GetTitle(),
+                       state.isDirty ? "dirty" : "clean");
     item.SetViewOffset(state.viewOffset.value_or(0ms));  // who watched it to the end does not resume
     if (const int delta = state.viewCountDelta.value_or(0)) item.SetViewCount(delta < 0 ? 0 : item.ViewCount() + delta);
 }
@@ -114,7 +112,7 @@ Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
     try {
         states = co_await LocalDatabase::Current()->GetLocalViewStatesAsync();
     } catch (const Platform::SqliteException& failure) {
-        TavuTrace::Error("[{0}] - Reading local view state: {1}", viewStateTag, failure.what());
+        viewStateLog.Error("Reading local view state: {0}", failure.what());
     }
     states.removeIf([&](const auto& state) { return state.serverId != serverId; });
     co_return states;
@@ -183,8 +181,8 @@ void LocalViewStateManager::Follow(SyncOperationManager& runs) {
 // What happens here.
 
 Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows) {
-    TavuTrace::Debug("[{0}] - Setting item {2} in local view state: {1}", viewStateTag,
-                     isWatched ? "watched" : "unwatched", copy->Address());
+    viewStateLog.Debug("Setting item {1} in local view state: {0}", isWatched ? "watched" : "unwatched",
+                       copy->Address());
     const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
         const bool hasUnknownMark = state.isDirty && state.viewCountDelta;
         state.isDirty = serverKnows == ServerKnows::No || hasUnknownMark;
@@ -223,8 +221,7 @@ Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item copy, TimelineDa
 Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item copy, std::function<void(LocalViewState&)> change) {
     const auto key = GetPrimaryKey(*copy);
     if (!key) {
-        TavuTrace::Error("[{0}] - Unable to get local view state primary key for item {1}", viewStateTag,
-                         copy->Address());
+        viewStateLog.Error("Unable to get local view state primary key for item {0}", copy->Address());
         co_return false;
     }
     const qint64 now = std::chrono::floor<std::chrono::seconds>(clock_.Now().time_since_epoch()).count();
@@ -236,9 +233,8 @@ Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item copy, std::function
             state.updatedAt = now;
             return true;
         });
-    } catch (const Platform::SqliteException& failure) {
-        TavuTrace::Error("[{0}] - {1} while updating local view state from item {2}: {3}", viewStateTag,
-                         GetInnerExceptionChainText(std::current_exception()), copy->Address(), failure.what());
+    } catch (const Platform::SqliteException&) {
+        viewStateLog.Failed("while updating local view state from item {0}", copy->Address());
         co_return false;
     }
     co_return true;
@@ -256,9 +252,8 @@ Async::Task<bool> LocalViewStateManager::SendSecondaryTimelineAsync(TimelineData
         const auto copies = co_await GetSyncedContainerAsync(timeline.key);
         if (copies->Children().empty()) co_return false;
         copy = copies->Children().front();
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} loading local container for {2}: {3}", viewStateTag,
-                         GetInnerExceptionChainText(std::current_exception()), timeline.key, failure.what());
+    } catch (const TavuException&) {
+        viewStateLog.Failed("loading local container for {0}", timeline.key);
         co_return false;
     }
     timeline.key = original->path;
@@ -267,15 +262,12 @@ Async::Task<bool> LocalViewStateManager::SendSecondaryTimelineAsync(TimelineData
     auto serverKnows = ServerKnows::No;
     const auto client = TavuClient::FromServer(original->serverId, Timeouts::SendTimeline);
     if (client && client->IsAvailable()) {
-        TavuTrace::Debug("[{0}] - Relaying timeline to server {1} at {2}", viewStateTag, client->DeviceName(),
-                         client->Address());
+        viewStateLog.Debug("Relaying timeline to server {0} at {1}", client->DeviceName(), client->Address());
         try {
             co_await SendAsync(client, timeline);
             serverKnows = ServerKnows::Yes;
-        } catch (const TavuException& failure) {
-            TavuTrace::Warning("[{0}] - {1} relaying timeline to server {2}: {3}", viewStateTag,
-                               GetInnerExceptionChainText(std::current_exception()), client->DeviceName(),
-                               failure.what());
+        } catch (const TavuException&) {
+            viewStateLog.Failed(TavuEventLevel::Warning, "relaying timeline to server {0}", client->DeviceName());
         }
     }
     co_return !copy->IsVideoItem() || co_await SendTimelineAsync(copy, timeline, serverKnows);
@@ -301,9 +293,9 @@ Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
     const auto now = clock_.Uptime();
     if (const auto last = lastCheckedTime_.constFind(serverId);
         last != lastCheckedTime_.cend() && now - *last < checkInterval)
-        co_return TavuTrace::Verbose(
-            "[{0}] - Skipping dirty row processing for server {1} because last check was performed {2} ago",
-            viewStateTag, serverId, now - *last);
+        co_return viewStateLog.Verbose(
+            "Skipping dirty row processing for server {0} because last check was performed {1} ago", serverId,
+            now - *last);
     if (!SyncListManager::IsOwnerSignedIn()) co_return;  // his server would take it for what the present user did
     lastCheckedTime_.insert(serverId, now);
     if (!co_await TellAsync(serverId)) lastCheckedTime_.remove(serverId);  // the next chance counts
@@ -312,14 +304,14 @@ Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
 Async::Task<bool> LocalViewStateManager::TellAsync(QString serverId) {
     const auto client = co_await TavuClient::FromServerAsync(serverId, Timeouts::UploadLocalViewState, Token());
     if (!client) {
-        TavuTrace::Error("[{0}] - Not processing dirty view state for unknown server {1}", viewStateTag, serverId);
+        viewStateLog.Error("Not processing dirty view state for unknown server {0}", serverId);
         co_return false;
     }
     QList<LocalViewState> states = co_await database_.GetLocalViewStatesAsync();
     states.removeIf(
         [&](const auto& state) { return (!state.isDirty && !state.areStreamsDirty) || state.serverId != serverId; });
-    TavuTrace::Debug("[{0}] - Processing {1} dirty view state entry(ies) for server {2}", viewStateTag, states.size(),
-                     client->DeviceName());
+    viewStateLog.Debug("Processing {0} dirty view state entry(ies) for server {1}", states.size(),
+                       client->DeviceName());
     for (const auto& state : states) {
         if (state.areStreamsDirty && !co_await OfferStreamsAsync(client, state)) co_return false;
         if (state.isDirty && !co_await OfferAsync(client, state)) co_return false;
@@ -343,16 +335,16 @@ Async::Task<bool> LocalViewStateManager::OfferStreamsAsync(TavuClient::Pointer c
 
 Async::Task<bool> LocalViewStateManager::OfferAsync(TavuClient::Pointer client, LocalViewState told) {
     if (told.viewCountDelta)
-        TavuTrace::Debug("[{0}] - Marking item {1} as {3} from local view state on server {2}", viewStateTag,
-                         told.ratingKey, client->DeviceName(), *told.viewCountDelta > 0 ? "watched" : "unwatched");
+        viewStateLog.Debug("Marking item {0} as {2} from local view state on server {1}", told.ratingKey,
+                           client->DeviceName(), *told.viewCountDelta > 0 ? "watched" : "unwatched");
     const bool isMarkKnown =
         !told.viewCountDelta || co_await IsAnsweredAsync(ItemOperationClient::MarkItemWatchedAsync(
                                                              client, told.ratingKey, *told.viewCountDelta > 0, Token()),
                                                          "marking", told.ratingKey, client->DeviceName());
     if (!isMarkKnown) co_return false;
     if (told.viewOffset)
-        TavuTrace::Debug("[{0}] - Sending local view state timeline with position {1} for item {2}", viewStateTag,
-                         told.viewOffset->count(), told.ratingKey);
+        viewStateLog.Debug("Sending local view state timeline with position {0} for item {1}", told.viewOffset->count(),
+                           told.ratingKey);
     const bool isAllKnown = !told.viewOffset || co_await IsAnsweredAsync(SendAsync(client, ToTimeline(told)),
                                                                          "sending local view state timeline for",
                                                                          told.ratingKey, client->DeviceName());
@@ -372,14 +364,13 @@ Async::Task<bool> LocalViewStateManager::OfferAsync(TavuClient::Pointer client, 
 Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
     const auto states = co_await database_.GetLocalViewStatesAsync();
     if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the list is another user's
-    TavuTrace::Debug("[{0}] - Looking for stale rows in local view state", viewStateTag);
+    viewStateLog.Debug("Looking for stale rows in local view state");
     QList<qint64> stale;
     for (const auto& state : states)  // a server still wants to know what was watched of a copy that has gone
         if (!state.isDirty && !state.areStreamsDirty &&
             (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)))
             stale.append(state.id);
-    if (!stale.isEmpty())
-        TavuTrace::Debug("[{0}] - Deleting {1} stale row(s) from local view state", viewStateTag, stale.size());
+    if (!stale.isEmpty()) viewStateLog.Debug("Deleting {0} stale row(s) from local view state", stale.size());
     co_await database_.DeleteLocalViewStatesAsync(stale);
 }
 

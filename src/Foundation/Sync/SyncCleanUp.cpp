@@ -2,7 +2,7 @@
 #include "SyncOperation.h"
 
 #include <Async/Thread.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QDir>
 #include <QFile>
@@ -13,14 +13,14 @@ using namespace TavuNet;
 
 Async::Task<> SyncOperation::CleanUpOldFilesAsync() {
     SetState(SyncOperationState::CleaningBeforeMediaSync);
-    TavuTrace::Debug("[{0}] - Cleaning up files", syncOperationTag);
+    syncOperationLog.Debug("Cleaning up files");
     if (const auto folder = storage_.GetSyncFolder()) {
         // Other devices, too, may have their media in a folder that the user chose.
         const bool isOursAlone = storage_.IsSyncStorageOnDefaultLocation();
         CleanUpFolder(isOursAlone ? *folder
                                   : storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(GetDevicePath())));
     }
-    TavuTrace::Debug("[{0}] - Finished cleaning up files", syncOperationTag);
+    syncOperationLog.Debug("Finished cleaning up files");
     co_return;
 }
 
@@ -33,8 +33,7 @@ bool SyncOperation::CleanUpFolder(const QString& path) {
         const bool isFolder = entry.isDir() && !entry.isSymLink();
         const bool isGone = isFolder ? CleanUpFolder(entry.filePath()) && folder.rmdir(entry.fileName())
                                      : CleanUpFile(entry.filePath());
-        if (isFolder && isGone)
-            TavuTrace::Debug("[{0}] - Deleting empty directory {1}", syncOperationTag, entry.filePath());
+        if (isFolder && isGone) syncOperationLog.Debug("Deleting empty directory {0}", entry.filePath());
         isEmpty = isEmpty && isGone;
     }
     return isEmpty;
@@ -54,14 +53,14 @@ bool SyncOperation::CleanUpFile(const QString& path) {
 }
 
 bool SyncOperation::DeleteFile(const QString& path) {
-    TavuTrace::Debug("[{0}] - Deleting file {1}", syncOperationTag, path);
+    syncOperationLog.Debug("Deleting file {0}", path);
     QFile file(path);
     const qint64 size = file.size();
     if (file.remove()) {
         AnnotateDiskSpaceChange(-size);
         return true;
     }
-    TavuTrace::Warning("[{0}] - unable to delete file {1}: {2}", syncOperationTag, path, file.errorString());
+    syncOperationLog.Warning("unable to delete file {0}: {1}", path, file.errorString());
     return false;
 }
 

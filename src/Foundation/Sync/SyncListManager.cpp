@@ -12,9 +12,8 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Services/Resources.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -22,7 +21,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto managerTag = "SyncListManager";
+constexpr Log managerLog{"SyncListManager"};
 
 /// For what nobody waits for when the application ends.
 std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(); }
@@ -34,9 +33,8 @@ Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Ser
         if (!client) throw TavuException("There is no connection");
         co_await client->PutAsync(path, UntilSuspension());
         co_return true;
-    } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - {1} asking server {2} to {3}: {4}", managerTag,
-                           GetInnerExceptionChainText(std::current_exception()), server->name, work, failure.what());
+    } catch (const std::exception&) {
+        managerLog.Failed(TavuEventLevel::Warning, "asking server {0} to {1}", server->name, work);
         co_return false;
     }
 }
@@ -52,9 +50,8 @@ Async::Task<> SyncListManager::InitializeAsync() {
         try {
             list_ = *co_await file_.ReadAsync();
             co_await RestoreOwnerAsync();
-        } catch (const FileStorageException& failure) {
-            TavuTrace::Warning("[{0}] - {1} reading sync lists from disk: {2}", managerTag,
-                               GetInnerExceptionChainText(std::current_exception()), failure.what());
+        } catch (const FileStorageException&) {
+            managerLog.Failed(TavuEventLevel::Warning, "reading sync lists from disk");
         }
     }
     isInitialized_ = true;
@@ -133,17 +130,15 @@ MyTavuSyncClient SyncListManager::Service() const { return MyTavuSyncClient(pref
 
 Async::Task<bool> SyncListManager::TryRefreshAsync() {
     if (!isInitialized_) {
-        TavuTrace::Warning("[{0}] - Not initialized yet in call to TryRefreshAsync", managerTag);
+        managerLog.Warning("Not initialized yet in call to TryRefreshAsync");
         co_return false;
     }
     if (!serverManager_.MyTavuAccount().IsSignedIn()) co_return false;
     try {
         co_await RefreshAsync();
         co_return true;
-    } catch (const std::exception& failure) {
-        if (!IsOperationCanceledException(std::current_exception()))
-            TavuTrace::Error("[{0}] - {1} refreshing sync lists: {2}", managerTag,
-                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        if (!IsOperationCanceledException(std::current_exception())) managerLog.Failed("refreshing sync lists");
         co_return false;
     }
 }
@@ -163,12 +158,12 @@ Async::Task<> SyncListManager::RefreshAsync() {
     emit readinessLearned(list_->ItemsReady());
     emit syncListUpdated();
     co_await TryWriteSyncListAsync();
-    TavuTrace::Info("[{0}] - Downloaded {1} sync item(s)", managerTag, count);
+    managerLog.Info("Downloaded {0} sync item(s)", count);
 }
 
 Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
-    if (item.HasValidId()) TavuTrace::Debug("[{0}] - Editing sync item {1}", managerTag, item.id);
-    else TavuTrace::Debug("[{0}] - Adding sync item", managerTag);
+    if (item.HasValidId()) managerLog.Debug("Editing sync item {0}", item.id);
+    else managerLog.Debug("Adding sync item");
     if (!serverManager_.MyTavuAccount().IsSignedIn())
         throw TavuException(TavuNet::Resources::GetString("UserNotSignedIn"));
     if (!IsOwnerSignedIn())
@@ -179,7 +174,7 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
     const qint64 id = co_await SendAsync(item);
     co_await TryWriteSyncListAsync();
     co_await TryRefreshServerOfAsync(item);
-    TavuTrace::Debug("[{0}] - {1} sync item {2}", managerTag, item.HasValidId() ? "Edited" : "Added", id);
+    managerLog.Debug("{0} sync item {1}", item.HasValidId() ? "Edited" : "Added", id);
     if (item.HasValidId()) emit syncListUpdated();
     else emit syncItemAdded(item);
 }
@@ -207,7 +202,7 @@ Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
 }
 
 Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
-    TavuTrace::Debug("[{0}] - Deleting sync item {1}", managerTag, item.id);
+    managerLog.Debug("Deleting sync item {0}", item.id);
     if (!list_) co_await TryRefreshAsync();
     bool wasLast = false;
     {
@@ -224,7 +219,7 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
     if (preferences_.SyncLastSyncOperationDiskFull() || preferences_.SyncLastSyncOperationDiskQuotaReached())
         storage_.ForgetWhatWasLacking();
     emit syncItemDeleted(item);
-    TavuTrace::Debug("[{0}] - Deleted sync item {1}", managerTag, item.id);
+    managerLog.Debug("Deleted sync item {0}", item.id);
     if (!isDone) throw TavuException(tr("Some of its files are still on this device. Is their disk there?"));
 }
 
@@ -238,7 +233,7 @@ Async::Task<> SyncListManager::DeleteAtServiceAsync(qint64 id) {
 }
 
 Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
-    TavuTrace::Debug("[{0}] - Deleting all sync items", managerTag);
+    managerLog.Debug("Deleting all sync items");
     co_await EnsureListIsKnownAsync();
     QList<TavuSyncItem> items;
     QList<Server> servers;
@@ -265,7 +260,7 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
             flag->Reset();
     }
     for (const auto& item : items) emit syncItemDeleted(item);
-    TavuTrace::Debug("[{0}] - Deleted all sync items", managerTag);
+    managerLog.Debug("Deleted all sync items");
 }
 
 Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
@@ -285,16 +280,15 @@ Async::Task<> SyncListManager::TryWriteSyncListAsync() {
     list.ownerName = preferences_.SyncCurrentUsername();
     try {
         co_await file_.WriteAsync(list);
-    } catch (const FileStorageException& failure) {
-        TavuTrace::Warning("[{0}] - {1} writing sync list to disk: {2}", managerTag,
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const FileStorageException&) {
+        managerLog.Failed(TavuEventLevel::Warning, "writing sync list to disk");
     }
 }
 
 // The servers.
 
 Async::Task<bool> SyncListManager::TryRefreshServerSyncListsAsync(Server server) {
-    TavuTrace::Debug("[{0}] - Asking server {1} to refresh sync lists", managerTag, server->name);
+    managerLog.Debug("Asking server {0} to refresh sync lists", server->name);
     return TryOrderAsync(TavuClient::FromDevice(server), server, "/sync/refreshSynclists", "refresh sync lists");
 }
 
@@ -328,14 +322,12 @@ Async::Task<std::optional<TavuSyncList>> SyncListManager::TryGetServerSyncListAs
         emit readinessLearned(list.ItemsReady() || (list_ && list_->ItemsReady()));
         QStringList ids;
         for (const auto& item : list.syncItems) ids << QString::number(item.id);
-        TavuTrace::Verbose("[{0}] - Server {1} returned {2} sync item(s): {3}", managerTag, server->name, ids.size(),
-                           ids.join(','));
+        managerLog.Verbose("Server {0} returned {1} sync item(s): {2}", server->name, ids.size(), ids.join(','));
         co_return list;
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - {1} getting sync list {2} status from server {3}: {4}", managerTag,
-                           GetInnerExceptionChainText(std::current_exception()), deviceId, server->name,
-                           failure.what());
+        managerLog.Failed(TavuEventLevel::Warning, "getting sync list {0} status from server {1}", deviceId,
+                          server->name);
     }
     co_return std::nullopt;
 }

@@ -12,7 +12,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/WholeFile.h>
 
 #include <QDir>
@@ -74,15 +74,15 @@ std::vector<TavuClient::Pointer> FindWays(const QString& serverId) {
 Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     // Also when there is nothing to do: what failed is not wanted any more, and no run begins by itself while it is
     // there.
-    TavuTrace::Debug("[{0}] - Clearing local sync errors from previous sync operations", syncOperationTag);
+    syncOperationLog.Debug("Clearing local sync errors from previous sync operations");
     co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
     run->SetState(SyncOperationState::TransferringMedia);
     if (!run->HasFoundMedia()) {
-        TavuTrace::Debug("[{0}] - No media item(s) are ready for transfer", syncOperationTag);
+        syncOperationLog.Debug("No media item(s) are ready for transfer");
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Transferring {1} media item(s) found while walking server metadata trees",
-                     syncOperationTag, run->mediaCount_.load());
+    syncOperationLog.Debug("Transferring {0} media item(s) found while walking server metadata trees",
+                           run->mediaCount_.load());
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [key, found] : items) {
             const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
@@ -90,7 +90,7 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
             co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
             run->CheckIfCancelled();
         }
-    TavuTrace::Debug("[{0}] - Finished transferring media", syncOperationTag);
+    syncOperationLog.Debug("Finished transferring media");
 }
 
 SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, SyncOperation::Found found)
@@ -102,8 +102,7 @@ Async::Task<> SyncMediaTransfer::TransferAsync() {
     SyncTransferOutcome outcome = AlreadyTransferred;
     for (const auto& part : found_.media->Parts()) {
         const SyncTransferOutcome next = co_await TransferPartAsync(part);
-        TavuTrace::Debug("[{0}] - Transfer outcome {1} for part {2}", syncOperationTag, EnumName(next),
-                         part->GetTitle());
+        syncOperationLog.Debug("Transfer outcome {0} for part {1}", EnumName(next), part->GetTitle());
         outcome = AccumulateOutcome(outcome, next);
         if (outcome != Success && outcome != AlreadyTransferred) break;
     }
@@ -125,15 +124,13 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     try {
         place = FindPlace(*part);
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} in DoTransferPartAsync: {2}", syncOperationTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        syncOperationLog.Failed("in DoTransferPartAsync");
         co_return dynamic_cast<const SyncMaxPathException*>(&failure) ? MaxPathError : ServerError;
     }
     if (!place) co_return ServerError;
     const QFileInfo present(place->file);
     if (present.exists() && present.size() == place->size) {
-        TavuTrace::Info("[{0}] - Found correct file for media item in non-completed state: {1}", syncOperationTag,
-                        place->serverPath);
+        syncOperationLog.Info("Found correct file for media item in non-completed state: {0}", place->serverPath);
         co_return AlreadyTransferred;
     }
 
@@ -162,27 +159,26 @@ SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Place& place) {
         return run_.cancellationReason_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;
     if (place.size <= LargestOldFile || TakesLargeFiles(place.temporaryFile)) return Success;
     run_.DeleteFile(place.temporaryFile);
-    TavuTrace::Error("[{0}] - File system does not support files over 4GB. Cannot create {1} file", syncOperationTag,
-                     ToFriendlyFileSize(place.size));
+    syncOperationLog.Error("File system does not support files over 4GB. Cannot create {0} file",
+                           ToFriendlyFileSize(place.size));
     return FileTooLarge;
 }
 
 Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Place place) {
     const qint64 present = QFileInfo(place.temporaryFile).size();
     if (present && present == place.size) {
-        TavuTrace::Info("[{0}] - Found temp file with correct size at {1}, using that", syncOperationTag,
-                        place.temporaryFile);
+        syncOperationLog.Info("Found temp file with correct size at {0}, using that", place.temporaryFile);
         co_return Finish(place);
     }
-    TavuTrace::Info("[{0}] - Transferring file {1} from offset {2}", syncOperationTag, place.serverPath, present);
+    syncOperationLog.Info("Transferring file {0} from offset {1}", place.serverPath, present);
     const QString path = part->IsMusic() ? ToFullUrl(place.serverPath, {{"stripTags", "0"}}) : place.serverPath;
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     SyncTransferOutcome outcome = NetworkError;
     const auto ways = FindWays(found_.serverId);
     for (const auto& way : ways) {
         if (way != ways.front()) {
-            TavuTrace::Warning("[{0}] - Attempting fallback to http after secure transfer failure", syncOperationTag);
-            TavuTrace::Warning("[{0}] - Attempting fallback to {1}", syncOperationTag, way->Address());
+            syncOperationLog.Warning("Attempting fallback to http after secure transfer failure");
+            syncOperationLog.Warning("Attempting fallback to {0}", way->Address());
         }
         const HttpBinaryTransfer transfer{.address = way->MakeAbsoluteUrl(path),
                                           .file = place.temporaryFile,
@@ -197,7 +193,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
         if (outcome == Success) way->Connection().InformCommunicationSuccessful();
         if (outcome != NetworkError) break;
     }
-    TavuTrace::Debug("[{0}] - Transfer outcome {1} for {2}", syncOperationTag, EnumName(outcome), place.serverPath);
+    syncOperationLog.Debug("Transfer outcome {0} for {1}", EnumName(outcome), place.serverPath);
     co_return outcome == Success ? Finish(place) : outcome;
 }
 
@@ -206,22 +202,20 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
     if (!QFileInfo::exists(place.temporaryFile)) return DiskError;  // it has gone with its disk
     const qint64 size = QFileInfo(place.temporaryFile).size();
     if (place.size && size != place.size) {
-        TavuTrace::Error("[{0}] - {1} has {2} bytes instead of {3}", syncOperationTag, place.serverPath, size,
-                         place.size);
+        syncOperationLog.Error("{0} has {1} bytes instead of {2}", place.serverPath, size, place.size);
         run_.DeleteFile(place.temporaryFile);
         return ServerError;
     }
-    TavuTrace::Debug("[{0}] - Renaming file {1} to {2}", syncOperationTag, place.temporaryFile, place.file);
+    syncOperationLog.Debug("Renaming file {0} to {1}", place.temporaryFile, place.file);
     std::error_code failure;
     std::filesystem::rename(QFile::encodeName(place.temporaryFile).toStdString(),
                             QFile::encodeName(place.file).toStdString(), failure);
     if (failure) {
-        TavuTrace::Warning("[{0}] - renaming file {1} to {2}: {3}", syncOperationTag, place.temporaryFile, place.file,
-                           failure.message());
+        syncOperationLog.Warning("renaming file {0} to {1}: {2}", place.temporaryFile, place.file, failure.message());
         return DiskError;
     }
     Platform::KeepName(place.file);  // the server will hear that this device has it
-    TavuTrace::Info("[{0}] - Successfully transferred part at {1}", syncOperationTag, place.serverPath);
+    syncOperationLog.Info("Successfully transferred part at {0}", place.serverPath);
     return Success;
 }
 
@@ -229,37 +223,34 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
 Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
     const auto syncId = GetSyncId(*found_.media);
     if (!syncId) {
-        TavuTrace::Error("[{0}] - Media item has no sync id: {1}", syncOperationTag, found_.item->Address());
+        syncOperationLog.Error("Media item has no sync id: {0}", found_.item->Address());
         co_return ServerError;
     }
     const auto client = TavuClient::FromServer(found_.serverId);
     if (!client) {
-        TavuTrace::Error("[{0}] - Could not create TavuClient for server {1}", syncOperationTag, found_.serverId);
+        syncOperationLog.Error("Could not create TavuClient for server {0}", found_.serverId);
         co_return NetworkError;
     }
-    TavuTrace::Debug("[{0}] - Acknowledging server transfer of sync id {1}", syncOperationTag, *syncId);
+    syncOperationLog.Debug("Acknowledging server transfer of sync id {0}", *syncId);
     try {
         const auto response = co_await client->PutAsync(
             GetServerPath(found_.serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.End());
         if (response->IsSuccessStatusCode() || response->StatusCode() == 404) co_return Success;  // it knows already
-        TavuTrace::Error("[{0}] - acknowledging server transfer: {1}", syncOperationTag,
-                         StatusName(response->StatusCode()));
+        syncOperationLog.Error("acknowledging server transfer: {0}", StatusName(response->StatusCode()));
         co_return ServerError;
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (run_.End().stop_requested()) co_return Cancelled;
-        TavuTrace::Error("[{0}] - {1} acknowledging server transfer: {2}", syncOperationTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        syncOperationLog.Failed("acknowledging server transfer");
         co_return NetworkError;
     }
 }
 
 Async::Task<> SyncMediaTransfer::ReportAsync(SyncTransferOutcome outcome) {
-    TavuTrace::Verbose("[{0}] - Attempted transfer of {1} / {2} ready media item(s)", syncOperationTag,
-                       ++run_.attemptedCount_, run_.mediaCount_.load());
+    syncOperationLog.Verbose("Attempted transfer of {0} / {1} ready media item(s)", ++run_.attemptedCount_,
+                             run_.mediaCount_.load());
     if (!IsLocalError(outcome)) co_return;
     if (media_.ratingKey.isEmpty())
-        TavuTrace::Error("[{0}] - Unable to find unique identifier for media item at {1}", syncOperationTag,
-                         found_.item->Address());
+        syncOperationLog.Error("Unable to find unique identifier for media item at {0}", found_.item->Address());
     else co_await LocalDatabase::Current()->AddLocalSyncErrorAsync({media_.syncItemId, media_.ratingKey, outcome});
 }
 

@@ -8,6 +8,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 #include <QDir>
 #include <QFile>
@@ -20,7 +21,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto metadataTag = "SyncMetadataOperation";
+constexpr Log metadataLog{"SyncMetadataOperation"};
 constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
@@ -48,7 +49,7 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
     for (const Server& server : run->servers_) {
         const QString root = GetServerPath(server.id);
         run->AddValidLocalPath(server.id, IndexOf(root));
-        TavuTrace::Debug("[{0}] - Walking tree for server {1}", metadataTag, server.name);
+        metadataLog.Debug("Walking tree for server {0}", server.name);
         level.push_back(Async::Make<SyncMetadataOperation>(run, server, root));
     }
     Async::Lock places(ContainersAtOnce);
@@ -71,7 +72,7 @@ Async::Task<> SyncMetadataOperation::VisitAsync([[maybe_unused]] Async::Lock::Tu
     run_.CheckIfCancelled();
     if (run_.results_.FindOrCreate(server_.id).fileCount > mostFiles)
         co_return run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
-    TavuTrace::Debug("[{0}] - Downloading metadata from {1}: {2}", metadataTag, server_.name, serverPath_);
+    metadataLog.Debug("Downloading metadata from {0}: {1}", server_.name, serverPath_);
     co_await DownloadAsync();
 }
 
@@ -193,7 +194,7 @@ void SyncMetadataOperation::AddFlags(Resources& resources, const TavuItem& item,
 void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
                                 const std::function<QString()>& address, Missing missing) const {
     if (!serverPath.startsWith(GetServerPath(server_.id) + '/')) {
-        TavuTrace::Warning("[{0}] - Invalid sync path for resource: {1}", metadataTag, serverPath);
+        metadataLog.Warning("Invalid sync path for resource: {0}", serverPath);
         return;
     }
     try {
@@ -215,7 +216,7 @@ Async::Task<> SyncMetadataOperation::DownloadResourcesAsync(Resources resources)
 
 Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
     run_.CheckIfCancelled();
-    TavuTrace::Debug("[{0}] - Downloading resource {1} at {2}", metadataTag, resource.serverPath, resource.address);
+    metadataLog.Debug("Downloading resource {0} at {1}", resource.serverPath, resource.address);
     try {
         const auto client = TavuClient::FromServer(server_.id);
         if (!client) throw TavuException("There is no connection to the server");
@@ -223,7 +224,7 @@ Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
         if (response->StatusCode() == 404 && resource.missing == Missing::IsUsual) co_return;
         co_await response->ThrowIfUnsuccessfulAsync(run_.End());
         const qint64 size = response->ContentLength().value_or(0);
-        if (size == 0) TavuTrace::Debug("[{0}] - Resource {1} has Content-Length: 0", metadataTag, resource.address);
+        if (size == 0) metadataLog.Debug("Resource {0} has Content-Length: 0", resource.address);
         else if (!run_.CheckAvailableDiskSpace(quint64(size), SyncOperation::Need::Optional))
             co_return run_.ReportResourceTransfer(server_.id, SyncTransferOutcome::DiskFull);
         Async::Scope reading(run_.End());
@@ -261,18 +262,18 @@ SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
     } catch (const SyncOperationCancelledException&) {
         throw;
     } catch (const SyncMaxPathException& failure) {
-        TavuTrace::Error("[{0}] - {1}: {2}", metadataTag, chain, failure.what());
+        metadataLog.Error("{0}: {1}", chain, failure.what());
         return SyncTransferOutcome::MaxPathError;
     } catch (const TavuErrorException& failure) {
-        TavuTrace::Error("[{0}] - {1} downloading {2}, error {3}: {4}", metadataTag, chain, what,
-                         failure.error.errorCode.value_or(0), failure.error.status);
+        metadataLog.Error("{0} downloading {1}, error {2}: {3}", chain, what, failure.error.errorCode.value_or(0),
+                          failure.error.status);
         return SyncTransferOutcome::ServerError;
     } catch (const TavuHttpException& failure) {
-        TavuTrace::Error("[{0}] - {1} downloading {2}, http code {3}", metadataTag, chain, what, failure.statusCode);
+        metadataLog.Error("{0} downloading {1}, http code {2}", chain, what, failure.statusCode);
         return SyncTransferOutcome::ServerError;
     } catch (const std::exception& failure) {
         if (run_.End().stop_requested()) throw;
-        TavuTrace::Error("[{0}] - {1} downloading {2}: {3}", metadataTag, chain, what, failure.what());
+        metadataLog.Error("{0} downloading {1}: {2}", chain, what, failure.what());
         return SyncTransferOutcome::NetworkError;
     }
 }

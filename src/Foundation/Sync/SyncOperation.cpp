@@ -14,6 +14,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/StopwatchTrace.h>
 #include <Platform/Storage/Folders.h>
 #include <Platform/Storage/Sqlite.h>
@@ -78,7 +79,7 @@ Async::Task<> SyncOperation::RunAsync() {
     using enum SyncOperationState;
     const auto self = KeepAlive();
     const auto begin = std::chrono::steady_clock::now();
-    TavuTrace::Debug("[{0}] - Starting sync", syncOperationTag);
+    syncOperationLog.Debug("Starting sync");
     RememberHowItEnded();  // no obstacle of an earlier run counts any more, also when the process is killed in this one
     auto end = Cancelled;
     try {
@@ -86,15 +87,15 @@ Async::Task<> SyncOperation::RunAsync() {
         end = Complete;
     } catch (const SyncOperationCancelledException&) {  // the log has the reason
     } catch (const Platform::SqliteException& failure) {
-        TavuTrace::Error("[{0}] - Cannot remember what goes wrong: {1}", syncOperationTag, failure.what());
+        syncOperationLog.Error("Cannot remember what goes wrong: {0}", failure.what());
         // Without that, runs would begin by themselves again and again.
         const bool isFull = SyncStorage::GetBufferedFreeDiskSpace(Platform::DataFolder()) == 0;
         if (cancellationReason_ == CancellationReason::None)
             SetCancellationReason(isFull ? CancellationReason::DiskFull : CancellationReason::DiskUnavailable);
     } catch (const std::exception& failure) {
         if (!IsOperationCanceledException(std::current_exception()))
-            TavuTrace::Error("[{0}] - Unexpected {1} while syncing: {2}", syncOperationTag,
-                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+            syncOperationLog.Error("Unexpected {0} while syncing: {1}",
+                                   GetInnerExceptionChainText(std::current_exception()), failure.what());
         else if (cancellationReason_ == CancellationReason::None)
             SetCancellationReason(CancellationReason::CancelledByUser);  // the process may not go on
     }
@@ -102,7 +103,7 @@ Async::Task<> SyncOperation::RunAsync() {
     SetState(end);
     if (!IsFinished(state_)) SetState(Cancelled);  // the user came too late
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
-    TavuTrace::Info("[{0}] - Sync operation is {1} after {2:.1f} s", syncOperationTag, EnumName(State()), time.count());
+    syncOperationLog.Info("Sync operation is {0} after {1:.1f} s", EnumName(State()), time.count());
 }
 
 Async::Task<> SyncOperation::RunStepsAsync() {
@@ -119,7 +120,7 @@ Async::Task<> SyncOperation::RunStepsAsync() {
                  {"Synced media", &SyncOperation::SyncMediaAsync},
                  {"Uploaded status for all servers", &SyncOperation::UploadServerStatusAsync}};
     for (const auto& [name, step] : steps) {
-        const StopwatchTrace trace(TavuEventLevel::Verbose, "[{0}] - Run: {1} in {2}", syncOperationTag, name);
+        const StopwatchTrace trace(syncOperationLog, TavuEventLevel::Verbose, "Run: {0} in {1}", name);
         co_await (this->*step)();
         CheckIfCancelled();
     }
@@ -149,8 +150,8 @@ void SyncOperation::SetCancellationReason(CancellationReason reason) {
     const Async::Changes::Change change(changes_);
     if (cancellationReason_ == CancellationReason::None) cancellationReason_ = reason;
     else
-        TavuTrace::Warning("[{0}] - Cancellation reason {1} cannot override existing reason {2}", syncOperationTag,
-                           EnumName(reason), EnumName(cancellationReason_.load()));
+        syncOperationLog.Warning("Cancellation reason {0} cannot override existing reason {1}", EnumName(reason),
+                                 EnumName(cancellationReason_.load()));
 }
 
 void SyncOperation::Cancel() {
@@ -163,30 +164,29 @@ void SyncOperation::Cancel() {
 void SyncOperation::CheckIfCancelled() {
     using enum CancellationReason;
     const NetworkType type = GetConnectionType(GetInternetConnectionProfile());
-    if (std::exchange(lastNetworkType_, type) != type)
-        TavuTrace::Debug("[{0}] - Using {1} network", syncOperationTag, EnumName(type));
+    if (std::exchange(lastNetworkType_, type) != type) syncOperationLog.Debug("Using {0} network", EnumName(type));
     if (cancellationReason_ == None && type == NetworkType::Cellular && !Preferences::Current()->SyncUseCellularData())
         SetCancellationReason(SwitchedToCellularNetwork);
     if (cancellationReason_ == None && AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution())
         SetCancellationReason(CancelledByUser);
     if (cancellationReason_ == None) return;
-    TavuTrace::Warning("[{0}] - Sync operation cancelled {1}", syncOperationTag, Explain(cancellationReason_));
+    syncOperationLog.Warning("Sync operation cancelled {0}", Explain(cancellationReason_));
     throw SyncOperationCancelledException();
 }
 
 // What there is to do.
 
 Async::Task<> SyncOperation::CalculateAvailableDiskSpaceAsync() {
-    TavuTrace::Debug("[{0}] - Calculating available disk space", syncOperationTag);
+    syncOperationLog.Debug("Calculating available disk space");
     SetState(SyncOperationState::CalculatingAvailableDiskSpace);
     availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();
-    TavuTrace::Debug("[{0}] - Finished calculating available disk space: {1} bytes, {2}", syncOperationTag,
-                     availableDiskSpace_.space, availableDiskSpace_.isUserLimited ? "limited" : "unlimited");
+    syncOperationLog.Debug("Finished calculating available disk space: {0} bytes, {1}", availableDiskSpace_.space,
+                           availableDiskSpace_.isUserLimited ? "limited" : "unlimited");
     co_return;
 }
 
 Async::Task<> SyncOperation::RefreshSyncListAsync() {
-    TavuTrace::Debug("[{0}] - Refreshing sync list", syncOperationTag);
+    syncOperationLog.Debug("Refreshing sync list");
     SetState(SyncOperationState::RefreshingSyncList);
     const auto refresh = [] { return SyncListManager::Current()->TryRefreshAsync(); };
     if (!co_await Async::RunAt(Async::Home::Main(), refresh)) {
@@ -194,11 +194,11 @@ Async::Task<> SyncOperation::RefreshSyncListAsync() {
         co_return;
     }
     syncItems_ = co_await Async::RunAt(Async::Home::Main(), [] { return SyncListManager::Current()->SyncItems(); });
-    TavuTrace::Debug("[{0}] - Finished refreshing sync list: {1} sync item(s)", syncOperationTag, syncItems_.size());
+    syncOperationLog.Debug("Finished refreshing sync list: {0} sync item(s)", syncItems_.size());
 }
 
 Async::Task<> SyncOperation::InitializeServersAsync() {
-    TavuTrace::Debug("[{0}] - Initializing server list", syncOperationTag);
+    syncOperationLog.Debug("Initializing server list");
     SetState(SyncOperationState::RefreshingServers);
     const auto initialize = []() -> Async::Task<std::vector<Server>> {
         auto& lists = *SyncListManager::Current();
@@ -214,24 +214,24 @@ Async::Task<> SyncOperation::InitializeServersAsync() {
             servers.push_back(
                 {server->id, server->name, server->IsVersionOrGreater(ServerKnowledge::SyncMediaFlagsVersion)});
         }
-        TavuTrace::Debug("[{0}] - Found {1} server(s) to sync against", syncOperationTag, servers.size());
-        TavuTrace::Debug("[{0}] - Refreshing sync lists on all servers", syncOperationTag);
+        syncOperationLog.Debug("Found {0} server(s) to sync against", servers.size());
+        syncOperationLog.Debug("Refreshing sync lists on all servers");
         co_await lists.TryRefreshAllServerSyncListsAsync();
-        TavuTrace::Debug("[{0}] - Finished refreshing sync lists on all servers", syncOperationTag);
+        syncOperationLog.Debug("Finished refreshing sync lists on all servers");
         co_return servers;
     };
     servers_ = co_await Async::RunAt(Async::Home::Main(), initialize);
 }
 
 Async::Task<> SyncOperation::WalkServerTreesAsync() {
-    TavuTrace::Debug("[{0}] - Walking server metadata trees, syncing metadata and resources from {1} servers",
-                     syncOperationTag, servers_.size());
+    syncOperationLog.Debug("Walking server metadata trees, syncing metadata and resources from {0} servers",
+                           servers_.size());
     SetState(SyncOperationState::WalkingTree);
     co_await SyncMetadataOperation::WalkAsync(this);
     auto& preferences = *Preferences::Current();
     preferences.SyncLastSyncOperationMetadataFailed.Set(results_.HasMetadataFailures());
     preferences.SyncLastSyncOperationResourceDownloadFailed.Set(results_.HasResourceFailures());
-    TavuTrace::Debug("[{0}] - Finished walking server metadata trees", syncOperationTag);
+    syncOperationLog.Debug("Finished walking server metadata trees");
     results_.Dump();
 }
 
@@ -241,11 +241,11 @@ Async::Task<> SyncOperation::SyncMediaAsync() {
 }
 
 Async::Task<> SyncOperation::UploadServerStatusAsync() {
-    TavuTrace::Debug("[{0}] - Uploading server status", syncOperationTag);
+    syncOperationLog.Debug("Uploading server status");
     SetState(SyncOperationState::UploadingServerStatus);
     const auto upload = [] { return SyncListManager::Current()->TryUploadServerStatusAsync(); };
     co_await Async::RunAt(Async::Home::Main(), upload);
-    TavuTrace::Debug("[{0}] - Finished uploading status for all servers", syncOperationTag);
+    syncOperationLog.Debug("Finished uploading status for all servers");
 }
 
 // What the walk finds.
@@ -291,7 +291,7 @@ void SyncOperation::ReportMediaFound(const Found& found) {
     if (!isToTransfer) return;
     const auto syncItemId = GetSyncItemId(*media);
     if (!syncItemId) {
-        TavuTrace::Error("[{0}] - Ignoring media item with no sync item id: {1}", syncOperationTag, item->Address());
+        syncOperationLog.Error("Ignoring media item with no sync item id: {0}", item->Address());
         return;
     }
     const QString key = GetUniqueIdentifierForSyncItem(*media);  // items of channels have no rating key
@@ -305,11 +305,11 @@ void SyncOperation::AnnotateDiskSpaceChange(qint64 bytes) {
     storage_.AddUsedSyncStorageSpace(bytes);
     availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();  // none while more is here than is allowed
     const quint64 space = availableDiskSpace_.space;
-    if (bytes < 0)
-        TavuTrace::Verbose("[{0}] - Reclaiming {1} bytes of disk space, {2} bytes available", syncOperationTag, -bytes,
-                           space);
-    else
-        TavuTrace::Verbose("[{0}] - Used {1} bytes of disk space, {2} bytes remaining", syncOperationTag, bytes, space);
+    if (bytes < 0) {
+        syncOperationLog.Verbose("Reclaiming {0} bytes of disk space, {1} bytes available", -bytes, space);
+    } else {
+        syncOperationLog.Verbose("Used {0} bytes of disk space, {1} bytes remaining", bytes, space);
+    }
     emit diskSpaceUtilizationChanged(bytes);
 }
 
@@ -317,16 +317,14 @@ bool SyncOperation::CheckAvailableDiskSpace(quint64 bytes, Need need) {
     const quint64 space = availableDiskSpace_.space;
     if (bytes <= space) return true;
     if (need == Need::Optional) {
-        TavuTrace::Error("[{0}] - Disk space check failed: need {1} bytes, but only have {2} bytes available",
-                         syncOperationTag, bytes, space);
+        syncOperationLog.Error("Disk space check failed: need {0} bytes, but only have {1} bytes available", bytes,
+                               space);
     } else if (bytes < SmallNeed) {
-        TavuTrace::Warning(
-            "[{0}] - Almost out of disk space, granting an undeserved pardon to {1} bytes usage with {2} bytes "
-            "available",
-            syncOperationTag, bytes, space);
+        syncOperationLog.Warning(
+            "Almost out of disk space, granting an undeserved pardon to {0} bytes usage with {1} bytes available",
+            bytes, space);
     } else {
-        TavuTrace::Error("[{0}] - Out of disk space: need {1} bytes, but only have {2} bytes available",
-                         syncOperationTag, bytes, space);
+        syncOperationLog.Error("Out of disk space: need {0} bytes, but only have {1} bytes available", bytes, space);
         missingRoom_ = bytes;
         SetCancellationReason(availableDiskSpace_.isUserLimited ? CancellationReason::DiskQuotaReached
                                                                 : CancellationReason::DiskFull);

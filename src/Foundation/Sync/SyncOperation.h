@@ -7,6 +7,7 @@
 
 #include <Async/Changes.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Tracing/Log.h>
 
 #include <QSet>
 
@@ -17,7 +18,7 @@
 namespace Tavu {
 
 /// As in the log.
-inline constexpr auto syncOperationTag = "SyncOperation";
+inline constexpr TavuNet::Log syncOperationLog{"SyncOperation"};
 
 enum class SyncOperationState {
     Starting = 0,

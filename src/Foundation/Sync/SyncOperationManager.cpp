@@ -11,6 +11,7 @@
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Services/ServiceRepository.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
@@ -22,8 +23,8 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto operationsTag = "SyncOperationManager";
-constexpr auto listTag = "SyncListManager";  // of the automatic start, which comes from there
+constexpr Log operationsLog{"SyncOperationManager"};
+constexpr Log listLog{"SyncListManager"};  // of the automatic start, which comes from there
 
 const char* Explain(StartSyncOutcome outcome) {
     using enum StartSyncOutcome;
@@ -67,21 +68,21 @@ StartSyncOutcome SyncOperationManager::StartSync() {
     using enum StartSyncOutcome;
     const auto& account = serverManager_.MyTavuAccount();
     if (!account.IsSignedIn()) {
-        TavuTrace::Warning("[{0}] - Sync requires user to be signed in", operationsTag);
+        operationsLog.Warning("Sync requires user to be signed in");
         return DisabledNotSignedIn;
     }
     if (!lists_.IsOwnerSignedIn()) {
-        TavuTrace::Warning("[{0}] - Attempting to sync with wrong user id: {1} instead of {2}", operationsTag,
-                           account.userName, preferences_.SyncCurrentUsername());
+        operationsLog.Warning("Attempting to sync with wrong user id: {0} instead of {1}", account.userName,
+                              preferences_.SyncCurrentUsername());
         return DisabledWrongUserAccount;
     }
     if (!preferences_.SyncUseCellularData() &&
         GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) {
-        TavuTrace::Warning("[{0}] - Sync is disabled on a cellular network", operationsTag);
+        operationsLog.Warning("Sync is disabled on a cellular network");
         return DisabledOnCellularNetwork;
     }
     if (const auto* page = PageNavigation::Current(); page && page->IsVideoPlayerPage()) {
-        TavuTrace::Warning("[{0}] - Cannot sync while video is playing", operationsTag);
+        operationsLog.Warning("Cannot sync while video is playing");
         return DisabledDuringVideoPlayback;
     }
     if (course_ == Course::RunningAndQueued) return AlreadyQueued;
@@ -114,8 +115,7 @@ Async::Task<> SyncOperationManager::RunAsync() {
         if (course_ != Course::RunningAndQueued) break;
         course_ = Course::Running;
         if (operation_->State() == SyncOperationState::Cancelled) {
-            TavuTrace::Info("[{0}] - Cancelling queued sync operation because previous sync operation was cancelled",
-                            operationsTag);
+            operationsLog.Info("Cancelling queued sync operation because previous sync operation was cancelled");
             break;
         }
         if (AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution()) break;
@@ -219,7 +219,7 @@ Async::Task<bool> SyncOperationManager::IsServerThereAsync(std::stop_token token
 void SyncOperationManager::StartWhenReady(bool areItemsReady) {
     if (!preferences_.SyncWhenItemsReadyOnServer()) return;
     if (areItemsReady) LogExceptionIfFaulted(StartWhenReadyAsync());
-    else TavuTrace::Verbose("[{0}] - Automatic sync found no sync items with ready media items", listTag);
+    else listLog.Verbose("Automatic sync found no sync items with ready media items");
 }
 
 Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
@@ -239,23 +239,23 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
         {preferences_.SyncLastSyncOperationCancelled(), "last sync was cancelled"}};
     for (const auto& [isThere, reason] : obstacles)
         if (isThere) {
-            TavuTrace::Warning("[{0}] - Automatic sync operation did not start: {1}", listTag, reason);
+            listLog.Warning("Automatic sync operation did not start: {0}", reason);
             if (preferences_.SyncLastSyncOperationDiskFull()) co_await StartWhenThereIsRoomAsync(waiting_.Begin());
             co_return;
         }
     if (!IsBusy() && !co_await IsServerThereAsync(Token())) {
-        TavuTrace::Debug("[{0}] - Automatic sync operation was postponed: no server is available", listTag);
+        listLog.Debug("Automatic sync operation was postponed: no server is available");
         co_return co_await StartWhenPossibleAsync(waiting_.Begin());
     }
     if (IsBusy()) {
         isMoreReady_ = true;
-        TavuTrace::Debug("[{0}] - Automatic sync operation was postponed: sync operation already in progress", listTag);
+        listLog.Debug("Automatic sync operation was postponed: sync operation already in progress");
         co_return;
     }
     const StartSyncOutcome outcome = StartSync();
     const bool isRefused = outcome >= StartSyncOutcome::DisabledNotSignedIn;
-    TavuTrace::Trace(isRefused ? TavuEventLevel::Warning : TavuEventLevel::Debug,
-                     "[{0}] - Automatic sync operation {1}", listTag, Explain(outcome));
+    listLog.Write(isRefused ? TavuEventLevel::Warning : TavuEventLevel::Debug, "Automatic sync operation {0}",
+                  Explain(outcome));
 }
 
 }  // namespace Tavu

@@ -1,6 +1,6 @@
 #include "SyncOperationResults.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -13,10 +13,10 @@ bool SyncOperationResults::HasAny(int SyncOperationServerResults::* count) const
 void SyncOperationResults::Dump() const {
     for (auto server = results_.begin(); server != results_.end(); ++server) {
         const bool hasFailures = server->metadataFailureCount + server->resourceFailureCount > 0;
-        TavuTrace::Trace(hasFailures ? TavuEventLevel::Error : TavuEventLevel::Debug,
-                         "[{0}] - Server {1} has {2} success(es), {3} metadata failure(s), {4} resource failure(s)",
-                         "SyncOperationResults", server.key(), server->successCount, server->metadataFailureCount,
-                         server->resourceFailureCount);
+        Log("SyncOperationResults")
+            .Write(hasFailures ? TavuEventLevel::Error : TavuEventLevel::Debug,
+                   "Server {0} has {1} success(es), {2} metadata failure(s), {3} resource failure(s)", server.key(),
+                   server->successCount, server->metadataFailureCount, server->resourceFailureCount);
     }
 }
 

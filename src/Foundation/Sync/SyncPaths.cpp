@@ -5,7 +5,7 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Tools/Text.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <climits>
 
@@ -15,7 +15,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto pathsTag = "SyncStorage";  // as in all lines about the storage
+constexpr Log pathsLog{"SyncStorage"};  // as in all lines about the storage
 
 /// While a file is written, its name has four more letters.
 bool IsTooLong(const QString& name) { return name.toUtf8().size() > NAME_MAX - qsizetype(sizeof(".tmp") - 1); }
@@ -35,7 +35,7 @@ QStringList Shorten(QStringList names, const QString& serverPath) {
         names[8] = HashOf(names[7] + '/' + UnescapeDataString(names[8]));
     }
     if (!std::ranges::any_of(names, IsTooLong)) return names;
-    TavuTrace::Debug("[{0}] - Unsupported long path: {1}", pathsTag, serverPath);
+    pathsLog.Debug("Unsupported long path: {0}", serverPath);
     throw SyncMaxPathException(serverPath);
 }
 
@@ -103,7 +103,7 @@ QString ServerPathToLocalPath(const QString& serverPath) {
     if (names.isEmpty() || names.first() != SyncRoot) throw TavuException("The path is not below /sync: " + serverPath);
     if (std::ranges::any_of(names, IsTooLong)) {
         names = Shorten(names, serverPath);
-        TavuTrace::Verbose("[{0}] - Shortened path from {1} to /{2}", pathsTag, serverPath, names.join('/'));
+        pathsLog.Verbose("Shortened path from {0} to /{1}", serverPath, names.join('/'));
     }
     return names.join('/');
 }

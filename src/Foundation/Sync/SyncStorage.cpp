@@ -4,7 +4,7 @@
 #include <Net/Http/QueryString.h>
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDir>
@@ -19,7 +19,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto storageTag = "SyncStorage";
+constexpr Log storageLog{"SyncStorage"};
 
 }  // namespace
 
@@ -69,13 +69,13 @@ std::optional<QString> SyncStorage::GetSyncFolder() const {
     if (!preferences_.AreRead()) return std::nullopt;
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
     if (!IsThere(root, UsedSyncStorageSpace())) {  // its disk may come back
-        TavuTrace::Warning("[{0}] - Unable to retrieve sync storage base folder", storageTag);
+        storageLog.Warning("Unable to retrieve sync storage base folder");
         return std::nullopt;
     }
     MakeBaseFolderIn(root);
     QDir().mkdir(folder);
     if (QFileInfo(folder).isDir() && QFileInfo(folder).isWritable()) return folder;
-    TavuTrace::Error("[{0}] - Unable to write to the sync storage folder at {1}", storageTag, base);
+    storageLog.Error("Unable to write to the sync storage folder at {0}", base);
     return std::nullopt;
 }
 
@@ -107,8 +107,7 @@ std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find
     try {
         return find(BaseFolder(), ServerPathToLocalPath(serverPath));
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1}: {2}", storageTag, GetInnerExceptionChainText(std::current_exception()),
-                         failure.what());
+        storageLog.Error("{0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
         return std::nullopt;
     }
 }

@@ -3,9 +3,8 @@
 #include "SyncStorage.h"
 
 #include <Foundation/Preferences/Preferences.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDir>
@@ -17,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto changesTag = "SyncStorage";
+constexpr Log changesLog{"SyncStorage"};
 /// Stands for our data folder where an empty text means that nothing is moved.
 constexpr char DefaultSyncStorageToken[] = "{d2d3207c-a6fb-44d9-bfcb-89c37794705b}";
 
@@ -34,14 +33,13 @@ QString ToRootFolder(const QString& chosen) {
 
 /// False when some of it is left.
 bool TryRemoveFolder(const QString& folder, const QString& last) {
-    TavuTrace::Debug("[{0}] - Deleting sync storage", changesTag);
+    changesLog.Debug("Deleting sync storage");
     try {
         RemoveFolder(folder, last);
-        TavuTrace::Debug("[{0}] - Deleted sync storage", changesTag);
+        changesLog.Debug("Deleted sync storage");
         return true;
-    } catch (const std::system_error& failure) {
-        TavuTrace::Error("[{0}] - {1} deleting sync storage: {2}", changesTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::system_error&) {
+        changesLog.Failed("deleting sync storage");
         return false;
     }
 }
@@ -91,13 +89,13 @@ Async::Task<bool> SyncStorage::DeleteAllContentAsync() {
     const Change change(*this);
     const auto turn = co_await changing_.Obtain(Token());
     co_await AnnounceChangeAsync();
-    TavuTrace::Debug("[{0}] - Deleting all local sync storage", changesTag);
+    changesLog.Debug("Deleting all local sync storage");
     const bool isDeleted = co_await Async::RunInBackground([root = RootFolder(), base = BaseFolder()] {
         return QFileInfo(root).isDir() && TryRemoveFolder(DeviceFolderIn(root), base);
     });
     if (!isDeleted) co_return false;
     SetUsedSyncStorageSpace(std::nullopt);
-    TavuTrace::Debug("[{0}] - Deleted all local sync storage", changesTag);
+    changesLog.Debug("Deleted all local sync storage");
     co_return true;
 }
 
@@ -146,26 +144,23 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
                                                              std::optional<quint64> used) {
     const QString to = ToRootFolder(chosen);
     if (!QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
-        TavuTrace::Error("[{0}] - Unable to create sync storage folder", changesTag);
+        changesLog.Error("Unable to create sync storage folder");
         return SyncTransferOutcome::DiskError;
     }
     if (!IsThere(from, used)) {  // its disk is missing
         if (to == Platform::DataFolder()) {
-            TavuTrace::Info(
-                "[{0}] - Ignoring inexistent external sync storage folder and reseting to default location.",
-                changesTag);
+            changesLog.Info("Ignoring inexistent external sync storage folder and reseting to default location.");
             return std::nullopt;
         }
-        TavuTrace::Error(
-            "[{0}] - An error occurred while moving the sync cache from {1}: The source folder is not available.",
-            changesTag, from);
+        changesLog.Error("An error occurred while moving the sync cache from {0}: The source folder is not available.",
+                         from);
         return SyncTransferOutcome::DiskError;
     }
     const QString base = Canonical(BaseFolderIn(Canonical(from))), target = Canonical(chosen);
     if (target != base && IsInFolder(target, base)) return SyncTransferOutcome::DiskError;
     if (target == base || Canonical(to) == Canonical(from)) return SyncTransferOutcome::AlreadyTransferred;
     if (used && QStorageInfo(from) != QStorageInfo(to) && *used > GetBufferedFreeDiskSpace(to)) {
-        TavuTrace::Error("[{0}] - Unable to create sync storage folder. Not enough free space.", changesTag);
+        changesLog.Error("Unable to create sync storage folder. Not enough free space.");
         return SyncTransferOutcome::DiskFull;
     }
     return std::nullopt;
@@ -173,15 +168,13 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
 
 SyncTransferOutcome SyncStorage::TryBring(const QString& from, const QString& to, std::stop_token token) {
     if (QFileInfo::exists(DeviceFolderIn(from)))
-        TavuTrace::Debug("[{0}] - A sync storage folder exists. Contents will be moved to {1}.", changesTag,
-                         DeviceFolderIn(to));
+        changesLog.Debug("A sync storage folder exists. Contents will be moved to {0}.", DeviceFolderIn(to));
     try {
         BringFolder(DeviceFolderIn(from), DeviceFolderIn(to), std::move(token));
         MakeBaseFolderIn(to);
         return SyncTransferOutcome::Success;
     } catch (const std::system_error& failure) {
-        TavuTrace::Error("[{0}] - {1} while moving the sync cache to {2}: {3}", changesTag,
-                         GetInnerExceptionChainText(std::current_exception()), to, failure.what());
+        changesLog.Failed("while moving the sync cache to {0}", to);
         if (failure.code() == std::errc::filename_too_long) return SyncTransferOutcome::MaxPathError;
         return failure.code() == std::errc::no_space_on_device ? SyncTransferOutcome::DiskFull
                                                                : SyncTransferOutcome::DiskError;
@@ -194,9 +187,8 @@ void SyncStorage::TakeBack(const QString& from, const QString& to) {
     try {
         if (!QFileInfo::exists(DeviceFolderIn(from))) BringFolder(DeviceFolderIn(to), DeviceFolderIn(from), {});
         RemoveFolder(DeviceFolderIn(to), to);
-    } catch (const std::system_error& failure) {
-        TavuTrace::Error("[{0}] - {1} after moving the sync cache to {2}: {3}", changesTag,
-                         GetInnerExceptionChainText(std::current_exception()), to, failure.what());
+    } catch (const std::system_error&) {
+        changesLog.Failed("after moving the sync cache to {0}", to);
     }
 }
 

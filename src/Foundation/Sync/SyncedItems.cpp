@@ -13,7 +13,7 @@
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QFile>
 #include <QSet>
@@ -49,8 +49,8 @@ bool IsSyncableContent(const TavuAddressableObject& object) {
 }
 
 void LogStatus(const TavuAddressableObject& object, const char* verdict, SyncableStatus status) {
-    TavuTrace::Debug("[{0}] - {1} is {2}: {3}", dynamic_cast<const TavuItem*>(&object) ? "TavuItem" : "TavuContainer",
-                     object.GetTitle(), verdict, EnumName(status));
+    Log(dynamic_cast<const TavuItem*>(&object) ? "TavuItem" : "TavuContainer")
+        .Debug("{0} is {1}: {2}", object.GetTitle(), verdict, EnumName(status));
 }
 
 // Where it is.
@@ -275,8 +275,8 @@ Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString ad
         Async::ThrowIfCanceled(token);
     }
     if (!copies || copies->Children().empty()) co_return nullptr;
-    TavuTrace::Info("[{0}] - {1} does not answer: found {2} copies for {3}", "SyncedItems", server->name,
-                    copies->Children().size(), address);
+    Log("SyncedItems")
+        .Info("{0} does not answer: found {1} copies for {2}", server->name, copies->Children().size(), address);
     co_await ApplyLocalViewStateAsync(copies);
     co_return copies;
 }

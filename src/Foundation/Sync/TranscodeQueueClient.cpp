@@ -4,9 +4,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -30,10 +29,10 @@ Async::Task<> TranscodeQueueClient::TryAskAsync(Server server, std::stop_token t
         const auto jobs = co_await client->GetContainerAsync("/sync/transcodeQueue", token);
         co_await Async::RunInBackground([jobs] { return jobs->Children().size(); });  // there may be very many
         emit transcodeQueueUpdated(server, jobs);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - {1} getting transcode queue for {2}: {3}", "TranscodeQueueClient",
-                           GetInnerExceptionChainText(std::current_exception()), client->Address(), failure.what());
+        Log("TranscodeQueueClient")
+            .Failed(TavuEventLevel::Warning, "getting transcode queue for {0}", client->Address());
     }
 }
 

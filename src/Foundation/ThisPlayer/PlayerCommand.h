@@ -2,13 +2,14 @@
 
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpRequest.h>
+#include <Net/Tracing/Log.h>
 
 #include <stop_token>
 
 namespace Tavu {
 
 /// How log lines call the one who takes commands.
-inline constexpr auto playerTag = "PlayerRequestHandler";
+inline constexpr TavuNet::Log playerLog{"PlayerRequestHandler"};
 
 /// What a controller wants, whichever way it came.
 struct PlayerCommand {

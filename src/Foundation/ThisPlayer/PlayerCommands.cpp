@@ -15,6 +15,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/LenientNumber.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -33,9 +34,8 @@ struct Refusal {
 };
 
 template <class... Arguments>
-[[noreturn]] void Refuse(fmt::format_string<const char* const&, const Arguments&...> format,
-                         const Arguments&... arguments) {
-    TavuTrace::Error(format, playerTag, arguments...);
+[[noreturn]] void Refuse(fmt::format_string<const Arguments&...> format, const Arguments&... arguments) {
+    playerLog.Error(format, arguments...);
     throw Refusal();
 }
 
@@ -48,18 +48,18 @@ IRemoteControlTarget& Target() {
 
 Time GetOffset(const QueryStringBuilder& query) {
     const qint64 offset = GetInteger(query, "offset");
-    if (offset < 0) Refuse("[{0}] - Invalid offset parameter: {1}", offset);
+    if (offset < 0) Refuse("Invalid offset parameter: {0}", offset);
     return Time(offset);
 }
 
 // The server that a command plays from.
 
-[[noreturn]] void RefuseServer() { Refuse("[{0}] - Unable to determine which server to talk to"); }
+[[noreturn]] void RefuseServer() { Refuse("Unable to determine which server to talk to"); }
 
 QUrl ToAddress(const QString& protocol, const QString& host, int port) {
     const QUrl address = TryCreateUri(protocol, host, port);
     if (!address.isEmpty()) return address;
-    TavuTrace::Error("[{0}] - Invalid host: {1}", playerTag, host);
+    playerLog.Error("Invalid host: {0}", host);
     RefuseServer();
 }
 
@@ -68,10 +68,9 @@ QUrl GetServerAddress(const QueryStringBuilder& query) {
     const QString protocol = query.Get("protocol").isEmpty() ? UriSchemes::Http : query.Get("protocol");
     const QString host = query.Get("address");
     const qint64 port = GetInteger(query, "port");
-    if (!UriSchemes::IsHttpOrHttps(protocol))
-        TavuTrace::Error("[{0}] - Invalid protocol parameter: {1}", playerTag, protocol);
-    else if (host.isEmpty()) TavuTrace::Error("[{0}] - Invalid address parameter", playerTag);
-    else if (port < 0 || port > 65535) TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
+    if (!UriSchemes::IsHttpOrHttps(protocol)) playerLog.Error("Invalid protocol parameter: {0}", protocol);
+    else if (host.isEmpty()) playerLog.Error("Invalid address parameter");
+    else if (port < 0 || port > 65535) playerLog.Error("Invalid port parameter: {0}", port);
     else return ToAddress(protocol, host, int(port));
     RefuseServer();
 }
@@ -111,7 +110,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
     const bool isServer =
         connection->State() == ConnectionState::Available || PlaceOf(connection->address) != NetworkPlace::ThisMachine;
     if (!isServer && !co_await IsMediaServerAsync(client, token)) {
-        TavuTrace::Error("[{0}] - No server at {1}", playerTag, connection->address);
+        playerLog.Error("No server at {0}", connection->address);
         RefuseServer();
     }
     co_return client;
@@ -131,18 +130,18 @@ Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder qu
 
 Async::Task<std::shared_ptr<TavuContainer>> GetContainerAsync(TavuClient::Pointer client, QString path,
                                                               std::stop_token token) {
-    if (!MayLeadTo(playerOrController, path)) Refuse("[{0}] - Invalid path {1}", path);
+    if (!MayLeadTo(playerOrController, path)) Refuse("Invalid path {0}", path);
     try {
         co_return co_await client->GetContainerAsync(path, token);
     } catch (const TavuException& failure) {
-        Refuse("[{0}] - {1} getting metadata for {2}: {3}", GetInnerExceptionChainText(std::current_exception()), path,
+        Refuse("{0} getting metadata for {1}: {2}", GetInnerExceptionChainText(std::current_exception()), path,
                failure.what());
     }
 }
 
 std::shared_ptr<TavuItem> GetOnlyItem(const TavuContainer& container, const QString& path) {
     const auto& items = container.Children();
-    if (items.size() != 1) Refuse("[{0}] - Path resolved to {1} items: {2}", items.size(), path);
+    if (items.size() != 1) Refuse("Path resolved to {0} items: {1}", items.size(), path);
     return items.front();
 }
 
@@ -150,20 +149,19 @@ std::shared_ptr<TavuItem> GetOnlyItem(const TavuContainer& container, const QStr
 
 std::shared_ptr<TavuItem> ChooseItem(const TavuContainer& container, const QString& key, const QString& containerKey) {
     const auto& items = container.Children();
-    if (items.empty()) Refuse("[{0}] - Empty path {1}", containerKey.isEmpty() ? key : containerKey);
+    if (items.empty()) Refuse("Empty path {0}", containerKey.isEmpty() ? key : containerKey);
     if (containerKey.isEmpty()) return GetOnlyItem(container, key);
     if (key.isEmpty()) return items.front();
     const auto isMeant = [&](const auto& item) { return item->Get("key") == key; };
     const auto found = std::ranges::find_if(items, isMeant);
-    if (found == items.end()) Refuse("[{0}] - Unable to select an item to play");
+    if (found == items.end()) Refuse("Unable to select an item to play");
     return *found;
 }
 
 Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_token token) {
     const QString key = query.Get("key");
     QString containerKey = query.Get("containerKey");
-    if (key.isEmpty() && containerKey.isEmpty())
-        Refuse("[{0}] - Invalid {1} and {2} parameters", "key", "containerKey");
+    if (key.isEmpty() && containerKey.isEmpty()) Refuse("Invalid {0} and {1} parameters", "key", "containerKey");
     const Time offset = GetOffset(query);
     std::optional<int> mediaIndex;
     if (query.Has("mediaIndex")) mediaIndex = static_cast<int>(GetInteger(query, "mediaIndex"));
@@ -179,7 +177,7 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_toke
     }
     const auto container = co_await GetContainerAsync(client, containerKey.isEmpty() ? key : containerKey, token);
     const auto item = ChooseItem(*container, key, containerKey);
-    if (!item->IsMediaItem()) Refuse("[{0}] - Invalid item for play request: {1}", EnumName(item->Type()));
+    if (!item->IsMediaItem()) Refuse("Invalid item for play request: {0}", EnumName(item->Type()));
     const bool isClipAmongPhotos = item->IsVideoItem() && type == MediaType::Photo;
     const MediaType kind = isClipAmongPhotos ? MediaType::Photo : item->MediaType();
     if (isPlayQueue) co_await Target().PlayQueueAsync(container, item, kind, mediaIndex, offset);
@@ -198,7 +196,7 @@ void RefreshPlayQueue(const QueryStringBuilder& query) {
 
 Async::Task<> ShowDetailsAsync(QueryStringBuilder query, std::stop_token token) {
     QString key = query.Get("key");
-    if (key.isEmpty()) Refuse("[{0}] - Invalid {1} parameter", "key");
+    if (key.isEmpty()) Refuse("Invalid {0} parameter", "key");
     if (key.endsWith("/children")) key.remove("/children");  // the item itself
     const auto client = co_await GetClientFromRequestAsync(query, token);
     const auto container = co_await GetContainerAsync(client, key, token);
@@ -211,8 +209,8 @@ Async::Task<> ShowDetailsAsync(QueryStringBuilder query, std::stop_token token) 
 int ParseParameter(const QueryStringBuilder::Pair& parameter, int greatest) {
     const auto& [name, text] = parameter;
     const auto value = ParseLenientInteger(text.toStdString());
-    if (!value) Refuse("[{0}] - Invalid parameter for SetParameters request");
-    if (*value < 0 || *value > greatest) Refuse("[{0}] - Invalid parameter for set {1} request", name);
+    if (!value) Refuse("Invalid parameter for SetParameters request");
+    if (*value < 0 || *value > greatest) Refuse("Invalid parameter for set {0} request", name);
     return static_cast<int>(*value);
 }
 
@@ -232,7 +230,7 @@ std::optional<int> GetStreamId(const QueryStringBuilder& query, const char* name
     if (!query.Has(name)) return std::nullopt;
     const QString text = query.Get(name);
     const auto id = text.isEmpty() ? 0 : ParseLenient<int>(text.toStdString());
-    if (!id) Refuse("[{0}] - Invalid value for {1} parameter", name);
+    if (!id) Refuse("Invalid value for {0} parameter", name);
     return id;
 }
 
@@ -240,14 +238,14 @@ Async::Task<> SetStreamsAsync(QueryStringBuilder query, Type type) {
     const auto video = GetStreamId(query, "videoStreamID");
     const auto audio = GetStreamId(query, "audioStreamID");
     const auto subtitle = GetStreamId(query, "subtitleStreamID");
-    if (!video && !audio && !subtitle) Refuse("[{0}] - No stream ids set for SetStreams request");
+    if (!video && !audio && !subtitle) Refuse("No stream ids set for SetStreams request");
     co_await Target().ObeyAsync(PlayerOrder::SetStreams{video, audio, subtitle}, type);
 }
 
 Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::stop_token token) {
     const QString typeName = query.Get("type");
     const Type type = typeName.isEmpty() ? MediaType::All : ParseEnum<MediaType>(typeName.toStdString());
-    if (!type) Refuse("[{0}] - Invalid type parameter");
+    if (!type) Refuse("Invalid type parameter");
 
     static const std::map<QString, PlayerOrder::Any> simpleCommands{
         {"play", PlayerOrder::Play{"fallback"}},
@@ -263,7 +261,7 @@ Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::
     } else if (name == "seekTo") {
         co_await Target().ObeyAsync(PlayerOrder::SeekTo{GetOffset(query)}, type);
     } else if (name == "skipTo") {
-        if (query.Get("key").isEmpty()) Refuse("[{0}] - Invalid {1} parameter", "key");
+        if (query.Get("key").isEmpty()) Refuse("Invalid {0} parameter", "key");
         co_await Target().ObeyAsync(PlayerOrder::SkipTo{query.Get("key")}, type);
     } else if (name == "setParameters") {
         co_await SetParametersAsync(query, type);
@@ -274,7 +272,7 @@ Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::
     } else if (name == "playMedia") {
         co_await PlayMediaAsync(query, type, token);
     } else {
-        Refuse("[{0}] - Unknown playback command: {1}", name);
+        Refuse("Unknown playback command: {0}", name);
     }
 }
 
@@ -283,7 +281,7 @@ Async::Task<> ExecuteNavigationAsync(QString name) {
     if (name == "back") co_await Target().BackAsync();
     else if (name == "home") co_await Target().HomeAsync();
     else if (name == "music") co_await Target().MusicAsync();
-    else Refuse("[{0}] - Unknown navigation command: {1}", name);
+    else Refuse("Unknown navigation command: {0}", name);
 }
 
 }  // namespace
@@ -301,13 +299,13 @@ Async::Task<int> ExecutePlayerCommandAsync(PlayerCommand command, std::stop_toke
         if (section == "playback") {
             co_await ExecutePlaybackAsync(name, command.query, token);
         } else if (section == "mirror") {
-            if (name != "details") Refuse("[{0}] - Unknown mirror command: {1}", name);
+            if (name != "details") Refuse("Unknown mirror command: {0}", name);
             co_await ShowDetailsAsync(command.query, token);
         } else if (section == "navigation") {
             co_await ExecuteNavigationAsync(name);
         } else if (section == "application") {
             if (name == "sendString" || name == "sendVirtualKey") co_return 405;
-            Refuse("[{0}] - Unknown application command: {1}", name);
+            Refuse("Unknown application command: {0}", name);
         } else {
             co_return 400;
         }
@@ -315,7 +313,7 @@ Async::Task<int> ExecutePlayerCommandAsync(PlayerCommand command, std::stop_toke
         co_return refusal.status;
     } catch (...) {
         if (!IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Info("[{0}] - Request handling cancelled: {1}", playerTag, name);
+        playerLog.Info("Request handling cancelled: {0}", name);
         co_return 503;
     }
     co_return 200;

@@ -11,8 +11,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHeaders.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QScopeGuard>
 
@@ -34,7 +34,7 @@ QString GetHeader(const PlayerCommand& command, const char* name) {
 bool HasHeaders(const PlayerCommand& command, std::initializer_list<const char*> names) {
     for (const char* name : names) {
         if (command.headers.Has(name)) continue;
-        TavuTrace::Error("[{0}] - Missing {1} header", playerTag, name);
+        playerLog.Error("Missing {0} header", name);
         return false;
     }
     return true;
@@ -42,7 +42,7 @@ bool HasHeaders(const PlayerCommand& command, std::initializer_list<const char*>
 
 bool HasCommandId(const PlayerCommand& command) {
     if (command.query.Has("commandID")) return true;
-    TavuTrace::Error("[{0}] - Missing commandID parameter", playerTag);
+    playerLog.Error("Missing commandID parameter");
     return false;
 }
 
@@ -108,22 +108,21 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleRequestAsync(PlayerComma
 std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command) const {
     if (!around_.preferences.ListenForRemoteControlCommands()) return 503;
     if (command.Section().isEmpty()) {
-        TavuTrace::Error("[{0}] - Invalid request: {1}", playerTag, command.path);
+        playerLog.Error("Invalid request: {0}", command.path);
         return 400;
     }
     if (around_.serverManager.MyTavuAccount().isLocked) {
-        TavuTrace::Error("[{0}] - Account is locked", playerTag);
+        playerLog.Error("Account is locked");
         return 403;
     }
     if (!dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current())) {
-        TavuTrace::Error("[{0}] - Current page is not an IRemoteControlTarget", playerTag);
+        playerLog.Error("Current page is not an IRemoteControlTarget");
         return 503;
     }
     if (!HasHeaders(command, {XTavuTargetClientIdentifier})) return 400;
     if (const QString target = GetHeader(command, XTavuTargetClientIdentifier);
         target != around_.preferences.DeviceUuid()) {
-        TavuTrace::Error("[{0}] - {1} header specifies a different player: {2}", playerTag, XTavuTargetClientIdentifier,
-                         target);
+        playerLog.Error("{0} header specifies a different player: {1}", XTavuTargetClientIdentifier, target);
         return 404;
     }
     if (!HasHeaders(command, {XTavuClientIdentifier})) return 400;
@@ -144,8 +143,8 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand com
 
     if (const auto subscription = subscriptions_->Find(controller);
         subscription && commandId && subscription->commandId == *commandId) {
-        TavuTrace::Warning("[{0}] - Controller {1} at {2} is sending duplicate messages", playerTag, subscription->name,
-                           subscription->address);
+        playerLog.Warning("Controller {0} at {1} is sending duplicate messages", subscription->name,
+                          subscription->address);
         co_return Answer(subscription->lastStatus);
     }
     const int status = co_await ExecutePlayerCommandAsync(command, wanted.get_token());
@@ -164,19 +163,19 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleTimelineRequestAsync(Pla
     if (name == "subscribe") co_return Subscribe(command);
     if (name == "unsubscribe") co_return Unsubscribe(command);
     if (name == "poll") co_return co_await HandlePollRequestAsync(command);
-    TavuTrace::Error("[{0}] - Unknown timeline command: {1}", playerTag, name);
+    playerLog.Error("Unknown timeline command: {0}", name);
     co_return Answer(400);
 }
 
 TavuHttpAnswer PlayerRequestHandler::Subscribe(const PlayerCommand& command) {
     const QString protocol = command.query.Get("protocol").isEmpty() ? UriSchemes::Http : command.query.Get("protocol");
     if (!UriSchemes::IsHttpOrHttps(protocol)) {
-        TavuTrace::Error("[{0}] - Invalid protocol parameter: {1}", playerTag, protocol);
+        playerLog.Error("Invalid protocol parameter: {0}", protocol);
         return Answer(400);
     }
     const qint64 port = GetInteger(command.query, "port");
     if (port < 0 || port > 65535) {
-        TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
+        playerLog.Error("Invalid port parameter: {0}", port);
         return Answer(400);
     }
     if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) return Answer(400);

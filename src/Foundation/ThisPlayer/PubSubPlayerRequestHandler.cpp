@@ -11,9 +11,8 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Net/TavuException.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -21,7 +20,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto relayTag = "PubSubPlayerRequestHandler";
+constexpr Log relayLog{"PubSubPlayerRequestHandler"};
 
 PlayerCommand ToPlayerCommand(const TavuPubSubCommand& command) {
     PlayerCommand result{.path = command.path,
@@ -53,9 +52,8 @@ Async::Task<> SendReplyAsync(QString endpoint, QByteArray reply) {
         const auto response = co_await client.SendAsync(
             {.method = HttpVerb::Post, .url = ParseAddress(endpoint), .postData = ToDevice(reply)});
         co_await response->ThrowIfUnsuccessfulAsync();
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} sending reply to {2}: {3}", relayTag,
-                         GetInnerExceptionChainText(std::current_exception()), endpoint, failure.what());
+    } catch (const TavuException&) {
+        relayLog.Failed("sending reply to {0}", endpoint);
     }
 }
 
@@ -73,13 +71,13 @@ void PubSubPlayerRequestHandler::SetIsRunning(bool isRunning) {
 
 Async::Task<> PubSubPlayerRequestHandler::ProcessAsync(TavuPubSubMessage message) {
     if (message.children.empty()) {
-        TavuTrace::Error("[{0}] - Received an invalid message without a command", relayTag);
+        relayLog.Error("Received an invalid message without a command");
         co_return;
     }
     const TavuPubSubCommand command = message.children.front();
     TavuHttpAnswer answer(400);
     if (message.children.size() == 1) answer = co_await player_->HandleRequestAsync(ToPlayerCommand(command));
-    else TavuTrace::Error("[{0}] - Received message with unexpected number of child items", relayTag);
+    else relayLog.Error("Received message with unexpected number of child items");
     if (!command.replyEndpoint.isEmpty()) co_await SendReplyAsync(command.replyEndpoint, ToReply(answer));
 }
 

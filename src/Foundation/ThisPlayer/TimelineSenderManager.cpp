@@ -9,9 +9,8 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/RemoteControl/TimelineClient.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <fmt/chrono.h>
 
@@ -24,7 +23,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto senderTag = "TimelineSenderManager";
+constexpr Log senderLog{"TimelineSenderManager"};
 /// Who has only looked into a video does not resume there.
 constexpr auto shortestView = 1min;
 
@@ -38,9 +37,8 @@ Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client
     try {
         answer = co_await TimelineClient(client).SendTimelineAsync(timeline);
         serverKnows = ServerKnows::Yes;
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} sending timeline to server {2}: {3}", senderTag,
-                         GetInnerExceptionChainText(std::current_exception()), client->Address(), failure.what());
+    } catch (const TavuException&) {
+        senderLog.Failed("sending timeline to server {0}", client->Address());
     }
     if (copy) co_await LocalViewStateManager::Current()->SendTimelineAsync(copy, timeline, serverKnows);
     co_return answer;
@@ -76,10 +74,8 @@ Async::Task<> SendToControllerAsync(TimelineSenderManager::Subscription controll
     while (const auto news = std::exchange(controller->news, {})) {
         try {
             co_await TimelineClient(news->client).SendTimelineAsync(news->timelines, token);
-        } catch (const TavuException& failure) {
-            TavuTrace::Error("[{0}] - {1} sending timeline to controller {2}: {3}", senderTag,
-                             GetInnerExceptionChainText(std::current_exception()), news->client->Address(),
-                             failure.what());
+        } catch (const TavuException&) {
+            senderLog.Failed("sending timeline to controller {0}", news->client->Address());
         }
     }
 }
@@ -137,14 +133,14 @@ void TimelineSenderManager::OnTargetsChanged() {
     std::erase_if(contexts_, [](const auto& context) { return context.expired(); });
     const auto interval = GetSendTimelineInterval();
     if (interval == interval_) {
-        if (interval > 0ms) TavuTrace::Debug("[{0}] - Targets changed, keeping existing timer", senderTag);
+        if (interval > 0ms) senderLog.Debug("Targets changed, keeping existing timer");
         return;
     }
-    if (interval_ > 0ms) TavuTrace::Debug("[{0}] - Targets changed, cancelling existing timer", senderTag);
+    if (interval_ > 0ms) senderLog.Debug("Targets changed, cancelling existing timer");
     timer_.End();
     interval_ = interval;
     if (interval == 0ms) return;
-    TavuTrace::Debug("[{0}] - Targets changed, creating new timer ({1})", senderTag, interval);
+    senderLog.Debug("Targets changed, creating new timer ({0})", interval);
     LogExceptionIfFaulted(SendRegularlyAsync(interval, timer_.Begin()));
 }
 
@@ -165,12 +161,12 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
     if (force == Force::No && GetContexts().empty()) co_return;  // nothing plays
     auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
     if (!generator) {
-        TavuTrace::Debug("[{0}] - Timeline not sent: no data generator on current page", senderTag);
+        senderLog.Debug("Timeline not sent: no data generator on current page");
         co_return;
     }
     const auto targets = GetTimelineTargets();
     if (!targets) {
-        TavuTrace::Debug("[{0}] - Timeline not sent: no target selected", senderTag);
+        senderLog.Debug("Timeline not sent: no target selected");
         co_return;
     }
 
@@ -181,7 +177,7 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
     const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
     const auto shown = timelines.ToServerTimelineData();
     if (!shown || !shown->type) {
-        TavuTrace::Debug("[{0}] - Timeline not sent to server: no data type", senderTag);
+        senderLog.Debug("Timeline not sent to server: no data type");
         co_return;
     }
     if (const auto answer = co_await SendToServersAsync(timelines, force, token)) emit answered(answer, *shown->type);
@@ -217,7 +213,7 @@ void TimelineSenderManager::OnUserLeaving() {
 }
 
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerAsync(Report report) {
-    TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);
+    senderLog.Debug("Sending timeline to server");
     return report.client->IsSelf() ? KeepAsync(report.item, report.timeline)
                                    : SendAsync(report.client, report.timeline, report.copy);
 }

@@ -4,7 +4,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/PapertrailClient.h>
 
@@ -43,10 +43,9 @@ Async::Task<> PapertrailManager::AskServersAsync(std::stop_token token) {
         try {
             const QString path = QStringLiteral("/log/networked?minutes=%1").arg(DefaultTimeout.count());
             co_await (co_await client->GetAsync(path, token))->ThrowIfUnsuccessfulAsync(token);
-        } catch (const std::exception& failure) {
+        } catch (const std::exception&) {
             if (token.stop_requested()) co_return;
-            TavuTrace::Warning("[{0}] - {1} enabling TMS network logging: {2}", "PapertrailManager",
-                               GetInnerExceptionChainText(std::current_exception()), failure.what());
+            Log("PapertrailManager").Failed(TavuEventLevel::Warning, "enabling TMS network logging");
         }
     }
 }

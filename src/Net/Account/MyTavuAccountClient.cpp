@@ -10,7 +10,7 @@
 #include <Net/Http/UnreadableAnswer.h>
 #include <Net/Model/PropertyContainer.h>
 #include <Net/Services/Resources.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace TavuNet {
 
@@ -55,10 +55,10 @@ Async::Task<MyTavuAccount> Exchange(std::chrono::milliseconds timeout, TavuHttpR
     try {
         const MyTavuAccount account = ReadAccount(document);
         if (account.id != MyTavuAccount::InvalidUserId)
-            TavuTrace::Debug("[{0}] - Signed in as account {1}", "MyTavuAccountClient", account.id);
+            Log("MyTavuAccountClient").Debug("Signed in as account {0}", account.id);
         co_return account;
     } catch (const std::exception&) {
-        ThrowUnreadableAnswer("MyTavuAccountClient");
+        ThrowUnreadableAnswer(Log("MyTavuAccountClient"));
     }
 }
 

@@ -23,7 +23,7 @@ TavuQueueItem ReadQueueItem(const QByteArray& text) try {
     }
     return item;
 } catch (const std::exception&) {
-    ThrowUnreadableAnswer("MyTavuQueueClient");
+    ThrowUnreadableAnswer(Log("MyTavuQueueClient"));
 }
 
 Async::Task<TavuQueueItem> Queue(MyTavuQueueClient queue, QString url, QString accessToken, std::stop_token token) {

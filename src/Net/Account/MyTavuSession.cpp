@@ -6,9 +6,8 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 
@@ -16,7 +15,7 @@ namespace TavuNet {
 
 namespace {
 
-constexpr auto sessionTag = "TavuServerManager";  // whose account it is
+constexpr Log sessionLog{"TavuServerManager"};  // whose account it is
 using HomeUsers = MyTavuSession::HomeUsers;
 
 Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
@@ -24,9 +23,8 @@ Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, s
         const auto users = co_await MyTavuClientBase().GetOwnContainerAsync(accessToken, "/api/home/users", token);
         if (users->Children().empty()) throw TavuException("The home does not list any user");
         co_return users;
-    } catch (const TavuHttpException& failure) {
-        TavuTrace::Error("[{0}] - {1} downloading home accounts container: {2}", sessionTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuHttpException&) {
+        sessionLog.Failed("downloading home accounts container");
         throw;
     }
 }
@@ -139,7 +137,7 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
     const MyTavuAccount& present = manager_.MyTavuAccount();
     if (fresh == present) co_return false;
     if (present.isLocked) fresh.Lock();  // a new title opens nothing
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - MyTavu account change detected", sessionTag);
+    sessionLog.Crumb(TavuEventLevel::Info, "MyTavu account change detected");
     manager_.SetMyTavuAccount(fresh, AccountChange::Updated);
     co_return true;
 }
@@ -213,9 +211,8 @@ Async::Task<bool> MyTavuSession::TryPublishAsync(std::stop_token account) {
     try {
         co_await LitePublicationClient().PublishAsync(manager_.MyTavuAccount().accessToken, account);
         co_return true;
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} publishing to the account service: {2}", sessionTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        sessionLog.Failed("publishing to the account service");
         co_return false;
     }
 }

@@ -4,6 +4,7 @@
 
 #include <Net/Tools/ComparisonSortHelper.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace TavuNet {
@@ -69,11 +70,11 @@ std::partial_ordering TavuDevice::CompareConnections(const char* caller, const C
     if (TavuTrace::Level() >= TavuEventLevel::Debug) {  // there are many of these
         const auto address = [](const Connection& c) { return c ? SafeToString(c->address) : QString(); };
         const auto state = [](const Connection& c) { return c ? EnumName(c->State()) : "<null>"; };
-        TavuTrace::Debug("[{0}] - Comparing {1} connections with preferLocal={2}: {3} ({4}) vs {5} ({6}) = {7}", caller,
-                         name, preferLocal, address(a), state(a), address(b), state(b),
-                         order < 0   ? -1
-                         : order > 0 ? 1
-                                     : 0);
+        Log(caller).Debug("Comparing {0} connections with preferLocal={1}: {2} ({3}) vs {4} ({5}) = {6}", name,
+                          preferLocal, address(a), state(a), address(b), state(b),
+                          order < 0   ? -1
+                          : order > 0 ? 1
+                                      : 0);
     }
     return order;
 }

@@ -8,7 +8,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QHostInfo>
 #include <QScopeGuard>
@@ -23,7 +23,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto connectionTag = "TavuConnection";
+constexpr Log connectionLog{"TavuConnection"};
 
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
     const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
@@ -86,8 +86,7 @@ struct ConnectionTests {
         const TavuClient client(connection, connection->type == TavuConnectionType::Remote
                                                 ? Timeouts::TestRemoteConnection
                                                 : Timeouts::TestLocalConnection);
-        TavuTrace::Debug("[{0}] - Testing connection to {1} with a timeout of {2}", connectionTag, connection->address,
-                         client.Timeout());
+        connectionLog.Debug("Testing connection to {0} with a timeout of {1}", connection->address, client.Timeout());
         const bool isPlayer = std::dynamic_pointer_cast<TavuPlayer>(device) != nullptr;
         Container answer;
         ConnectionState state = ConnectionState::Unavailable;
@@ -99,9 +98,9 @@ struct ConnectionTests {
             state = StateAfter(std::current_exception(), device.get());
         }
         if (answer && state != ConnectionState::Available) {
-            TavuTrace::Warning("[{0}] - Not marking {1} {2} connection {3} as available", connectionTag,
-                               connection->IsActiveConnection() ? "active" : "inactive", device->name,
-                               connection->address);
+            connectionLog.Warning("Not marking {0} {1} connection {2} as available",
+                                  connection->IsActiveConnection() ? "active" : "inactive", device->name,
+                                  connection->address);
             answer = nullptr;
         }
         connection->SetConnectionState(state, answer.get());
@@ -126,9 +125,9 @@ struct ConnectionTests {
         if (connection->State() == ConnectionState::Available && !AreUnknown(connection->Capabilities()) &&
             connection->IsRecentlySuccessful()) {
             const bool isActive = connection->IsActiveConnection();
-            TavuTrace::Debug(
-                "[{0}] - Last successful communication to {1} happened at {2}, not retesting ({3})", connectionTag,
-                connection->address, *connection->LastSuccessfulCommunication(),
+            connectionLog.Debug(
+                "Last successful communication to {0} happened at {1}, not retesting ({2})", connection->address,
+                *connection->LastSuccessfulCommunication(),
                 isActive ? "connection is already the active one for device" : "will now choose active connection");
             if (const Device device = connection->Device(); device && !isActive)
                 device->ChooseActiveConnectionNoTest(TavuDevice::KeepCurrent::Yes);
@@ -184,8 +183,9 @@ struct ConnectionTests {
         for (const Connection& connection : connections)
             if (force == TestForce::Always || connection->ShouldTestConnection())
                 (IsSecure(*connection) ? secure : plain).push_back(connection);
-        TavuTrace::Verbose("[{0}] - Testing {1} connections out of {2} for {3}", "TavuDevice",
-                           secure.size() + plain.size(), connections.size(), device->name);
+        Log("TavuDevice")
+            .Verbose("Testing {0} connections out of {1} for {2}", secure.size() + plain.size(), connections.size(),
+                     device->name);
         if (secure.empty() && plain.empty()) co_return device->IsAvailable();
 
         try {
@@ -219,8 +219,7 @@ struct ConnectionTests {
         QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
         const QHostInfo info = co_await lookup.Awaited();
         if (info.addresses().isEmpty())
-            TavuTrace::Verbose("[{0}] - No endpoint was returned for the DNS query of {1}", connectionTag,
-                               address.host());
+            connectionLog.Verbose("No endpoint was returned for the DNS query of {0}", address.host());
         co_return !info.addresses().isEmpty();
     }
 

@@ -4,7 +4,7 @@
 #include "ConnectionRules.h"
 
 #include <Net/Storage/Saved.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace TavuNet {
 
@@ -43,7 +43,7 @@ std::optional<State> ToDeviceState(const TavuDevice& device) {
 std::shared_ptr<TavuConnection> ToConnection(const TavuConnectionState& state) {
     const QUrl address(state.address, QUrl::StrictMode);
     if (address.isRelative() || address.host().isEmpty()) {
-        TavuTrace::Warning("[{0}] - Not restoring a connection to \"{1}\"", "ServerManagerState", state.address);
+        Log("ServerManagerState").Warning("Not restoring a connection to \"{0}\"", state.address);
         return nullptr;
     }
     if (state.type == TavuConnectionType::Relay || IsApipa(address.host())) return nullptr;
@@ -75,7 +75,7 @@ std::shared_ptr<Device> ToKnownDevice(const TavuDeviceState& state) {
     device->product = state.product;
     device->version = QVersionNumber::fromString(state.version);
     if (device->version.isNull() && !state.version.isEmpty())
-        TavuTrace::Warning("[{0}] - {1} has no version: \"{2}\"", "ServerManagerState", state.name, state.version);
+        Log("ServerManagerState").Warning("{0} has no version: \"{1}\"", state.name, state.version);
 
     for (const bool isPreferred : {true, false}) {
         for (const TavuConnectionState& connection : state.connections) {

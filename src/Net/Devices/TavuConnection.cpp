@@ -12,7 +12,7 @@
 #include <Net/Timelines/TimelineData.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace TavuNet {
 
@@ -144,9 +144,9 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
     if (state != previous) {
         const bool isActive = IsActiveConnection();
         if (device)  // those to the account service come and go with each request
-            TavuTrace::Debug("[{0}] - Setting {1} {2} connection {3} from {4} to {5}", "TavuConnection",
-                             isActive ? "active" : "inactive", device->name, address, EnumName(previous),
-                             EnumName(state));
+            Log("TavuConnection")
+                .Debug("Setting {0} {1} connection {2} from {3} to {4}", isActive ? "active" : "inactive", device->name,
+                       address, EnumName(previous), EnumName(state));
         state_ = state;
         stateLastSet_ = Async::Clock::Current().Uptime();
         if (device && (isActive ? !IsAvailableOrUntested(state) : state == ConnectionState::Available))

@@ -5,7 +5,7 @@
 
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 
@@ -13,7 +13,7 @@ namespace TavuNet {
 
 namespace {
 
-constexpr auto deviceTag = "TavuDevice";
+constexpr Log deviceLog{"TavuDevice"};
 
 template <class Condition>
 std::shared_ptr<TavuConnection> FirstOf(const QList<std::shared_ptr<TavuConnection>>& connections,
@@ -114,13 +114,12 @@ bool TavuDevice::TrySetActiveConnection(const Connection& connection) {
     if (connection == previous) return true;
     const auto text = [](const Connection& c) { return c ? c->ToString() : QStringLiteral("null"); };
     if (connection && !connections_.contains(connection)) {
-        TavuTrace::Debug(
-            "[{0}] - Not activating {1} connection since it is not known to the device (probably recently pruned?)",
-            deviceTag, text(connection));
+        deviceLog.Debug("Not activating {0} connection since it is not known to the device (probably recently pruned?)",
+                        text(connection));
         return false;
     }
-    TavuTrace::Debug("[{0}] - Setting {1} as active connection for device {2} (was {3})", deviceTag, text(connection),
-                     ToString(), text(previous));
+    deviceLog.Debug("Setting {0} as active connection for device {1} (was {2})", text(connection), ToString(),
+                    text(previous));
 
     Change change(deviceChanges);
     activeConnection_ = connection;

@@ -11,8 +11,7 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 
@@ -157,8 +156,7 @@ Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::shared_ptr<TavuServer> 
         server->PruneObsoleteProperties();
     } catch (...) {
         const auto failure = std::current_exception();
-        TavuTrace::Error("[{0}] - {1} getting library sections from {2}: {3}", "TavuServer",
-                         GetInnerExceptionChainText(failure), server->name, GetMessage(failure));
+        Log("TavuServer").Failed(failure, "getting library sections from {0}", server->name);
         server->lastLibrarySectionsUpdate_.reset();
     }
 }

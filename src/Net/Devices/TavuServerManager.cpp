@@ -2,8 +2,8 @@
 #include "TavuServerManagerEdit.h"
 
 #include <Net/Account/MyTavuSession.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 #include <QPointer>
 
@@ -63,7 +63,7 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
 }
 
 void TavuServerManager::Restore(const TavuServerManagerState& state) {
-    TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
+    managerLog.Debug("Restoring persisted devices...");
     Edit edit(*this);
     if (!RestoreAccount(state.myTavuAccount)) return;
     session_->RestoreHomeUsers(state.homeUsers);
@@ -191,13 +191,12 @@ void TavuServerManager::Follow(TavuDevice& device) {
 
 void TavuServerManager::OnActiveConnectionStateChanged(const Device& device, const Connection& connection,
                                                        ConnectionState previous, ConnectionState now) {
-    TavuTrace::Verbose("[{0}] - Connection to {1} {2} at {3} changed state from {4} to {5}", managerTag,
+    managerLog.Verbose("Connection to {0} {1} at {2} changed state from {3} to {4}",
                        std::dynamic_pointer_cast<TavuServer>(device) ? "server" : "player", device->name,
                        connection ? SafeToString(connection->address) : QString(), EnumName(previous), EnumName(now));
     emit activeConnectionStateChanged(device, connection, previous, now);
     if (device == primaryServer_ && device->IsUnavailable())
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Selected primary server {1} is unavailable",
-                                           managerTag, device->ToString());
+        managerLog.Crumb(TavuEventLevel::Info, "Selected primary server {0} is unavailable", device->ToString());
 }
 
 void TavuServerManager::CleanPlayerConnections(const Condition& obsolete) {
@@ -230,13 +229,13 @@ QList<std::shared_ptr<Kind>> TavuServerManager::CleanDeviceConnections(const QLi
         connections.removeIf([&](const Connection& connection) { return !obsolete(*connection); });
         if (connections.size() == all) device->TrySetActiveConnection(nullptr);
         for (const Connection& connection : connections) {
-            TavuTrace::Verbose("[{0}] - Removing obsolete connection {1} to device {2}", managerTag,
-                               SafeToString(connection->address), device->name);
+            managerLog.Verbose("Removing obsolete connection {0} to device {1}", SafeToString(connection->address),
+                               device->name);
             RemoveConnection(connection);
         }
         if (connections.size() < all) continue;
-        TavuTrace::Verbose("[{0}] - Removing obsolete {1} {2}", managerTag,
-                           std::is_same_v<Kind, TavuServer> ? "server" : "player", device->name);
+        managerLog.Verbose("Removing obsolete {0} {1}", std::is_same_v<Kind, TavuServer> ? "server" : "player",
+                           device->name);
         emptied.append(device);
     }
     return emptied;
@@ -259,8 +258,8 @@ std::shared_ptr<void> TavuServerManager::BeginServerDiscovery() {
 }
 
 void TavuServerManager::RequestConnectionChangeApproval(const Connection& connection) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Connection downgrade requested for {1}",
-                                       managerTag, SafeToString(connection->address));
+    managerLog.Crumb(TavuEventLevel::Debug, "Connection downgrade requested for {0}",
+                     SafeToString(connection->address));
     emit connectionChangeApprovalRequested(connection);
 }
 
@@ -268,8 +267,8 @@ void TavuServerManager::SetConnectionChangeApproved(const Connection& connection
     const Device device = DeviceOf(connection);
     Edit edit(*this);
     if (!device->SetConnectionChangeApproved(connection, isApproved)) return;
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Connection downgrade {1} for {2}", managerTag,
-                                       isApproved ? "approved" : "not approved", SafeToString(connection->address));
+    managerLog.Crumb(TavuEventLevel::Debug, "Connection downgrade {0} for {1}",
+                     isApproved ? "approved" : "not approved", SafeToString(connection->address));
     if (device->id == PrimaryServerId() && (!isApproved || !primaryServer_)) SelectBestPrimaryServer();
 }
 

@@ -4,14 +4,14 @@
 #include "TavuServerManager.h"
 
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <stdexcept>
 
 /// What the parts of the server manager share.
 namespace TavuNet {
 
-inline constexpr auto managerTag = "TavuServerManager";
+inline constexpr Log managerLog{"TavuServerManager"};
 
 /// A change of what is known. When the outermost one is over, requests see all of it, and then everybody is told.
 class TavuServerManager::Edit {

@@ -4,6 +4,7 @@
 
 #include <Net/Storage/SavedValues.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 #include <map>
@@ -75,12 +76,11 @@ TavuServerManager::Server TavuServerManager::ServerThatNeedsConsent() const {
 }
 
 void TavuServerManager::SelectBestPrimaryServer(ServerSearch search) {
-    TavuTrace::Debug("[{0}] - Selecting best available primary server", managerTag);
+    managerLog.Debug("Selecting best available primary server");
     const auto isReachable = [this](const Server& server) { return CanBePrimaryServer(*server); };
     if (!ReviewPrimaryServer(search) && std::ranges::none_of(AllServers(), isReachable))
-        CrashReportHelper::LeaveBreadCrumb(
-            TavuEventLevel::Info,
-            "[{0}] - There is no available primary server to be selected, leaving current selection", managerTag);
+        managerLog.Crumb(TavuEventLevel::Info,
+                         "There is no available primary server to be selected, leaving current selection");
 }
 
 /// True when there is another one now.
@@ -91,9 +91,9 @@ bool TavuServerManager::ReviewPrimaryServer(ServerSearch search) {
     if (answer.step == Return) return SetPrimaryServer(FindServer(answer.server), Startup, "restoring stored server");
     if (answer.step != StandIn) return false;
     if (const Server stored = ChosenServer())
-        CrashReportHelper::LeaveBreadCrumb(
-            TavuEventLevel::Info, "[{0}] - Stored primary server {1} is unavailable, selecting best available server",
-            managerTag, stored->ToString());
+        managerLog.Crumb(TavuEventLevel::Info,
+                         "Stored primary server {0} is unavailable, selecting best available server",
+                         stored->ToString());
     return SetPrimaryServer(FindServer(answer.server), Fallback, "best primary server");
 }
 
@@ -120,14 +120,11 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
                                          const QString& reasonText) {
     if (server && !CanBePrimaryServer(*server)) {
         if (!AllServers().contains(server))
-            TavuTrace::Warning("[{0}] - Server {1} is not in the known primary server candidate list", managerTag,
-                               server->name);
+            managerLog.Warning("Server {0} is not in the known primary server candidate list", server->name);
         if (!server->IsAvailable())
-            TavuTrace::Warning("[{0}] - Server {1} cannot be set as the primary server (not available)", managerTag,
-                               server->name);
+            managerLog.Warning("Server {0} cannot be set as the primary server (not available)", server->name);
         if (!server->ActiveConnection())
-            TavuTrace::Warning("[{0}] - Server {1} cannot be set as the primary server (no active connection)",
-                               managerTag, server->name);
+            managerLog.Warning("Server {0} cannot be set as the primary server (no active connection)", server->name);
         return false;
     }
     if (server == primaryServer_) {
@@ -149,11 +146,8 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
     const Server previous = std::exchange(primaryServer_, server);
     edit.Tell([this, previous, reason] { emit primaryServerChanged(previous, reason); });
     if (server)
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Setting {1} as primary server ({2})",
-                                           managerTag, server->ToString(), reasonText);
-    else
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Setting null primary server ({1})",
-                                           managerTag, reasonText);
+        managerLog.Crumb(TavuEventLevel::Debug, "Setting {0} as primary server ({1})", server->ToString(), reasonText);
+    else managerLog.Crumb(TavuEventLevel::Debug, "Setting null primary server ({0})", reasonText);
     return true;
 }
 

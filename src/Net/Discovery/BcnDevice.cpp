@@ -6,8 +6,8 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/VersionParser.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Network/KernelNetwork.h>
 
 #include <QLocale>
@@ -127,8 +127,7 @@ Async::Task<> BcnDevice::BroadcastAsync(QByteArray message, quint16 port) {
         targets.append(multicastGroup);
         for (const QHostAddress& target : targets)
             if (sender.writeDatagram(message, target, port) == -1)
-                TavuTrace::Warning("[{0}] - sending message to {1}: {2}", name_, target.toString(),
-                                   sender.errorString());
+                Log(name_).Warning("sending message to {0}: {1}", target.toString(), sender.errorString());
     }
 }
 
@@ -149,7 +148,7 @@ void BcnDevice::OnMessageReceived(QUdpSocket& socket, const QNetworkDatagram& da
         if (!advertise_) return;
         const QByteArray reply = GetAdvertisementMessage("HTTP/1.0 200 OK");
         if (socket.writeDatagram(reply, datagram.senderAddress(), quint16(datagram.senderPort())) == -1)
-            TavuTrace::Warning("[{0}] - sending reply: {1}", name_, socket.errorString());
+            Log(name_).Warning("sending reply: {0}", socket.errorString());
     } else if (message.startsWith("HTTP/1.") || message.startsWith("HELLO * HTTP/1.")) {
         tell(&LanDiscovery::deviceAppeared);
     } else if (message.startsWith("BYE * HTTP/1.")) {

@@ -12,8 +12,8 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/VersionParser.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
@@ -29,7 +29,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto discoveryTag = "TavuServerManager";
+constexpr Log discoveryLog{"TavuServerManager"};
 constexpr auto longestWait = 3min;  // for a turn
 
 using ServerPointer = std::shared_ptr<TavuServer>;
@@ -131,9 +131,9 @@ Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags fla
     if (types & DeviceType::Players) names << "players";
     if (flags & DiscoverMyTavuDevices) names << "devices of the account";
     const std::string description = names.join(", ").toStdString();
-    TavuTrace::Debug("[{0}] - RefreshDeviceInfoAsync ({1})", discoveryTag, description);
-    const StopwatchTrace trace(TavuEventLevel::Debug, "[{0}] - RefreshDeviceInfoAsync ({1}) took {2}",
-                               std::string(discoveryTag), description);
+    discoveryLog.Debug("RefreshDeviceInfoAsync ({0})", description);
+    const StopwatchTrace trace(discoveryLog, TavuEventLevel::Debug, "RefreshDeviceInfoAsync ({0}) took {1}",
+                               description);
     try {
         std::vector<Async::Task<>> places;
         if (flags & DiscoverMyTavuDevices)
@@ -144,19 +144,16 @@ Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags fla
     } catch (...) {
         const auto failure = std::current_exception();
         if (IsOperationCanceledException(failure)) co_return;
-        TavuTrace::Error("[{0}] - {1} refreshing devices: {2}", discoveryTag, GetInnerExceptionChainText(failure),
-                         GetMessage(failure));
+        discoveryLog.Failed(failure, "refreshing devices");
     }
 }
 
 Async::Task<> DeviceDiscovery::DiscoverAndTestDevicesAsync(DeviceTypes types, TestForce force, std::stop_token token) {
     const DeviceTypes previous = currentTypes_;
     if (previous) {
-        TavuTrace::Verbose("[{0}] - Discovery of {1} already happening, will wait for result", discoveryTag,
-                           SavedValues::ToText(previous));
+        discoveryLog.Verbose("Discovery of {0} already happening, will wait for result", SavedValues::ToText(previous));
     } else {
-        TavuTrace::Verbose("[{0}] - Starting discovery of {1} device types...", discoveryTag,
-                           SavedValues::ToText(types));
+        discoveryLog.Verbose("Starting discovery of {0} device types...", SavedValues::ToText(types));
         currentTypes_ = types;
     }
     const auto end = qScopeGuard([&] {
@@ -165,21 +162,19 @@ Async::Task<> DeviceDiscovery::DiscoverAndTestDevicesAsync(DeviceTypes types, Te
 
     const auto turn = co_await ObtainTurnAsync(token);
     if (!turn) {
-        TavuTrace::Warning("[{0}] - Failed to acquire lock in {1} after {2}", discoveryTag,
-                           "DiscoverAndTestDevicesAsync", "00:03:00");
+        discoveryLog.Warning("Failed to acquire lock in {0} after {1}", "DiscoverAndTestDevicesAsync", "00:03:00");
         co_return;
     }
     const DeviceTypes remaining = types & ~previous;
     if (!remaining) {
-        TavuTrace::Verbose(
-            "[{0}] - Previous discovery ({1}) already covered targeted device types ({2}), abandoning...", discoveryTag,
-            SavedValues::ToText(previous), SavedValues::ToText(types));
+        discoveryLog.Verbose("Previous discovery ({0}) already covered targeted device types ({1}), abandoning...",
+                             SavedValues::ToText(previous), SavedValues::ToText(types));
         co_return;
     }
-    TavuTrace::Verbose("[{0}] - Started discovery", discoveryTag);
+    discoveryLog.Verbose("Started discovery");
     co_await SearchAsync(remaining, token);
     co_await TestAsync(remaining, force, token);
-    TavuTrace::Verbose("[{0}] - Discovery finished", discoveryTag);
+    discoveryLog.Verbose("Discovery finished");
 }
 
 /// Null when it takes too long.
@@ -249,8 +244,7 @@ Async::Task<> DeviceDiscovery::TryTestServerConnectionsAsync(TestForce force, st
             leftOut << server->name;
             return true;
         });
-        TavuTrace::Debug("[{0}] - Not testing servers {1} since there is no local connectivity", discoveryTag,
-                         leftOut.join(", "));
+        discoveryLog.Debug("Not testing servers {0} since there is no local connectivity", leftOut.join(", "));
     }
     std::multimap<int, ServerPointer> ranked;
     for (const ServerPointer& server : servers) ranked.emplace(GetServerTestRank(manager_, *server), server);
@@ -270,8 +264,8 @@ Async::Task<> DeviceDiscovery::TryTestPlayerConnectionsAsync(TestForce force, st
 
 Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_token token) {
     const bool isCovered = currentTypes_.testFlag(DeviceType::Servers);
-    if (isCovered) TavuTrace::Verbose("[{0}] - Discovery already happening, will wait for result", discoveryTag);
-    else TavuTrace::Verbose("[{0}] - Starting primary server connectivity test...", discoveryTag);
+    if (isCovered) discoveryLog.Verbose("Discovery already happening, will wait for result");
+    else discoveryLog.Verbose("Starting primary server connectivity test...");
 
     const auto turn = co_await ObtainTurnAsync(token);
     if (!turn) {
@@ -282,12 +276,12 @@ Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_to
     if (isCovered) co_return;
     const auto primary = manager_.PrimaryServer();
     if (primary) co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
-    else TavuTrace::Verbose("[{0}] - Primary server is null, nothing to test", discoveryTag);
+    else discoveryLog.Verbose("Primary server is null, nothing to test");
     // The one that the user chose is his again as soon as it is back.
     const auto chosen = manager_.ChosenServer();
     if (chosen && chosen != primary)
         co_await chosen->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
-    TavuTrace::Verbose("[{0}] - Primary server connectivity test finished", discoveryTag);
+    discoveryLog.Verbose("Primary server connectivity test finished");
 }
 
 // Other places than the network
@@ -297,16 +291,16 @@ Async::Task<> DeviceDiscovery::TestLocalServerAsync(std::stop_token token) {
     try {
         co_await AddLocalServerAsync(token);
     } catch (const std::exception& failure) {
-        TavuTrace::Verbose("[{0}] - No localhost TMS: {1}", discoveryTag, failure.what());
+        discoveryLog.Verbose("No localhost TMS: {0}", failure.what());
     }
 }
 
 Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
-    TavuTrace::Verbose("[{0}] - Testing localhost TMS", discoveryTag);
+    discoveryLog.Verbose("Testing localhost TMS");
     for (const auto& known : manager_.NonSharedServers())
         if (known->GetConnectionForAddress(places_.localServer))
-            TavuTrace::Verbose("[{0}] - A connection already exists for the localhost TMS ({1})", discoveryTag,
-                               SafeToString(places_.localServer));
+            discoveryLog.Verbose("A connection already exists for the localhost TMS ({0})",
+                                 SafeToString(places_.localServer));
     const auto connection = std::make_shared<TavuConnection>(places_.localServer);
     connection->origin = ConnectionOrigin::Discovered;
     connection->ownership = ConnectionOwnership::Owned;
@@ -317,7 +311,7 @@ Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
     ServerPointer server = manager_.FindServer(identity->Get("machineIdentifier"), SharedServers::LeftOut);
     const bool isKnown = server != nullptr;
     if (isKnown) {
-        TavuTrace::Verbose("[{0}] - Found localhost TMS in server list", discoveryTag);
+        discoveryLog.Verbose("Found localhost TMS in server list");
         connection->accessToken = server->GetAnyAccessToken();
     } else {
         const auto root = co_await client.GetContainerAsync("/", token);
@@ -363,7 +357,7 @@ Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const T
     try {
         players = co_await client->GetContainerAsync("/clients", token);
     } catch (const std::exception& failure) {
-        TavuTrace::Verbose("[{0}] - No players from {1}: {2}", discoveryTag, serverId, failure.what());
+        discoveryLog.Verbose("No players from {0}: {1}", serverId, failure.what());
         co_return;
     }
     QList<ConnectionPointer> listed;
@@ -383,8 +377,8 @@ Async::Task<> DeviceDiscovery::FollowLanAsync(std::stop_token token) {
     for (auto* place : {places_.servers, places_.players}) {
         const auto available = [this](const char* how) {
             return [this, how](const ObservedDevice& observed) {
-                TavuTrace::Verbose("[{0}] - {1} {2} {3} at {4}", discoveryTag, KindOf(*observed.device),
-                                   observed.device->name, how, SafeToString(observed.connection->address));
+                discoveryLog.Verbose("{0} {1} {2} at {3}", KindOf(*observed.device), observed.device->name, how,
+                                     SafeToString(observed.connection->address));
                 OnDeviceAvailable(observed);
             };
         };
@@ -415,7 +409,7 @@ void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {
 }
 
 void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
-    TavuTrace::Verbose("[{0}] - {1} {2} departed", discoveryTag, KindOf(*observed.device), observed.device->name);
+    discoveryLog.Verbose("{0} {1} departed", KindOf(*observed.device), observed.device->name);
     const auto known = manager_.FindDevice(observed.device->id);
     if (!known) return;
     for (const auto& connection : known->Connections()) connection->SetConnectionState(ConnectionState::Unavailable);
@@ -454,8 +448,8 @@ Async::Task<> DeviceDiscovery::FollowNetworkAsync(std::stop_token token) {
 
 Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token) {
     const auto reach = GetNetworkConnectivityLevel();
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Network status changed: {1} ({2})", discoveryTag,
-                                       EnumName(GetConnectionType(GetInternetConnectionProfile())), EnumName(reach));
+    discoveryLog.Crumb(TavuEventLevel::Info, "Network status changed: {0} ({1})",
+                       EnumName(GetConnectionType(GetInternetConnectionProfile())), EnumName(reach));
     using enum Platform::ConnectivityLevel;
     for (const auto& server : manager_.AllServers(ObsoleteServers::Included)) {
         if (reach == None) server->heardAt.reset();  // the next network may be another one
@@ -472,10 +466,9 @@ Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token
 }
 
 void DeviceDiscovery::MarkNonLocalConnectionsUnavailable() {
-    TavuTrace::Debug(
-        "[{0}] - There is no internet connectivity: no devices are discovered through the account service now, "
-        "non-local connections are marked unavailable",
-        discoveryTag);
+    discoveryLog.Debug(
+        "There is no internet connectivity: no devices are discovered through the account service now, non-local "
+        "connections are marked unavailable");
     for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
         for (const auto& connection : server->Connections())
             if (IsAvailableOrUntested(connection->State()) && !connection->HasConnectivity())

@@ -7,8 +7,7 @@
 #include <Net/Devices/Descriptions.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QHash>
 
@@ -104,8 +103,7 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
     } catch (...) {
         const auto failure = std::current_exception();
         if (account.stop_requested() || IsOperationCanceledException(failure)) co_return false;
-        TavuTrace::Error("[{0}] - {1} getting devices from the account service: {2}", "TavuServerManager",
-                         GetInnerExceptionChainText(failure), GetMessage(failure));
+        Log("TavuServerManager").Failed(failure, "getting devices from the account service");
         if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
     }
     manager_.SelectBestPrimaryServer(ServerSearch::None);

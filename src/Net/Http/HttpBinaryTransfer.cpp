@@ -6,8 +6,7 @@
 
 #include <Async/Scope.h>
 #include <Net/Devices/NetworkBehavior.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QFile>
 
@@ -21,7 +20,7 @@ using namespace std::chrono_literals;
 using Response = std::shared_ptr<TavuHttpResponse>;
 using enum BinaryTransferOutcome;
 
-constexpr auto transferTag = "HttpBinaryTransfer";
+constexpr Log transferLog{"HttpBinaryTransfer"};
 constexpr qint64 blockSize = 4 << 20;
 constexpr auto longestSilence = 30s;
 constexpr qint64 comparedSize = 64 << 10;
@@ -58,8 +57,8 @@ Async::Task<Response> SendAsync(TavuHttpRequest request, std::stop_token token) 
 }
 
 Async::Task<Response> AskAsync(QString address, qint64 offset, std::stop_token token) {
-    if (offset) TavuTrace::Verbose("[{0}] - Requesting {1} resumed at {2}", transferTag, address, offset);
-    else TavuTrace::Verbose("[{0}] - Requesting {1}", transferTag, address);
+    if (offset) transferLog.Verbose("Requesting {0} resumed at {1}", address, offset);
+    else transferLog.Verbose("Requesting {0}", address);
     TavuHttpRequest request{.url = ParseAddress(address)};
     if (offset) request.rangeBegin = offset;
     return SendAsync(request, token);
@@ -114,7 +113,7 @@ Async::Task<bool> IsOfSameFileAsync(QString address, QFile* file, std::stop_toke
         present += block;
     }
     if (present.startsWith(known)) co_return true;
-    TavuTrace::Warning("[{0}] - {1} has changed, beginning anew", transferTag, address);
+    transferLog.Warning("{0} has changed, beginning anew", address);
     co_return false;
 }
 
@@ -133,7 +132,7 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
     if (response->StatusCode() != 206) offset = 0;  // the server has no ranges, and sends all of it
 
     const qint64 length = *response->ContentLength();
-    TavuTrace::Verbose("[{0}] - Response {1} with content length {2}", transferTag, response->StatusCode(), length);
+    transferLog.Verbose("Response {0} with content length {1}", response->StatusCode(), length);
     Check(file.resize(offset) && file.seek(offset), file);
     while (true) {
         const QByteArray block = co_await ReadBlockAsync(response, token);
@@ -152,17 +151,15 @@ Async::Task<BinaryTransferOutcome> RunAsync(HttpBinaryTransfer transfer, std::st
     try {
         co_await TransferAsync(transfer, written, token);
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
-        TavuTrace::Debug("[{0}] - Transferred {1} bytes in {2:.2f} s at {3:.2f} kB/s", transferTag, *written,
-                         time.count(), double(*written) / 1024 / std::max(time.count(), 0.001));
+        transferLog.Debug("Transferred {0} bytes in {1:.2f} s at {2:.2f} kB/s", *written, time.count(),
+                          double(*written) / 1024 / std::max(time.count(), 0.001));
         co_return Success;
     } catch (const BinaryTransferException& failure) {
-        TavuTrace::Error("[{0}] - {1}", transferTag, failure.what());
+        transferLog.Error("{0}", failure.what());
         co_return failure.outcome;
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (token.stop_requested()) co_return Cancelled;
-        TavuTrace::Error("[{0}] - {1} after transferring {2} bytes from {3}: {4}", transferTag,
-                         GetInnerExceptionChainText(std::current_exception()), *written, transfer.address,
-                         failure.what());
+        transferLog.Failed("after transferring {0} bytes from {1}", *written, transfer.address);
         co_return NetworkError;
     }
 }

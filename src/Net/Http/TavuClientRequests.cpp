@@ -13,6 +13,7 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 #include <fmt/chrono.h>
 
@@ -22,7 +23,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto clientTag = "TavuClient";
+constexpr Log clientLog{"TavuClient"};
 
 auto Seconds(std::chrono::milliseconds time) { return std::chrono::round<std::chrono::seconds>(time); }
 
@@ -97,7 +98,7 @@ Async::Task<> RejectAsync(TavuClient::Response response, std::stop_token token) 
     } catch (const TavuException& failure) {
         begin = failure.what();
     }
-    TavuTrace::Error("[{0}] - Invalid response: {1}", clientTag, QString::fromUtf8(begin).left(256));
+    clientLog.Error("Invalid response: {0}", QString::fromUtf8(begin).left(256));
     throw TavuException("Invalid response (" + response->ContentType() + ')');
 }
 
@@ -112,11 +113,11 @@ Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl u
                                              text = std::move(text), sender = SenderOf(response->Url())]() mutable {
                 return TavuContainer::FromXml(std::move(client), path, std::move(text), sender);
             });
-        TavuTrace::Verbose("[{0}] - Container from {1} has {2} child item(s)", clientTag, url, container->Get("size"));
+        clientLog.Verbose("Container from {0} has {1} child item(s)", url, container->Get("size"));
         co_return container;
     } catch (const std::exception& failure) {
         Async::ThrowIfCanceled(token);  // nobody waits for it any more
-        if (dynamic_cast<const XmlException*>(&failure)) ThrowUnreadableAnswer(clientTag);
+        if (dynamic_cast<const XmlException*>(&failure)) ThrowUnreadableAnswer(clientLog);
         throw;
     }
 }
@@ -141,8 +142,7 @@ Async::Task<TavuClient::Container> Download(TavuClient client, HttpVerb verb, QS
         throw;
     }
 
-    TavuTrace::Warning("[{0}] - Timeout parsing container after {1:%T} from {2}", clientTag, Seconds(timeout),
-                       request.url);
+    clientLog.Warning("Timeout parsing container after {0:%T} from {1}", Seconds(timeout), request.url);
     const auto message = fmt::format("Timeout after {0:%T} in TavuClient.ParseContainerAsync (caller line number {1})",
                                      Seconds(timeout), caller.line());
     co_await CrashReportHelper::LogMessageAsync(QString::fromStdString(message), CrashReportLogLevel::Debug,

@@ -13,7 +13,7 @@
 #include <Net/Devices/UserToken.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Network/OpenSsl.h>
 
 #include <QBuffer>
@@ -248,17 +248,17 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
         throw;
     } catch (const Async::OperationCanceled& failure) {
         if (token.stop_requested()) {
-            TavuTrace::Info("[{0}] - {1} (canceled) from {2}: {3}", tag, chain, request.url, failure.what());
+            Log(tag).Info("{0} (canceled) from {1}: {2}", chain, request.url, failure.what());
             throw TavuException("Operation canceled");
         }
-        TavuTrace::Warning("[{0}] - {1} (aka timeout after {4:%T}) from {2}: {3}", tag, chain, request.url,
-                           failure.what(), std::chrono::round<std::chrono::seconds>(client.timeout));
+        Log(tag).Warning("{0} (aka timeout after {3:%T}) from {1}: {2}", chain, request.url, failure.what(),
+                         std::chrono::round<std::chrono::seconds>(client.timeout));
         throw TavuException("Timeout connecting to server " + request.url.host(),
                             std::make_exception_ptr(TimeoutException()));
     } catch (const HttpRequestException& failure) {
-        TavuTrace::Warning("[{0}] - ({1}) from {2}: {3}", tag, chain, request.url, failure.what());
+        Log(tag).Warning("({0}) from {1}: {2}", chain, request.url, failure.what());
         if (failure.code != QNetworkReply::ProtocolFailure) throw TavuException(QString(failure.what()));
-        TavuTrace::Debug("[{0}] - Headers:\r\n{1}", tag, headers.ToString());
+        Log(tag).Debug("Headers:\r\n{0}", headers.ToString());
         throw TavuException("Invalid response from the server");
     }
 }
@@ -288,7 +288,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         NetworkReply reply;
         try {
             Async::ThrowIfCanceled(token);
-            TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
+            Log("TavuHttpClient").Debug("{0} {1}", ToText(request.method), request.url);
             co_await CheckAddressAsync(client.reader, request, redirector, timeout.get_token());
             reply = Start(client, request, headers);
             if (request.postData)
@@ -313,7 +313,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
             client.automaticDecompression ? TavuHttpResponse::Body::Decompressed : TavuHttpResponse::Body::AsItComes,
             client.timeout,
             IsStrangerTo(asked, request.url) ? TavuHttpResponse::Sender::Stranger : TavuHttpResponse::Sender::Asked);
-        TavuTrace::Debug("[{0}] - Received {1} from {2}", "TavuHttpClient", response->StatusCode(), request.url);
+        Log("TavuHttpClient").Debug("Received {0} from {1}", response->StatusCode(), request.url);
         co_return response;
     }
 }

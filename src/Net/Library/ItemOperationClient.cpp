@@ -8,8 +8,7 @@
 #include <Net/Model/TavuItem.h>
 #include <Net/Services/Resources.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace TavuNet {
 
@@ -120,11 +119,10 @@ Async::Task<> ItemOperationClient::MarkItemWatchedAsync(TavuClient::Pointer clie
         try {
             co_await ExpectSuccess(client->GetAsync(address, token), token);
             co_return;
-        } catch (const std::exception& failure) {
+        } catch (const std::exception&) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             if (pause == 0ms) {
-                TavuTrace::Warning("[{0}] - {1} while scrobbling item: {2}", "ItemOperationClient",
-                                   GetInnerExceptionChainText(std::current_exception()), failure.what());
+                Log("ItemOperationClient").Failed(TavuEventLevel::Warning, "while scrobbling item");
                 throw;
             }
         }

@@ -7,8 +7,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpResponse.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QScopeGuard>
 #include <QSocketNotifier>
@@ -28,7 +27,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto listenerTag = "HttpListener";
+constexpr Log listenerLog{"HttpListener"};
 
 constexpr qsizetype maximumHead = 64 << 10;
 constexpr int maximumHeadLines = 100;
@@ -117,7 +116,7 @@ HttpConnection::HttpConnection(qintptr descriptor, const HttpRequestHandlers& ha
     info_ = {Plain(socket_.peerAddress()), socket_.peerPort(), Plain(socket_.localAddress())};
     client_ = info_.remoteAddress.toString().toStdString() + ':' + std::to_string(info_.remotePort);
     Expect(dataTime);
-    TavuTrace::Debug("[{0}] - Connection received from {1}", listenerTag, client_);
+    listenerLog.Debug("Connection received from {0}", client_);
 }
 
 Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
@@ -127,13 +126,12 @@ Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
     } catch (const Async::OperationCanceled&) {
     } catch (const std::exception&) {
         const auto failure = std::current_exception();
-        TavuTrace::Error("[{0}] - {1} while serving requests: {2}", listenerTag, GetInnerExceptionChainText(failure),
-                         GetMessage(failure));
+        listenerLog.Failed(failure, "while serving requests");
         // With a reset, so that nobody takes half an answer for a whole one.
         const linger reset{1, 0};
         ::setsockopt(int(socket_.socketDescriptor()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
     }
-    TavuTrace::Verbose("[{0}] - Disposed socket from {1}", listenerTag, client_);
+    listenerLog.Verbose("Disposed socket from {0}", client_);
     socket_.abort();
 }
 
@@ -144,8 +142,7 @@ Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token toke
     try {
         request = co_await ReadRequestAsync(number, token);
     } catch (const TavuHttpException& refusal) {
-        TavuTrace::Error("[{0}] - {1} parsing request: {2}", listenerTag,
-                         GetInnerExceptionChainText(std::current_exception()), refusal.what());
+        listenerLog.Failed("parsing request");
         answer.emplace(refusal.statusCode);
     }
     Expect(std::nullopt);
@@ -166,9 +163,9 @@ Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token toke
     const auto length = BodyLength(*answer);
     const bool keepAlive = DecideKeepAlive(request ? &*request : nullptr, !hasBody || length, *answer);
     IntroduceUs(*answer);
-    TavuTrace::Debug("[{0}] - Response {1} ({2}) from {3}{4} (keep-alive = {5}) to client at {6}", listenerTag,
-                     answer->statusCode, StatusName(answer->statusCode), handler ? handler->Name() : "none",
-                     length ? " with content-length " + std::to_string(*length) : std::string(), keepAlive, client_);
+    listenerLog.Debug("Response {0} ({1}) from {2}{3} (keep-alive = {4}) to client at {5}", answer->statusCode,
+                      StatusName(answer->statusCode), handler ? handler->Name() : "none",
+                      length ? " with content-length " + std::to_string(*length) : std::string(), keepAlive, client_);
     Write(WriteHead(*answer));
     if (hasBody) co_await SendBodyAsync(std::move(*answer), token);
     socket_.flush();
@@ -185,8 +182,8 @@ Async::Task<TavuHttpRequest> HttpConnection::ReadRequestAsync(int number, std::s
         const QByteArray body = co_await ReadBodyAsync(length, token);
         if (request.method == HttpVerb::Post) request.postData = ToDevice(body);  // what others send means nothing
     }
-    TavuTrace::Debug("[{0}] - {1} request from {2}{3} for {4}", listenerTag, ToText(request.method), client_,
-                     RangeText(request), request.url);
+    listenerLog.Debug("{0} request from {1}{2} for {3}", ToText(request.method), client_, RangeText(request),
+                      request.url);
     co_return request;
 }
 
@@ -221,7 +218,7 @@ Async::Task<QByteArray> HttpConnection::ReadBodyAsync(qint64 length, std::stop_t
 Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpRequestHandler> handler,
                                                         TavuHttpRequest request, std::stop_token token) {
     if (!handler) {
-        TavuTrace::Warning("[{0}] - No handler for request {1}", listenerTag, request.url);
+        listenerLog.Warning("No handler for request {0}", request.url);
         co_return TavuHttpAnswer(404);
     }
     if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
@@ -232,9 +229,8 @@ Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpReq
     } catch (const Async::OperationCanceled&) {
         throw;
     } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} thrown by handler {2} for request {3} from client at {4}: {5}", listenerTag,
-                         GetInnerExceptionChainText(std::current_exception()), handler->Name(), request.url, client_,
-                         failure.what());
+        listenerLog.Failed("thrown by handler {0} for request {1} from client at {2}", handler->Name(), request.url,
+                           client_);
         const bool isExplained =
             dynamic_cast<const TavuException*>(&failure) || dynamic_cast<const std::system_error*>(&failure);
         if (!isExplained) throw;

@@ -2,7 +2,7 @@
 
 #include "MimeType.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QFile>
 
@@ -12,7 +12,7 @@ namespace TavuNet {
 
 namespace {
 
-constexpr auto rangeTag = "TavuHttpResponse";
+constexpr Log rangeLog{"TavuHttpResponse"};
 
 struct Part {
     qint64 begin, end;  ///< the end is the first byte behind it
@@ -22,7 +22,7 @@ struct Part {
 std::optional<Part> AskedPart(const TavuHttpRequest& request, qint64 length) {
     const auto [begin, end] = std::pair(request.rangeBegin, request.rangeEnd);
     const auto text = [](std::optional<qint64> place) { return place ? QString::number(*place) : QString(); };
-    if (begin || end) TavuTrace::Verbose("[{0}] - Range request {1}-{2}", rangeTag, text(begin), text(end));
+    if (begin || end) rangeLog.Verbose("Range request {0}-{1}", text(begin), text(end));
     if (begin) return Part{std::min(*begin, length), std::min(end.value_or(length), length - 1) + 1};
     if (!end || *end == 0 || length == 0) return std::nullopt;
     return Part{std::max<qint64>(length - *end, 0), length};  // that many of the last ones
@@ -35,9 +35,9 @@ TavuHttpAnswer AnswerWithRange(const TavuHttpRequest& request, std::shared_ptr<Q
     const qint64 length = body->size();
     const auto part = AskedPart(request, length);
     if (part && part->begin >= part->end) return TavuHttpAnswer(416);
-    if (part) TavuTrace::Verbose("[{0}] - Seeking to {1}", rangeTag, part->begin);
+    if (part) rangeLog.Verbose("Seeking to {0}", part->begin);
     if (part && !body->seek(part->begin)) {
-        TavuTrace::Error("[{0}] - seeking to {1}: {2}", rangeTag, part->begin, body->errorString());
+        rangeLog.Error("seeking to {0}: {1}", part->begin, body->errorString());
         return TavuHttpAnswer(500);
     }
 
@@ -52,7 +52,7 @@ TavuHttpAnswer AnswerWithRange(const TavuHttpRequest& request, std::shared_ptr<Q
 TavuHttpAnswer AnswerWithFile(const TavuHttpRequest& request, const QString& path) {
     auto file = std::make_shared<QFile>(path);
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
-        TavuTrace::Error("[{0}] - opening file {1} for read: {2}", rangeTag, path, file->errorString());
+        rangeLog.Error("opening file {0} for read: {1}", path, file->errorString());
         return TavuHttpAnswer(500);
     }
     return AnswerWithRange(request, std::move(file), MimeType::MimeTypeFromFilename(path).toLatin1());

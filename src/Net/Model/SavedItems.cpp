@@ -2,8 +2,7 @@
 
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 
@@ -56,10 +55,9 @@ void TryWriteItem(XmlWriter& writer, const TavuItem& item) {
     const auto before = writer.Now();
     try {
         WriteItem(writer, item);
-    } catch (const XmlException& failure) {
+    } catch (const XmlException&) {
         writer.GoBackTo(before);
-        TavuTrace::Error("[{0}] - {1} saving {2}: {3}", "SavedItems",
-                         GetInnerExceptionChainText(std::current_exception()), item.Address(), failure.what());
+        Log("SavedItems").Failed("saving {0}", item.Address());
     }
 }
 
@@ -84,9 +82,8 @@ TavuClient::Pointer RestoreClient(const TavuSourceState& source) {
 std::shared_ptr<TavuContainer> ReadContainer(const TavuSourceState& source, const QByteArray& xml) {
     try {
         return TavuContainer::FromXml(RestoreClient(source), source.address, xml, source.sender);
-    } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - {1} reading what was saved from {2}: {3}", "SavedItems",
-                           GetInnerExceptionChainText(std::current_exception()), source.address, failure.what());
+    } catch (const std::exception&) {
+        Log("SavedItems").Failed(TavuEventLevel::Warning, "reading what was saved from {0}", source.address);
         return nullptr;
     }
 }

@@ -6,8 +6,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace TavuNet {
 
@@ -58,11 +57,10 @@ void TavuContainer::ToXml(XmlWriter& writer, FailedItems failedItems) const {
         const auto before = writer.Now();
         try {
             item->ToXml(writer);
-        } catch (const XmlException& exception) {
+        } catch (const XmlException&) {
             if (failedItems == FailedItems::EndTheWrite) throw;
             writer.GoBackTo(before);
-            TavuTrace::Error("[{0}] - {1} serializing item: {2}", "TavuContainer",
-                             GetInnerExceptionChainText(std::current_exception()), exception.what());
+            Log("TavuContainer").Failed("serializing item");
         }
     }
     writer.End();

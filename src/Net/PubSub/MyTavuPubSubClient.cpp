@@ -7,7 +7,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace TavuNet {
 
@@ -26,7 +26,7 @@ void MyTavuPubSubClient::Connect(const QString& deviceUuid, const MyTavuAccount&
     source_ =
         Async::Make<EventSource>(QUrl(ToFullUrl(address, {{TavuHeaders::XTavuToken, account.accessToken}})), clock_);
     connect(source_.get(), &EventSource::stateChanged, this, [id = account.id](EventSourceState state) {
-        TavuTrace::Info("[{0}] - TavuPortal pub/sub channel for account #{1}: {2}", tag, id, EnumName(state));
+        Log(tag).Info("TavuPortal pub/sub channel for account #{0}: {1}", id, EnumName(state));
     });
     connect(source_.get(), &EventSource::eventReceived, this, &MyTavuPubSubClient::OnEventReceived);
     source_->Start();
@@ -35,7 +35,7 @@ void MyTavuPubSubClient::Connect(const QString& deviceUuid, const MyTavuAccount&
 
 void MyTavuPubSubClient::Disconnect() {
     if (!IsConnected()) return;
-    TavuTrace::Info("[{0}] - Disconnecting from TavuPortal pub/sub channel", tag);
+    Log(tag).Info("Disconnecting from TavuPortal pub/sub channel");
     const auto source = std::exchange(source_, nullptr);
     source->Stop();
     source->disconnect(this);
@@ -44,7 +44,7 @@ void MyTavuPubSubClient::Disconnect() {
 
 void MyTavuPubSubClient::OnEventReceived(const ServerSentEvent& event) {
     if (event.data.isEmpty()) return;
-    TavuTrace::Verbose("[{0}] - {1}", tag, event.ToString());
+    Log(tag).Verbose("{0}", event.ToString());
     std::optional<TavuPubSubMessage> message;
     try {
         message = TavuPubSubMessage::FromXml(event.data.toUtf8());

@@ -19,7 +19,7 @@ std::string_view GetUpperName(TavuEventLevel level);
 
 /// The log of this process. Any thread, any time; a message above the level costs a comparison.
 ///
-///     TavuTrace::Info("[{0}] - Found {1}", "TavuServerManager", server.Name());
+///     TavuTrace::Info("Found {0}", server.Name());
 ///
 /// Formats are checked when they are compiled. A text alone is written as it stands, braces included. Access tokens are
 /// masked before a line goes anywhere. No call here throws or waits for the disk; only a thread that writes faster than

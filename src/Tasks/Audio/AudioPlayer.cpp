@@ -1,8 +1,8 @@
 #include "AudioPlayer.h"
 
 #include <Net/Http/Proxies.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto audioTag = "AudioPlayer";
+constexpr Log audioLog{"AudioPlayer"};
 /// A lost connection looks like the end of the file.
 constexpr auto EndTolerance = 5s;
 
@@ -37,7 +37,7 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
         mpv_ = co_await Platform::Mpv::StartAsync(std::move(options));
     } catch (const std::exception& failure) {
         startFailure_ = QString::fromUtf8(failure.what());
-        TavuTrace::Error("[{0}] - No music: {1}", audioTag, startFailure_);
+        audioLog.Error("No music: {0}", startFailure_);
         if (phase_ != Phase::Opening) co_return;
         SetPhase(Phase::Closed);
         co_return emit failed(startFailure_);
@@ -167,7 +167,7 @@ void AudioPlayer::OnTold(const mpv_event& event) {
             return;
         case MPV_EVENT_LOG_MESSAGE: {
             const auto& message = *static_cast<mpv_event_log_message*>(event.data);
-            return TavuTrace::Debug("[{0}] - {1}: {2}", audioTag, message.prefix, QByteArray(message.text).trimmed());
+            return audioLog.Debug("{0}: {1}", message.prefix, QByteArray(message.text).trimmed());
         }
         default: break;
     }

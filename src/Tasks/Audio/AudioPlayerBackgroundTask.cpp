@@ -3,6 +3,7 @@
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/FileLock.h>
 
@@ -15,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto taskTag = "AudioPlayerBackgroundTask";
+constexpr Log taskLog{"AudioPlayerBackgroundTask"};
 constexpr auto LongestSilence = 5min;
 /// A player that was told to end, for another user or as one of another version, still closes its sound device.
 constexpr auto LongestEnd = 3s;
@@ -66,7 +67,7 @@ bool AudioPlayerBackgroundTask::Listen() {
     server_.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&server_, &QLocalServer::newConnection, this, &AudioPlayerBackgroundTask::OnConnected);
     if (server_.listen(AudioLink::Address())) return true;
-    TavuTrace::Error("[{0}] - Nobody can connect: {1}", taskTag, server_.errorString());
+    taskLog.Error("Nobody can connect: {0}", server_.errorString());
     return false;
 }
 
@@ -76,7 +77,7 @@ void AudioPlayerBackgroundTask::OnConnected() {
         connect(link, &AudioLink::endRequested, this, [this] { over_.Set(); });
         connect(link, &AudioLink::requested, this, [this, link](const AudioRequest::Any& request, qint64 id) {
             if (!controller_) return;  // the end has come meanwhile
-            TavuTrace::Info("[{0}] - Message received from foreground: {1}", taskTag, ToTraceString(request, id));
+            taskLog.Info("Message received from foreground: {0}", ToTraceString(request, id));
             const auto question = std::make_shared<Question>(*link, id);
             std::visit([&](const auto& each) { Do(each, question); }, request);
         });
@@ -135,7 +136,7 @@ void AudioPlayerBackgroundTask::Do(const AudioRequest::AppStateChanged& state, c
 void AudioPlayerBackgroundTask::OnButtonPressed(Platform::MediaControls::Button button) {
     using enum Platform::MediaControls::Button;
     if (button == PlayPause) button = player_->Status().IsPlaying() ? Pause : Play;
-    TavuTrace::Info("[{0}] - System tray button pressed: {1}", taskTag, EnumName(button));
+    taskLog.Info("System tray button pressed: {0}", EnumName(button));
     // Nobody begins the music of a user who has not entered his PIN.
     if (isLocked_ && (button == Play || button == Next || button == Previous)) return;
     if (button == Play) return controller_->Play();
@@ -164,7 +165,7 @@ void AudioPlayerBackgroundTask::EndWhenIdle() {
 
 Async::Task<> AudioPlayerBackgroundTask::EndLaterAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(LongestSilence, token);
-    TavuTrace::Info("[{0}] - Nobody needs music any more", taskTag);
+    taskLog.Info("Nobody needs music any more");
     over_.Set();
 }
 

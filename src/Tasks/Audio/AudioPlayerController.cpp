@@ -7,7 +7,7 @@
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -178,10 +178,9 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
                                                                                           std::stop_token token) {
     try {
         co_return co_await finder_->FindAsync(playlist_, GetStart(), step, token);
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Error("[{0}] - {1} looking for another track: {2}", audioControllerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        audioControllerLog.Failed("looking for another track");
         emit told(AudioNews::Failure{Failure::ErrorFailedGettingPlayQueue,
                                      tr("Failed fetching the PlayQueue from the server")});
         co_return std::nullopt;
@@ -223,13 +222,13 @@ void AudioPlayerController::SkipTo(const TavuAudioTrack& track) {
 
 Async::Task<> AudioPlayerController::RestartTrackAsync() {
     if (!current_ || wanted_) co_return;
-    TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
-                     audioControllerTag, current_->Title());
+    audioControllerLog.Debug("Trying to restart playback of {0} after session was terminated by server.",
+                             current_->Title());
     co_await PlayTrackAsync(*current_, player_->Status().position);
 }
 
 void AudioPlayerController::Fail(Failure kind, const QString& text) {
-    TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, EnumName(kind), text);
+    audioControllerLog.Error("{0}: {1}", EnumName(kind), text);
     skipped_.clear();
     emit told(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
     SavePosition();
@@ -264,7 +263,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         if (!IsLocallySyncedItem(*track.item) &&
             (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
             co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
-        TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
+        audioControllerLog.Debug("Creating new track");
         try {
             playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
         } catch (const TavuHttpException&) {
@@ -285,8 +284,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
 
     if (!track.item->Media().empty())
         ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});
-    TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
-                     track.Title(), position.count(), playable->source);
+    audioControllerLog.Debug("Playing track {0} / {1} at {2} from {3}", track.Artist(), track.Title(), position.count(),
+                             playable->source);
     source_ = playable->source;
     player_->Open(source_, position);
     // The entries of a queue that only this device has are numbered by the window.
@@ -324,7 +323,7 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token
         prepared_ = std::move(next);
         if (prepared_) player_->Follow(prepared_->source);
     } catch (const TavuException& failure) {
-        TavuTrace::Warning("[{0}] - No next track yet: {1}", audioControllerTag, failure.what());
+        audioControllerLog.Warning("No next track yet: {0}", failure.what());
     }
 }
 
@@ -357,7 +356,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     const std::stop_token token = play_.Begin();
     const Time position = player_->Status().position;
     ++timesFailed_;
-    TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
+    audioControllerLog.Error("Media failed ({0} in a row): {1}", timesFailed_, message);
     reachability_->Doubt();
     player_->Expect(position);
     // Of any number of deleted tracks, the rest of the list may still be there.

@@ -5,8 +5,8 @@
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpResponse.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QFile>
 
@@ -16,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto cardTag = "DesktopCard";
+constexpr Log cardLog{"DesktopCard"};
 const QString artFolder = QStringLiteral("NowPlayingMusic");
 constexpr MediaResolution ThumbnailResolution{256, 256};
 constexpr qint64 LargestPicture = 10'000'000;
@@ -89,7 +89,7 @@ Async::Task<> DesktopCard::BringArtAsync(QString address, TavuClient::Pointer cl
     try {
         if (!address.isEmpty()) picture = co_await GetArtAsync(address, client, token);
     } catch (const TavuException& failure) {
-        TavuTrace::Warning("[{0}] - No picture: {1}", cardTag, failure.what());
+        cardLog.Warning("No picture: {0}", failure.what());
     }
     const QString file = co_await Async::RunInBackground([picture] { return WriteArtFile(artFolder, picture); });
     Async::ThrowIfCanceled(token);

@@ -3,7 +3,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -34,7 +34,7 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
     }
     Async::ThrowIfCanceled(token);
     if (!server) {
-        TavuTrace::Error("[{0}] - Unable to find server with ID #{1}", audioControllerTag, definition.serverId);
+        audioControllerLog.Error("Unable to find server with ID #{0}", definition.serverId);
         co_return nullptr;
     }
     const QUrl& address = definition.mostRecentActiveConnectionUri;
@@ -53,8 +53,7 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
     if (connection->State() == ConnectionState::Available) {
         server->TrySetActiveConnection(connection);
     } else {
-        TavuTrace::Error("[{0}] - Unable to find last active connection to server {1}", audioControllerTag,
-                         server->name);
+        audioControllerLog.Error("Unable to find last active connection to server {0}", server->name);
         Doubt();
         co_await WaitForServerConnectionAsync(server, token);
     }
@@ -62,12 +61,11 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
 }
 
 Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server, std::stop_token token) {
-    TavuTrace::Debug("[{0}] - Checking for server connectivity...", audioControllerTag);
+    audioControllerLog.Debug("Checking for server connectivity...");
     for (int attempt = 1; attempt <= MostAttempts; ++attempt) {
         if (attempt > 1) co_await clock_.DelayAsync((attempt - 1) * 100ms, token);
         const bool isThere = co_await CheckServerConnectionAsync(server, token);
-        TavuTrace::Debug("[{0}] - {1} network test on attempt #{2}.", audioControllerTag, isThere ? "Passed" : "Failed",
-                         attempt);
+        audioControllerLog.Debug("{0} network test on attempt #{1}.", isThere ? "Passed" : "Failed", attempt);
         if (isThere) co_return true;
     }
     co_return false;
@@ -78,12 +76,10 @@ Async::Task<bool> ServerReachability::CheckServerConnectionAsync(Server server, 
     const auto connection = server->ActiveConnection();
     if (type == lastNetworkType_ && connection && connection->HasConnectivity() && server->IsAvailable())
         co_return true;
-    TavuTrace::Debug("[{0}] - Testing connections on server {1} over {2}", audioControllerTag, server->name,
-                     EnumName(type));
+    audioControllerLog.Debug("Testing connections on server {0} over {1}", server->name, EnumName(type));
     lastNetworkType_ = type;
     if (co_await server->IsReachableAsync(token)) co_return true;
-    TavuTrace::Warning("[{0}] - Server {1} has no available connections after testing", audioControllerTag,
-                       server->name);
+    audioControllerLog.Warning("Server {0} has no available connections after testing", server->name);
     co_await process_.serverStorage->RestoreAsync();  // the window may have found it elsewhere since
     co_return false;
 }

@@ -3,11 +3,12 @@
 #include <Foundation/Audio/TavuAudioPlaylist.h>
 #include <Foundation/Process.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
 /// As in the log.
-inline constexpr auto audioControllerTag = "AudioPlayerController";
+inline constexpr TavuNet::Log audioControllerLog{"AudioPlayerController"};
 
 /// Knows the servers of the music, and whether they can be reached. On an unchanged network with a healthy connection
 /// that takes no request. Main thread only.

@@ -10,8 +10,7 @@
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Library/PlayQueueClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QCoreApplication>
 
@@ -90,9 +89,9 @@ Async::Task<TrackFinder::Playlist> TrackFinder::LoadAsync(Definition definition,
     try {
         const auto server = co_await reachability_->EnsureActiveServerConnectionAsync(definition, token);
         if (!server) co_return nullptr;
-        TavuTrace::Verbose(
-            "[{0}] - Read new playlist definition. Current track: {1}, starting at {2} - from server {3}",
-            audioControllerTag, definition.currentTrackTag, definition.playProgress.count(), server->name);
+        audioControllerLog.Verbose(
+            "Read new playlist definition. Current track: {0}, starting at {1} - from server {2}",
+            definition.currentTrackTag, definition.playProgress.count(), server->name);
         const auto client = TavuClient::FromDevice(server);
         if (!client) co_return nullptr;
         const Playlist playlist = definition.isLocalPlayQueue
@@ -101,12 +100,10 @@ Async::Task<TrackFinder::Playlist> TrackFinder::LoadAsync(Definition definition,
                                                                 definition.knownEntries, token);
         Async::ThrowIfCanceled(token);
         if (!playlist->Playlist().empty()) co_return playlist;
-        TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
-    } catch (const std::exception& failure) {
+        audioControllerLog.Error("The PlayQueue contained no items");
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
-        if (!IsOperationCanceledException(exception))
-            TavuTrace::Error("[{0}] - {1} updating PlayQueue: {2}", audioControllerTag,
-                             GetInnerExceptionChainText(exception), failure.what());
+        if (!IsOperationCanceledException(exception)) audioControllerLog.Failed(exception, "updating PlayQueue");
     }
     co_return nullptr;
 }
@@ -141,9 +138,8 @@ Async::Task<TrackFinder::Playlist> TrackFinder::CenterAsync(Playlist playlist, T
             co_await GetWindowAsync(definition, client, track.Id(), GetKnownEntries(*playlist, track), token);
         // Of a track that was deleted only the list before knows what follows.
         co_return std::ranges::find(around->Playlist(), track) == around->Playlist().end() ? nullptr : around;
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} scrolling PQ window: {2}", audioControllerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        audioControllerLog.Failed("scrolling PQ window");
         co_return nullptr;
     }
 }
@@ -167,7 +163,7 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetLocalPlaylistAsync(Definition
     }
     Tracks tracks;
     if (!container) {
-        TavuTrace::Error("[{0}] - The local PlayQueue contained no container path", audioControllerTag);
+        audioControllerLog.Error("The local PlayQueue contained no container path");
     } else {
         if (definition.mustShuffle) ShuffleLocalPlayQueueChildren(*container, definition.shuffleSeed);
         for (const auto& item : container->Children()) tracks.push_back({item, GetAudioTag(*item)});
@@ -182,8 +178,7 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetWindowAsync(Definition defini
                                                                std::stop_token token) {
     const auto window = co_await PlayQueueClient(client).GetPlayQueueAsync(definition.playQueueId, center,
                                                                            PlayQueueClient::Related::Exclude, token);
-    TavuTrace::Info("[{0}] - Scrolled PQ window. Received queue with {1} items", audioControllerTag,
-                    window->Children().size());
+    audioControllerLog.Info("Scrolled PQ window. Received queue with {0} items", window->Children().size());
     if (!IsSameQueue(knownEntries, window->Children())) throw TavuException("The number is that of another queue now");
     const bool prefersCopies = Preferences::Current()->SyncPreferSyncedContentForPlayback();
     Tracks tracks;
@@ -192,10 +187,8 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetWindowAsync(Definition defini
         Async::ThrowIfCanceled(token);
         const bool isWhole = copy && copy->IsAccessible();
         if (copy && !isWhole)
-            TavuTrace::Warning(
-                "[{0}] - Not using locally synced media for {1} because not all parts have been "
-                "transferred",
-                audioControllerTag, item->GetTitle());
+            audioControllerLog.Warning(
+                "Not using locally synced media for {0} because not all parts have been transferred", item->GetTitle());
         if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
         tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
     }
@@ -218,7 +211,7 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetPartAsync(Playlist known, Tra
         } catch (const TavuException& failure) {
             Async::ThrowIfCanceled(token);
             if (isLast) throw;
-            TavuTrace::Warning("[{0}] - Asking again for the PQ window: {1}", audioControllerTag, failure.what());
+            audioControllerLog.Warning("Asking again for the PQ window: {0}", failure.what());
         }
         reachability_->Doubt();
     }

@@ -7,7 +7,7 @@
 #include <Net/Services/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/ProtocolText.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Process/Battery.h>
 #include <Platform/Process/MemoryPressure.h>
 
@@ -19,13 +19,13 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto cameraTag = "CameraUploadBackgroundTask";
+constexpr Log cameraLog{"CameraUploadBackgroundTask"};
 
 void LogProgress(const StorageFileWithPath&, int current, int total) {
     constexpr int toMegabytes = 20;
     const quint64 use = Platform::MemoryUsage() >> toMegabytes, limit = Platform::MemorySize() >> toMegabytes;
-    TavuTrace::Debug("[{0}] - Uploaded {1} item(s). Items left: {2}. Memory use is {3} MB of {4} MB ({5} MB left)",
-                     cameraTag, current, total - current, use, limit, limit - use);
+    cameraLog.Debug("Uploaded {0} item(s). Items left: {1}. Memory use is {2} MB of {3} MB ({4} MB left)", current,
+                    total - current, use, limit, limit - use);
     Platform::ReleaseFreeMemory();
 }
 
@@ -37,12 +37,12 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
     co_await battery->AskedAsync();
     co_await process->network->AskedAsync();
     if (battery->IsDischargingAndLow()) {
-        TavuTrace::Info("[{0}] - Not uploading items since battery is low and is discharging", cameraTag);
+        cameraLog.Info("Not uploading items since battery is low and is discharging");
         co_return;
     }
     const auto isNetworkFree = [] { return GetBehavior() == NetworkBehavior::Normal; };
     if (!isNetworkFree()) {
-        TavuTrace::Info("[{0}] - Not uploading items since the network is not free", cameraTag);
+        cameraLog.Info("Not uploading items since the network is not free");
         co_return;
     }
 
@@ -51,7 +51,7 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
     const QObject context;
     QObject::connect(battery.get(), &Platform::Battery::reportUpdated, &context, [&] {
         if (!battery->IsDischargingAndLow()) return;
-        TavuTrace::Info("[{0}] - Cancelling Camera Upload since battery is low and is discharging", cameraTag);
+        cameraLog.Info("Cancelling Camera Upload since battery is low and is discharging");
         run.End();
     });
     QObject::connect(process->network.get(), &Platform::NetworkInformation::networkStatusChanged, &context, [&] {
@@ -64,10 +64,10 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
     });
     try {
         co_await UploadAsync(process, running);
-        TavuTrace::Debug("[{0}] - Complete", cameraTag);
+        cameraLog.Debug("Complete");
     } catch (...) {
         if (!IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Info("[{0}] - Operation canceled", cameraTag);
+        cameraLog.Info("Operation canceled");
     }
 }
 
@@ -75,20 +75,20 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     co_await process->RestoreAsync();
     const Preferences& preferences = *process->preferences;
     const auto files = co_await LoadImagesAsync(co_await LookAtCameraFolderAsync(), token);
-    TavuTrace::Debug("[{0}] - {1} file(s) to upload to server {2}, section {3}/{4}, location {5}, album {6}.",
-                     cameraTag, files.size(), preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionId(),
-                     preferences.CameraUploadSectionTitle(), preferences.CameraUploadLocationId(),
-                     preferences.CameraUploadAlbumName());
-    TavuTrace::Debug("[{0}] - Last uploaded media from {1} UTC.", cameraTag,
-                     QLocale().toString(Time_tToUtcDateTime(preferences.CameraUploadLastDate()), QLocale::LongFormat));
+    cameraLog.Debug("{0} file(s) to upload to server {1}, section {2}/{3}, location {4}, album {5}.", files.size(),
+                    preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionId(),
+                    preferences.CameraUploadSectionTitle(), preferences.CameraUploadLocationId(),
+                    preferences.CameraUploadAlbumName());
+    cameraLog.Debug("Last uploaded media from {0} UTC.",
+                    QLocale().toString(Time_tToUtcDateTime(preferences.CameraUploadLastDate()), QLocale::LongFormat));
     const auto server = process->serverManager->FindServer(preferences.CameraUploadServerUuid());
     if (files.empty() || !server) co_return;
 
     const bool isTested =
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
     Async::ThrowIfCanceled(token);
-    TavuTrace::Debug("[{0}] - Finished testing connections. Result was {1}, and is server available {2}.", cameraTag,
-                     isTested, server->IsAvailable());
+    cameraLog.Debug("Finished testing connections. Result was {0}, and is server available {1}.", isTested,
+                    server->IsAvailable());
     // It may have moved since the window was open.
     if (!server->IsAvailable())
         co_await Async::Make<MyTavuDiscovery>(*process->serverManager)
@@ -98,10 +98,9 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     CameraUploadTarget target;
     try {
         target = co_await FindCameraUploadTargetAsync(token);
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Error("[{0}] - {1} checking library section existence: {2}", cameraTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        cameraLog.Failed("checking library section existence");
         co_return;
     }
     const auto manager = Async::Make<CameraUploadManager>(*process->preferences);

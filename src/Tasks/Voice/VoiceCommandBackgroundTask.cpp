@@ -6,6 +6,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 #include <QCoreApplication>
 
@@ -15,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto voiceTag = "VoiceCommandBackgroundTask";
+constexpr Log voiceLog{"VoiceCommandBackgroundTask"};
 
 template <class Parser>
 std::shared_ptr<VoiceParser> Make(Platform::VoiceAssistant& assistant, const Platform::VoiceCommand& command,
@@ -64,7 +65,7 @@ VoiceCommandBackgroundTask::VoiceCommandBackgroundTask()
     : assistant_(Async::Make<Platform::TerminalVoiceAssistant>(QCoreApplication::arguments().sliced(1).join(' '))) {}
 
 Async::Task<> VoiceCommandBackgroundTask::RunAsync(Process* process, std::stop_token token) {
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Backgroundtask started", voiceTag);
+    voiceLog.Crumb("Backgroundtask started");
     const auto command = co_await assistant_->GetVoiceCommandAsync(token);
     if (!command) co_return;
     std::exception_ptr failure;
@@ -81,15 +82,15 @@ Async::Task<> VoiceCommandBackgroundTask::RunAsync(Process* process, std::stop_t
         if (IsOperationCanceledException(failure)) co_return;  // the user left
         assistant_->SayFailure();
     }
-    TavuTrace::Error("[{0}] - {1} while attempting to parse the voice command. {2}", voiceTag,
-                     GetInnerExceptionChainText(failure), GetMessage(failure));
+    voiceLog.Error("{0} while attempting to parse the voice command. {1}", GetInnerExceptionChainText(failure),
+                   GetMessage(failure));
     if (!isAnswered) co_await CrashReportHelper::LogExceptionAsync(failure);
 }
 
 Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platform::VoiceCommand command,
                                                        std::stop_token token) {
-    TavuTrace::Info("[{0}] - Parsing action for a voice command. Command text - ({1}), Command name - ({2}).", voiceTag,
-                    command.text, command.name);
+    voiceLog.Info("Parsing action for a voice command. Command text - ({0}), Command name - ({1}).", command.text,
+                  command.name);
     const auto parser = MakeVoiceParser(*assistant_, command);
     co_await process->RestoreAsync();
     co_await FindServerAsync(&*process->serverManager, token);

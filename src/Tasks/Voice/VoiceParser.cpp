@@ -4,7 +4,7 @@
 
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/MediaTypeHubMapper.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QObject>
 
@@ -43,7 +43,7 @@ VoiceAnswer::VoiceAnswer(const QString& name, const QStringList& arguments)
 QString VoiceParser::ParseCommandByKey(const QString& key) const {
     const QString value = command_.parameters.value(key);
     if (!value.isEmpty()) return value;
-    TavuTrace::Error("[{0}] - Error parsing voice command for key - [{1}]", "VoiceParser", key);
+    Log("VoiceParser").Error("Error parsing voice command for key - [{0}]", key);
     throw VoiceAnswer("ParsingError");
 }
 
@@ -59,7 +59,7 @@ Async::Task<VoiceParser::Container> VoiceParser::RetrieveContainerByQueryAsync(Q
 
 Async::Task<VoiceParser::Item> VoiceParser::DisambiguateTavuItemsAsync(Items items, QString title, QString kind,
                                                                        std::stop_token token) {
-    TavuTrace::Debug("[{0}] - {1} titles were found for mediaTitle ({2})", "VoiceParser", items.size(), title);
+    Log("VoiceParser").Debug("{0} titles were found for mediaTitle ({1})", items.size(), title);
     if (items.empty()) throw VoiceAnswer("NoResultsFound", {kind, title});
     if (items.size() > mostChoices) throw VoiceAnswer("TooManyResultsFound", {title});
     if (items.size() == 1) co_return items.front();
@@ -85,8 +85,7 @@ LaunchArguments VoiceParser::ToLaunchArguments(const QString& key, std::chrono::
 
 Async::Task<LaunchArguments> TitlesByTypeVoiceParser::ExecuteVoiceCommandAsync(std::stop_token token) {
     const QString title = ParseCommandByKey("mediaTitle"), kind = ParseCommandByKey("mediaType");
-    TavuTrace::Info("[{0}] - Searching for a mediaType ({1}) with a mediaTitle ({2})", "TitlesByTypeVoiceParser", kind,
-                    title);
+    Log("TitlesByTypeVoiceParser").Info("Searching for a mediaType ({0}) with a mediaTitle ({1})", kind, title);
     const auto identifier = GetHubByType(kind);
     if (!identifier) throw TavuException("Nobody knows this kind of media: " + kind);
     QStringList spellings{title, Platform::WithOtherAnd(title)};
@@ -104,7 +103,7 @@ Async::Task<LaunchArguments> TitlesByTypeVoiceParser::ExecuteVoiceCommandAsync(s
 
 Async::Task<LaunchArguments> PlaylistVoiceParser::ExecuteVoiceCommandAsync(std::stop_token token) {
     const QString title = ParseCommandByKey("playlistTitle");
-    TavuTrace::Info("[{0}] - Searching for a playlist ({1})", "PlaylistVoiceParser", title);
+    Log("PlaylistVoiceParser").Info("Searching for a playlist ({0})", title);
     const auto playlists = co_await RetrieveContainerByQueryAsync("/playlists/all", token);
     const auto playlist =
         co_await DisambiguateTavuItemsAsync(ItemsCalled(title, *playlists), title, QObject::tr("playlist"), token);
@@ -113,7 +112,7 @@ Async::Task<LaunchArguments> PlaylistVoiceParser::ExecuteVoiceCommandAsync(std::
 
 Async::Task<LaunchArguments> LibraryVoiceParser::ExecuteVoiceCommandAsync(std::stop_token token) {
     const QString name = ParseCommandByKey("libraryName");
-    TavuTrace::Info("[{0}] - Searching for a library ({1})", "LibraryVoiceParser", name);
+    Log("LibraryVoiceParser").Info("Searching for a library ({0})", name);
     const auto libraries = co_await RetrieveContainerByQueryAsync("/library/sections", token);
     const auto library =
         co_await DisambiguateTavuItemsAsync(ItemsCalled(name, *libraries), name, QObject::tr("library"), token);

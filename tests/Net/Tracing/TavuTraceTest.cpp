@@ -58,11 +58,17 @@ TEST(TavuTrace, WritesTextsAndFormats) {
     TavuTrace::Error("{braces} and {0");
     TavuTrace::Error("{0} of {1}", 1, QStringLiteral("Söhne"));
     TavuTrace::Info("{0:{1}}", 1.5, -1);  // nobody can check this width before
+    constexpr Log log{"AppCore"};
     {
-        const StopwatchTrace trace(TavuEventLevel::Info, "{0} took {1}", "Start");
+        const StopwatchTrace trace(log, TavuEventLevel::Info, "{0} took {1}", "Start");
     }
     {
-        const StopwatchTrace trace(TavuEventLevel::Debug, "Start took {0}");
+        const StopwatchTrace trace(log, TavuEventLevel::Debug, "Start took {0}");
+    }
+    try {
+        throw TavuException(QStringLiteral("no {0} left"));
+    } catch (const TavuException&) {
+        log.Failed("moving {0}", "the cache");
     }
     Invariant::Assert(true, "never seen");
     Invariant::Assert(false);
@@ -71,11 +77,12 @@ TEST(TavuTrace, WritesTextsAndFormats) {
 
     QStringList messages;
     for (const QByteArray& line : ReadLog()) messages << QString::fromUtf8(line).section(" - ", 1);
-    ASSERT_EQ(messages.size(), 6);
+    ASSERT_EQ(messages.size(), 7);
     EXPECT_EQ(messages.mid(0, 3), (QStringList{"{braces} and {0", "1 of Söhne", "{0:{1}}"}));
-    EXPECT_EQ(adapter->crumbs, messages.mid(0, 2));
-    EXPECT_TRUE(messages[3].startsWith("Start took 0:00:00.0"));
-    EXPECT_TRUE(messages[4].contains("TavuTraceTest.cpp (") && messages[4].endsWith("TestBody()"));
-    EXPECT_TRUE(messages[5].endsWith("TestBody(): two is two"));
-    EXPECT_EQ(adapter->reports, messages.mid(4));
+    EXPECT_TRUE(messages[3].startsWith("[AppCore] - Start took 0:00:00.0"));
+    EXPECT_EQ(messages[4], "[AppCore] - TavuException moving the cache: no {0} left");
+    EXPECT_EQ(adapter->crumbs, messages.mid(0, 2) + messages.mid(4, 1));
+    EXPECT_TRUE(messages[5].contains("TavuTraceTest.cpp (") && messages[5].endsWith("TestBody()"));
+    EXPECT_TRUE(messages[6].endsWith("TestBody(): two is two"));
+    EXPECT_EQ(adapter->reports, messages.mid(5));
 }

@@ -1,6 +1,6 @@
 #include "MediaTileBase.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -113,7 +113,7 @@ void MediaTileBase::AddMark(const char* name, int level) {
         {"tile", QVariant::fromValue(this)}, {"parent", QVariant::fromValue(frame_)}, {"z", level}};
     QObject* mark = component.isReady() ? component.createWithInitialProperties(properties) : nullptr;
     if (mark) mark->setParent(this);
-    else TavuNet::TavuTrace::Error("[{0}] - There is no mark: {1}", "MediaTile", component.errorString());
+    else TavuNet::Log("MediaTile").Error("There is no mark: {0}", component.errorString());
 }
 
 }  // namespace Tavu

@@ -1,6 +1,6 @@
 #include "TileView.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QQmlComponent>
 
@@ -321,7 +321,7 @@ Tile* TileView::Make(int row, const QVariant& item) {
     QObject* made = delegate_->isReady() ? delegate_->beginCreate(delegate_->creationContext()) : nullptr;
     auto* tile = qobject_cast<Tile*>(made);
     if (!tile) {
-        TavuNet::TavuTrace::Error("[{0}] - This is no tile: {1}", "TileView", delegate_->errorString());
+        TavuNet::Log("TileView").Error("This is no tile: {0}", delegate_->errorString());
         tile = new Tile;
     }
     // What it knows before its bindings run is worked out only once.

@@ -4,8 +4,8 @@
 
 #include <Async/Thread.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QScopeGuard>
 
@@ -105,8 +105,8 @@ std::optional<WindowedItems::Window> WindowedItems::FindWindow(int lastIndex, in
     if (first == start) first = std::max(0, first - itemsOnScreen);
     if (last == candidate) last += itemsOnScreen;
     last = std::min(last, total - 1);
-    TavuNet::TavuTrace::Verbose("[{0}] - Loading {1} + {2} items from {3} + {4}", "WindowedItems", first,
-                                last - first + 1, lastIndex, itemsOnScreen);
+    TavuNet::Log("WindowedItems")
+        .Verbose("Loading {0} + {1} items from {2} + {3}", first, last - first + 1, lastIndex, itemsOnScreen);
     return Window{first, last - first + 1};
 }
 
@@ -172,8 +172,9 @@ void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::Tav
     // Who does not know windows sends everything at once, and no total.
     const auto total = container->Get<std::optional<int>>("totalSize").value_or(window.start == 0 ? end : -1);
     if (end > total || end < std::min(window.start + window.count, total) || total > mostRows) {
-        TavuNet::TavuTrace::Error("[{0}] - Asked for {1} items from {2} on, and got {3} out of {4}", "WindowedItems",
-                                  window.count, window.start, items.size(), total);
+        TavuNet::Log("WindowedItems")
+            .Error("Asked for {0} items from {1} on, and got {2} out of {3}", window.count, window.start, items.size(),
+                   total);
         hasGivenUp_ = true;
         emit windowsRefuted();
         return;

@@ -1,8 +1,8 @@
 #include "ShareMenu.h"
 
 #include <App/Popups/Dialogs.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -21,7 +21,7 @@ Async::Task<> SendByMailAsync(Platform::Mail message, std::stop_token token) {
     try {
         co_return co_await Platform::ComposeMailAsync(message, token);
     } catch (const std::runtime_error& failure) {
-        TavuNet::TavuTrace::Warning("[{0}] - {1}", "ShareMenu", failure.what());
+        TavuNet::Log("ShareMenu").Warning("{0}", failure.what());
     }
     co_await ShowSimpleDialogAsync(QObject::tr("Send by e-mail"), QObject::tr("No mail program has taken the message."),
                                    token);

@@ -3,18 +3,16 @@
 #include <Net/Http/Proxies.h>
 #include <Net/Http/RequestRules.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
 using namespace std::chrono_literals;
-using TavuNet::TavuTrace;
 
 namespace {
 
-constexpr auto themeTag = "BackgroundAudioFacet";
+constexpr TavuNet::Log themeLog{"BackgroundAudioFacet"};
 
 }  // namespace
 
@@ -22,9 +20,9 @@ BackgroundAudioElement::BackgroundAudioElement() {
     connect(&fading_, &QVariantAnimation::valueChanged, this,
             [this](const QVariant& present) { SetVolume(present.toDouble()); });
     connect(&fading_, &QVariantAnimation::finished, this, [this] {
-        TavuTrace::Verbose("[{0}] - Volume faded {1} to {2}", themeTag, isPlaying_ ? "up" : "down", volume_);
+        themeLog.Verbose("Volume faded {0} to {1}", isPlaying_ ? "up" : "down", volume_);
         if (isPlaying_) return;
-        TavuTrace::Verbose("[{0}] - Stopping foreground-only player", themeTag);
+        themeLog.Verbose("Stopping foreground-only player");
         mpv_->Command({"stop"});
     });
 }
@@ -44,15 +42,14 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
                 if (event.event_id == MPV_EVENT_END_FILE) OnEnd(*static_cast<mpv_event_end_file*>(event.data));
             });
         }
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
         if (TavuNet::IsOperationCanceledException(exception)) throw;
-        TavuTrace::Error("[{0}] - {1} playing foreground-only audio: {2}", themeTag,
-                         TavuNet::GetInnerExceptionChainText(exception), failure.what());
+        themeLog.Failed(exception, "playing foreground-only audio");
         isPlaying_ = false;
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Playing foreground-only audio at {1}", themeTag, address.toString());
+    themeLog.Debug("Playing foreground-only audio at {0}", address.toString());
     fading_.stop();
     SetVolume(0);
     mpv_->Load(address, TavuNet::WayTo(address), {});

@@ -5,11 +5,11 @@
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
+using TavuNet::Log;
 
 QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::string_view attribute) {
     const auto client = item ? item->Client() : nullptr;
@@ -25,9 +25,9 @@ void BackgroundAudioFacet::OnLoadedState() {
     const QUrl address = control ? TavuNet::ParseAddress(control->AudioAddress()) : QUrl();
     auto* audio = BackgroundAudioElement::Current();
     if (address.scheme() != "http" && address.scheme() != "https") {
-        TavuTrace::Verbose("[{0}] - No background audio track is available", "BackgroundAudioFacet");
+        Log("BackgroundAudioFacet").Verbose("No background audio track is available");
     } else if (audio && audio->IsPlaying()) {
-        TavuTrace::Verbose("[{0}] - Foreground-only player is already playing", "BackgroundAudioFacet");
+        Log("BackgroundAudioFacet").Verbose("Foreground-only player is already playing");
     } else if (audio) {
         // Whom it disturbs changes these while it plays.
         const QObject* visit = Page()->PageScope().Context();

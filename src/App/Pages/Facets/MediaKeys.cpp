@@ -12,18 +12,16 @@
 #include <Net/Timelines/RepeatType.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QKeyEvent>
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
-
 namespace {
 
-constexpr auto mediaKeysTag = "MediaControlEventFacet";
+constexpr TavuNet::Log mediaKeysLog{"MediaControlEventFacet"};
 constexpr int playerPriority = 100;
 
 using Target = IRemoteControlTarget;
@@ -118,13 +116,13 @@ Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
     // Whoever stands before the question for the PIN may only silence what plays behind it.
     const bool isPause = command.order && std::holds_alternative<PlayerOrder::Pause>(*command.order);
     if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked && !isPause) co_return;
-    TavuTrace::Verbose("[{0}] - {1} pressed", mediaKeysTag, command.button);
+    mediaKeysLog.Verbose("{0} pressed", command.button);
     try {
         co_await (command.order ? page->ObeyAsync(*command.order, type) : command.go(*page));
     } catch (const std::exception& failure) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) co_return;
-        TavuTrace::Error("[{0}] - {1} threw {2}: {3}", mediaKeysTag, command.name,
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        mediaKeysLog.Error("{0} threw {1}: {2}", command.name,
+                           TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
 }
 

@@ -1,7 +1,6 @@
 #include "IncrementalLoadingDataSource.h"
 
-#include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -33,8 +32,7 @@ void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const Fe
     connect(&list, &FetchedList::incrementalLoadError, connections,
             [this, &registration](const std::exception_ptr& error) {
                 registration.isLoading = false;
-                TavuTrace::Warning("[{0}] - {1} loading more items: {2}", ClassName(),
-                                   GetInnerExceptionChainText(error), GetMessage(error));
+                Trace().Failed(error, TavuEventLevel::Warning, "loading more items");
                 emit errorLoadingOutOfBand(error);
             });
     connect(&list, &FetchedList::cameToRest, connections, [this] { OnPropertiesChanged(); });  // it may have given up
@@ -43,10 +41,9 @@ void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const Fe
 void IncrementalLoadingDataSource::UnregisterIncrementalLoadingCollection(const FetchedList& list) {
     const auto registration = registrations_.extract(&list);
     if (!registration) {
-        CrashReportHelper::LeaveBreadCrumb(
-            TavuEventLevel::Warning,
-            "[{0}] - Tried to unregister inexistent subscription. There are {1} existing subscriptions", ClassName(),
-            registrations_.size());
+        Trace().Crumb(TavuEventLevel::Warning,
+                      "Tried to unregister inexistent subscription. There are {0} existing subscriptions",
+                      registrations_.size());
         return;
     }
     if (registration.mapped().isLoading) emit loadedOutOfBand();

@@ -10,7 +10,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <deque>
 
@@ -29,8 +29,8 @@ Async::Task<bool> NavigateAsync(QLatin1StringView from, QPointer<PageFrame> fram
                                 NavigationParameter parameter) {
     co_await Async::Enter{Async::Home::Current()};
     if (!frame || !type) {
-        TavuNet::TavuTrace::Warning("[{0}] - Could not find {1} while navigating to {2}. Cancelling navigation", from,
-                                    type ? "frame" : "page", type ? type->name : QString("it"));
+        TavuNet::Log(from).Warning("Could not find {0} while navigating to {1}. Cancelling navigation",
+                                   type ? "frame" : "page", type ? type->name : QString("it"));
         co_return false;
     }
     // Whoever clicks twice, or on the menu's entry for where he is, is there already. Players may begin anew.

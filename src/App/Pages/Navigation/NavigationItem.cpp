@@ -2,7 +2,7 @@
 
 #include <Foundation/Servers/LibrarySections.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 #include <algorithm>
 
@@ -18,9 +18,8 @@ Async::Task<NavigationItem::Target> FindFirstItemAsync(TavuClient::Pointer clien
     try {
         const auto container = co_await client->GetContainerAsync(key);
         if (!container->Children().empty()) co_return container->Children().front();
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} unable to navigate to page at {2}: {3}", "NavigationItem",
-                         GetInnerExceptionChainText(std::current_exception()), key, failure.what());
+    } catch (const std::exception&) {
+        Log("NavigationItem").Failed("unable to navigate to page at {0}", key);
     }
     co_return {};
 }
@@ -35,9 +34,8 @@ Async::Task<NavigationItem::Target> FindSectionAsync(TavuClient::Pointer client,
             QStringLiteral("[NavigationItem] - Could not find section '%1' on %2").arg(id, client->ToString());
         TavuTrace::Warning(message.toStdString());
         CrashReportHelper::LogMessage(message, CrashReportLogLevel::Warning);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} unable to navigate to library section ID {2}: {3}", "NavigationItem",
-                         GetInnerExceptionChainText(std::current_exception()), id, failure.what());
+    } catch (const std::exception&) {
+        Log("NavigationItem").Failed("unable to navigate to library section ID {0}", id);
     }
     co_return {};
 }

@@ -4,9 +4,8 @@
 
 #include <App/Pages/PageDataSource.h>
 #include <Foundation/Pages/PageNavigation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 using TavuNet::LogExceptionIfThrown;
 using TavuNet::SavedAny;
@@ -44,12 +43,10 @@ std::shared_ptr<PageBase> PageFrame::MakePage(const PageType& type, const std::f
         page->frame_ = this;
         page->type_ = &type;
         if (prepare(*page)) return page;
-        TavuNet::TavuTrace::Info("[{0}] - {1} does not come back", ClassName(), type.name);
+        Trace().Info("{0} does not come back", type.name);
     } catch (...) {
         const auto failure = std::current_exception();
-        TavuNet::TavuTrace::Error("[{0}] - {1} making {2}: {3}", ClassName(),
-                                  TavuNet::GetInnerExceptionChainText(failure), type.name,
-                                  TavuNet::GetMessage(failure));
+        Trace().Failed(failure, "making {0}", type.name);
     }
     return nullptr;
 }

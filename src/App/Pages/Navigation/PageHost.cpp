@@ -2,8 +2,8 @@
 
 #include "NavigationHelper.h"
 
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -79,8 +79,7 @@ std::unique_ptr<QQuickItem> PageHost::MakeItem(const QUrl& view, const QVariantM
     std::unique_ptr<QObject> object(component.isReady() ? component.createWithInitialProperties(properties) : nullptr);
     auto* item = qobject_cast<QQuickItem*>(object.get());
     if (!item) {
-        TavuNet::TavuTrace::Error("[{0}] - Nothing to see of {1}: {2}", "PageHost", view.fileName(),
-                                  component.errorString());
+        TavuNet::Log("PageHost").Error("Nothing to see of {0}: {1}", view.fileName(), component.errorString());
         return nullptr;
     }
     static_cast<void>(object.release());

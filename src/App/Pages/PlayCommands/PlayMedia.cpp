@@ -19,9 +19,9 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Media/MpvLibrary.h>
 
@@ -159,8 +159,8 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
         failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} creating a new play queue: {2}", page.ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure);
+        page.Trace().Error("{0} creating a new play queue: {1}", GetInnerExceptionChainText(std::current_exception()),
+                           failure);
     }
     if (wish.playlist && IsNotFound(cause))
         std::rethrow_exception(cause);  // not the page has gone, but its popup's list
@@ -181,8 +181,7 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
     const Queue queue = start.queue;
     const Item first = selectedItem ? selectedItem : queue->SelectedItem();
     if (!first) {
-        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Warning, "[{0}] - no selected item in PlayPlayQueueAsync",
-                                           page.ClassName());
+        page.Trace().Crumb(TavuEventLevel::Warning, "no selected item in PlayPlayQueueAsync");
         co_return false;
     }
     const bool isPageNeeded = !flags.testFlag(PagePlayMediaFlag::WithoutPage);
@@ -192,8 +191,8 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
     manager->SetCurrentPlayQueue(queue);
     const auto id = selectedItem ? selectedItem->PlayQueueItemId() : std::nullopt;
     if (id) manager->SetSelectedItem(queue->Type(), *id);
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
-                                       page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
+    page.Trace().Crumb(TavuEventLevel::Info, "Start playing {0} PQ ({1} items)", EnumName(queue->Type()),
+                       queue->ItemCount());
 
     if (flags.testFlag(PagePlayMediaFlag::WithoutPage)) {
         if (auto* music = dynamic_cast<IMediaPlayerFacet*>(IMusicPlayer::Get()))
@@ -292,8 +291,8 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} getting detailed container for {2}: {3}", page.ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), item->Address(), failure);
+        page.Trace().Error("{0} getting detailed container for {1}: {2}",
+                           GetInnerExceptionChainText(std::current_exception()), item->Address(), failure);
     }
     co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());
     co_return false;
@@ -313,7 +312,7 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
             cause = std::current_exception();
             if (IsOperationCanceledException(cause)) throw;
             failure = exception.what();
-            TavuTrace::Error("[{0}] - Getting container at {1}: {2}", page.ClassName(), address, failure);
+            page.Trace().Error("Getting container at {0}: {1}", address, failure);
         }
     }
     if (cause && co_await page.LeaveIfGoneAsync(cause)) co_return;
@@ -356,8 +355,8 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
         if (dynamic_cast<const ItemGoneException*>(&exception)) emit EventManager::Current() -> itemDeleted(item);
-        TavuTrace::Error("[{0}] - {1} getting container at {2}: {3}", page.ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), address, failure);
+        page.Trace().Error("{0} getting container at {1}: {2}", GetInnerExceptionChainText(std::current_exception()),
+                           address, failure);
     }
     if (!page.IsInPage()) co_return false;
     TestServerOf(item->Client(), page);

@@ -13,8 +13,8 @@
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -31,12 +31,10 @@ Item ItemOf(const std::shared_ptr<BindableBase>& tile) {
     return shown ? shown->Item() : nullptr;
 }
 
-constexpr auto menuTag = "PlayQueueCommandFacet";  // as in all lines about the menus
+constexpr Log menuLog{"PlayQueueCommandFacet"};  // as in all lines about the menus
 
 /// What the user chose there.
-void LeaveBreadcrumb(const char* button) {
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} button clicked", menuTag, button);
-}
+void LeaveBreadcrumb(const char* button) { menuLog.Crumb("{0} button clicked", button); }
 
 QString NothingToPlay() { return QObject::tr("There is no media available for playback"); }
 QString NothingSelected() { return QObject::tr("Please select one or more items"); }
@@ -173,8 +171,7 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} getting all items: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure);
+        Trace().Error("{0} getting all items: {1}", GetInnerExceptionChainText(std::current_exception()), failure);
     }
     OnPropertiesChanged();
     const PageBase* page = page_.Page();
@@ -372,7 +369,7 @@ void PlayQueueableDataSource::ReportClick(const QString& action, const Item& ite
 // The menus.
 
 void PlayQueueableDataSource::OpenMenu(const QRectF& button) {
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Button tapped", menuTag);
+    menuLog.Crumb("Button tapped");
     ReportClick("playqueue", source_.Item());
     if (PageBase* page = page_.Page()) page->OpenFlyout(MakePlayQueueMenu(*this), button);
 }

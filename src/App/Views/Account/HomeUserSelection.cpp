@@ -6,8 +6,8 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -48,7 +48,7 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
     }
     core = AppCore::Current();
     if (!outcome || !account.IsSignedIn() || !core || core->IsSuspending()) co_return false;
-    TavuTrace::Info("[{0}] - Switch account dialog exited with '{1}' code. Closing app", "AppCore", EnumName(*outcome));
+    Log("AppCore").Info("Switch account dialog exited with '{0}' code. Closing app", EnumName(*outcome));
     LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
     co_return false;
 }

@@ -14,9 +14,8 @@
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -43,7 +42,7 @@ void SplashScreenPage::OnPageActivated() {
 }
 
 Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
-    TavuTrace::Debug("[{0}] - Splash screen dismissed", ClassName());
+    Trace().Debug("Splash screen dismissed");
     SetFirstRun(false);
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool wasSignedIn = account.IsSignedIn();
@@ -69,13 +68,13 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
 
 void SplashScreenPage::SetFirstRun(bool isFirstRun) {
     if (!SetProperty(isFirstRun_, isFirstRun, &SplashScreenPage::isFirstRunChanged)) return;
-    TavuTrace::Debug("[{0}] - State changed to {1}", ClassName(), isFirstRun_ ? "SignIn" : "Loading");
+    Trace().Debug("State changed to {0}", isFirstRun_ ? "SignIn" : "Loading");
     if (isFirstRun_) Tavu::ReportPageNavigation({{"page", "welcome"}});
     userWait_ = isFirstRun_ && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
 }
 
 void SplashScreenPage::Close() {
-    TavuTrace::Debug("[{0}] - Closing extended splash screen", ClassName());
+    Trace().Debug("Closing extended splash screen");
     userWait_.reset();
     emit closed();
 }
@@ -117,8 +116,7 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
     } catch (const std::exception& failure) {
         const auto exception = std::current_exception();
         if (IsOperationCanceledException(exception)) throw;
-        TavuTrace::Warning("[{0}] - {1} Queueing url: {2}", ClassName(), GetInnerExceptionChainText(exception),
-                           failure.what());
+        Trace().Failed(exception, TavuEventLevel::Warning, "Queueing url");
         share_->ReportError(failure.what());
         SetActivity(failure.what(), true);
     }

@@ -12,6 +12,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -21,7 +22,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto switchTag = "SwitchHomeUserAccountPopupDataSource";
+constexpr Log switchLog{"SwitchHomeUserAccountPopupDataSource"};
 constexpr int pinLength = 4;
 
 /// How long the account service may think before people see whom it named last time.
@@ -42,8 +43,8 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
                                            std::stop_token token) {
     auto& manager = *TavuServerManager::Current();
     if (!manager.MyTavuAccount().IsSignedIn()) co_return Answer::None;
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Switching home user account to #{1} ({2})",
-                                       switchTag, user->id, user->isProtected ? "pin-protected" : "not pin-protected");
+    switchLog.Crumb(TavuEventLevel::Info, "Switching home user account to #{0} ({1})", user->id,
+                    user->isProtected ? "pin-protected" : "not pin-protected");
     try {
         co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount, token);
         co_return Answer::Yes;
@@ -53,19 +54,17 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
         const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
         if (!refusal || IsTransientHttpErrorCode(refusal->statusCode)) {
             const auto chain = GetInnerExceptionChainText(exception);
-            TavuTrace::Warning("[{0}] - {1} switching home user account (will try offline): {2}", switchTag, chain,
-                               failure.what());
-            CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} switching home user account (will try offline)", switchTag,
-                                               chain);
+            switchLog.Warning("{0} switching home user account (will try offline): {1}", chain, failure.what());
+            switchLog.Crumb("{0} switching home user account (will try offline)", chain);
             co_return Answer::None;
         }
         // Whom the service named last may have a PIN since.
         if ((user->isProtected || isListOld) && IsWrongPin(*refusal)) {
-            TavuTrace::Info("[{0}] - Incorrect PIN entered for home user account to #{1}", switchTag, user->id);
+            switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
             co_return Answer::WrongPin;
         }
-        TavuTrace::Error("[{0}] - HTTP error {1} ({2}) while switching home user account (will log off): {3}",
-                         switchTag, refusal->statusCode, StatusName(refusal->statusCode), failure.what());
+        switchLog.Error("HTTP error {0} ({1}) while switching home user account (will log off): {2}",
+                        refusal->statusCode, StatusName(refusal->statusCode), failure.what());
         co_return refusal->statusCode == 404 ? Answer::UnknownUser : Answer::No;
     }
 }
@@ -94,7 +93,7 @@ SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
     connect(this, &ModalDialogBase::closed, this, [this] { switch_.End(); });
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (change != AccountChange::SignedOut || !IsOpen()) return;
-        TavuTrace::Warning("[{0}] - User got signed out, closing popup", "SwitchHomeUserAccountPopup");
+        Log("SwitchHomeUserAccountPopup").Warning("User got signed out, closing popup");
         Close();
     });
 }
@@ -107,9 +106,8 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
     if (!IsOpen()) co_return;
     try {
         news.Get();
-    } catch (const std::exception& failure) {  // nobody can go on in this account
-        TavuTrace::Error("[{0}] - {1} initializing UsersDataSource: {2}", "AppCore",
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {  // nobody can go on in this account
+        Log("AppCore").Failed("initializing UsersDataSource");
         auto& manager = *TavuServerManager::Current();
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         co_return Close();
@@ -171,12 +169,12 @@ void SwitchHomeUserAccountPopup::SetSelectedIndex(int index) {
     if (index < 0 || index >= users_->Users().Count()) return;
     const auto user = users_->Users()[index];
     if (SetProperty(selectedUser_, user, &SwitchHomeUserAccountPopup::selectedUserChanged))
-        TavuTrace::Verbose("[{0}] - Selected user with ID #{1}", switchTag, user->id);
+        switchLog.Verbose("Selected user with ID #{0}", user->id);
 }
 
 void SwitchHomeUserAccountPopup::SelectUser(int index) {
     if ((uiState_ != Invalid && uiState_ != AccountSelection) || index < 0 || index >= users_->Users().Count()) return;
-    TavuTrace::Verbose("[{0}] - Selecting user #{1}", switchTag, users_->Users()[index]->id);
+    switchLog.Verbose("Selecting user #{0}", users_->Users()[index]->id);
     SetSelectedIndex(index);
     // Who manages the home needs nobody's PIN, as long as it is known that he sits there.
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
@@ -212,7 +210,7 @@ void SwitchHomeUserAccountPopup::SetState(UiState state) {
     if (state == AccountSelection || state == PinEntry) SetProperty(pin_, {}, &SwitchHomeUserAccountPopup::pinChanged);
     if (!SetProperty(uiState_, state, &SwitchHomeUserAccountPopup::uiStateChanged)) return;
     emit canBeDismissedChanged();
-    TavuTrace::Verbose("[{0}] - GoToStateAsync({1})", ClassName(), EnumName(state));
+    Trace().Verbose("GoToStateAsync({0})", EnumName(state));
     SetHeader(GetHeaderTextFromUiState());
     if (state == SwitchingAccount || state == SwitchingToProtectedAccount)
         LogExceptionIfFaulted(SwitchAccountAsync(switch_.Begin()));
@@ -250,8 +248,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
     const UiState result = answer == Answer::Yes        ? SwitchedAccount
                            : answer == Answer::WrongPin ? WrongPinEntered
                                                         : FailedToSwitchAccount;
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Switch home user account resulted in state {1}", switchTag,
-                                       EnumName(result));
+    switchLog.Crumb("Switch home user account resulted in state {0}", EnumName(result));
 
     switch (answer) {
         case Answer::Yes:

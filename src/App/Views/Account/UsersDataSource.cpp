@@ -8,7 +8,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QGuiApplication>
@@ -75,8 +75,7 @@ Async::Task<> UsersDataSource::InitializeAsync() {
             isKnown = true;
         } catch (const std::exception& failure) {
             failure_ = std::current_exception();
-            TavuTrace::Error("[{0}] - {1} getting home user accounts: {2}", ClassName(),
-                             GetInnerExceptionChainText(failure_), failure.what());
+            Trace().Failed(failure_, "getting home user accounts");
             if (IsRefusal(failure)) throw;
         }
     }

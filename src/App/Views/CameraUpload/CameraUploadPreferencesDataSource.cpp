@@ -15,7 +15,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/ProtocolText.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/Folders.h>
 #include <Platform/Storage/Sqlite.h>
@@ -30,18 +30,13 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto settingsTag = "CameraUploadPreferencesDataSource";
+constexpr Log settingsLog{"CameraUploadPreferencesDataSource"};
 
 QString SettingsText(const char* name) {
     return Resources::GetString(QStringLiteral("CameraUploadPreferencesDataSource_") + QLatin1String(name));
 }
 
 QString DefaultLibrarySectionName() { return SettingsText("Libraries_DefaultLibrarySectionName"); }
-
-void LogFailure(const QString& path, const TavuException& failure) {
-    TavuTrace::Error("[{0}] - {1} getting {2}: {3}", settingsTag, GetInnerExceptionChainText(std::current_exception()),
-                     path, failure.what());
-}
 
 }  // namespace
 
@@ -158,9 +153,9 @@ Async::Task<std::vector<CameraUploadSection>> CameraUploadPreferencesDataSource:
         for (const auto& item : sections->Children())
             if (item->Type() == TavuItemType::PhotoSection)
                 libraries.push_back(CameraUploadSection::From(*item, server));
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
-        LogFailure(path, failure);
+        settingsLog.Failed("getting {0}", path);
         co_return libraries;
     }
     // Made by the first upload.
@@ -281,9 +276,9 @@ Async::Task<> CameraUploadPreferencesDataSource::LoadAlbumsAsync(std::stop_token
         const auto items = co_await client->GetContainerAsync(path, run);
         for (const auto& item : items->Children())
             if (item->Type() == TavuItemType::PhotoDirectory) albums_ << item->GetTitle();
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         Async::ThrowIfCanceled(run);
-        LogFailure(path, failure);
+        settingsLog.Failed("getting {0}", path);
     }
     OnPropertiesChanged();
 }

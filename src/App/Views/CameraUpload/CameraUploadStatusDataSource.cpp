@@ -13,7 +13,7 @@
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/Sqlite.h>
 
@@ -29,7 +29,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto statusTag = "CameraUploadStatusDataSource";
+constexpr Log statusLog{"CameraUploadStatusDataSource"};
 
 /// More than a large window shows; people do not look through thousands here.
 constexpr std::size_t mostRows = 60;
@@ -292,8 +292,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
         co_return QString();
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
-        TavuTrace::Error("[{0}] - {1} checking library section existence: {2}", statusTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        statusLog.Failed("checking library section existence");
         const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
         co_return answer && answer->statusCode == 403 ? StatusText("UploadError_UploadNotAllowed")
                                                       : StatusText("UploadError_ServerNotResponding");
@@ -321,7 +320,7 @@ void CameraUploadStatusDataSource::OnUploadFinished(const StorageFileWithPath& f
     const auto each = (Async::Clock::Current().Uptime() - uploadBegin_) / current;
     const QString time = RemainingTime(std::chrono::floor<std::chrono::seconds>(each * (total - current)));
     SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current).arg(total), time, double(current) / total);
-    TavuTrace::Debug("[{0}] - Uploaded {1} item(s). Items left: {2}.", statusTag, current, total - current);
+    statusLog.Debug("Uploaded {0} item(s). Items left: {1}.", current, total - current);
 }
 
 }  // namespace Tavu

@@ -2,8 +2,8 @@
 
 #include <App/Pages/PageBase.h>
 #include <App/Window/AcceleratorDispatcher.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QKeyEvent>
 
@@ -39,7 +39,7 @@ bool PreplayKeyboardControlFacet::HandleKeyDown(const QKeyEvent& event) {
     if (isPressed(control, Qt::Key_W)) return begin(preplayControl_.MarkAsWatchedAsync(true));
     if (isPressed(controlShift, Qt::Key_P)) return begin(preplayControl_.ForceDirectPlayAsync());
     if (isPressed(plain, Qt::Key_P)) {
-        TavuNet::TavuTrace::Verbose("[{0}] - PlayPauseToggle pressed", "PreplayKeyboardControlFacet");
+        TavuNet::Log("PreplayKeyboardControlFacet").Verbose("PlayPauseToggle pressed");
         LogExceptionIfFaulted(page_.ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
     }
     return false;

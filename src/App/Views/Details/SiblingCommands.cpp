@@ -4,9 +4,8 @@
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -32,12 +31,11 @@ Async::Task<> SiblingCommands::ObeyAsync(PlayerOrder::Any order) {
     try {
         const auto sibling = co_await GetSiblingAsync(data->Item(), offset, page_.PageScope().Token());
         co_await NavigateByItemAsync(page_, sibling);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
         if (!TavuNet::IsOperationCanceledException(exception))
-            TavuNet::TavuTrace::Error("[{0}] - {1} getting {2} container: {3}", page_.ClassName(),
-                                      TavuNet::GetInnerExceptionChainText(exception),
-                                      data->Item()->IsEpisodeItem() ? "episode" : "season", failure.what());
+            page_.Trace().Failed(exception, "getting {0} container",
+                                 data->Item()->IsEpisodeItem() ? "episode" : "season");
     }
 }
 

@@ -5,9 +5,8 @@
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -62,11 +61,10 @@ Async::Task<> StreamSelector::SelectAsync(int id) {
         const auto turn = co_await selection_.Obtain();
         try {
             co_await ChooseStreamAsync(item, media, type_, id);
-        } catch (const std::exception& failure) {
+        } catch (const std::exception&) {
             refusal = std::current_exception();
             if (IsOperationCanceledException(refusal)) throw;
-            TavuTrace::Error("[{0}] - {1} selecting streams: {2}", ClassName(), GetInnerExceptionChainText(refusal),
-                             failure.what());
+            Trace().Failed(refusal, "selecting streams");
         }
     }
     if (!refusal) co_return;

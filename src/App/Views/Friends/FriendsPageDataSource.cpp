@@ -9,7 +9,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuFriendClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -68,10 +68,9 @@ Async::Task<> FriendsPageDataSource::LoadFriendsAsync(std::stop_token run) {
                 .update = [](FriendItemDataSource& row, const auto& person) { row.SetItem(person.second); },
             });
         SetLoadFailed(false);
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} getting friends: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("getting friends");
         SetLoadFailed(true);
     }
 }

@@ -9,9 +9,8 @@
 #include <Net/Library/TavuHubClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -45,7 +44,7 @@ void MainPageDataSource::Clear() {
 }
 
 Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
-    TavuTrace::Debug("[{0}] - RefreshStateAsync({1})", ClassName(), EnumName(reason));
+    Trace().Debug("RefreshStateAsync({0})", EnumName(reason));
     const ProgressBarScope busy(Page());
     using enum PageRefreshReason;
     const bool isSupported = CheckIfHubsAreSupported();
@@ -60,10 +59,9 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
     try {
         if (!hubs_->IsEmpty()) co_await TimelineSenderManager::WaitForReportsAsync(client->DeviceId(), run);
         Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("getting MainPage hubs");
         SetModelessMessage(Async::Make<ModelessMessageDataSource>(
             MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs")
                                                  : tr("This could not be refreshed, and may have changed since.")));

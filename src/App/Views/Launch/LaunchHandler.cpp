@@ -18,6 +18,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -26,7 +27,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto handlerTag = "LaunchHandler";
+constexpr Log handlerLog{"LaunchHandler"};
 
 const QString recommendation = QStringLiteral("recommendation");
 const QString syncItemDeleted = QStringLiteral("syncItemDeleted");
@@ -57,13 +58,13 @@ bool IsPlayerWithoutMedia(const PageBase& page) {
 
 void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     if (LaunchArguments::IsLink(arguments)) {
-        TavuTrace::Info("[{0}] - Voice command received", handlerTag);
+        handlerLog.Info("Voice command received");
         try {
             LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), BeginWish()));
         } catch (const TavuException& failure) {
             const auto exception = std::current_exception();
-            TavuTrace::Error("[{0}] - {1} while parsing launch arguments. - {2}", handlerTag,
-                             GetInnerExceptionChainText(exception), failure.what());
+            handlerLog.Error("{0} while parsing launch arguments. - {1}", GetInnerExceptionChainText(exception),
+                             failure.what());
             CrashReportHelper::LogException(exception);
         }
     } else if (!arguments.isEmpty()) {
@@ -92,7 +93,7 @@ Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForShelvesAsync(std::s
 
 Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token token) {
     std::optional<ProgressBarScope> busy((co_await WaitForShelvesAsync(token))->ProgressBar());
-    TavuTrace::Info("[{0}] - Attempting to play media - ({1})", handlerTag, link.key);
+    handlerLog.Info("Attempting to play media - ({0})", link.key);
     const UserSession session;
     const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
     std::optional<CreatePlayQueueParameters> media;
@@ -102,8 +103,8 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} loading the media of a link: {2}", handlerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure);
+        handlerLog.Error("{0} loading the media of a link: {1}", GetInnerExceptionChainText(std::current_exception()),
+                         failure);
     }
     busy.reset();
     if (!failure.isEmpty())

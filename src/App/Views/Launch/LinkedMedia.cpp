@@ -6,7 +6,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -33,7 +33,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(LaunchArguments link, std::stop_to
     const auto server =
         IsMedia(link.key) ? co_await FindServerAsync(ParseAddress(link.primaryServerAddress), token) : nullptr;
     if (!server) {
-        TavuTrace::Info("[{0}] - There was a problem loading a server for a link", "LinkedMedia");
+        Log("LinkedMedia").Info("There was a problem loading a server for a link");
         co_return nullptr;
     }
     const auto client = co_await TavuClient::FromServerAsync(server->id, Timeouts::ClientDefault, token);

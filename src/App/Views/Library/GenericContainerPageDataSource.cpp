@@ -8,7 +8,7 @@
 #include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -110,8 +110,7 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
 
     const bool isChannel = item->Type() == TavuItemType::Channel;
     if (isChannel) ReportChannelLaunch(item->Get("identifier"));
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Entering {1} {2}", ClassName(), EnumName(item->Type()),
-                                       item->Address());
+    Trace().Crumb("Entering {0} {1}", EnumName(item->Type()), item->Address());
     co_await ShowAsync(container, token);
     if (isChannel) emit EventManager::Current() -> channelAccessed(item);
 }
@@ -149,9 +148,7 @@ void GenericContainerPageDataSource::ShowBackgroundArt() const {
 
 void GenericContainerPageDataSource::OnNavigatedFrom(NavigationMode mode) {
     IncrementalLoadingCollectionDataSource::OnNavigatedFrom(mode);
-    if (item_)
-        CrashReportHelper::LeaveBreadCrumb("[{0}] - Leaving {1} {2}", ClassName(), EnumName(item_->Type()),
-                                           item_->Address());
+    if (item_) Trace().Crumb("Leaving {0} {1}", EnumName(item_->Type()), item_->Address());
 }
 
 void GenericContainerPageDataSource::OnResumedState() {

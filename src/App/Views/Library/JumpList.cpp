@@ -8,8 +8,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -28,10 +27,9 @@ bool IsInOrderOfTitles(const TavuItem& section, const MediaFiltersDataSource& fi
 Async::Task<JumpList> ToJumpListAsync(Async::Task<std::shared_ptr<TavuContainer>> letters, QString address) {
     try {
         co_return JumpList::FromContainer(*co_await letters);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} getting firstCharacter for library section {2}: {3}", "JumpList",
-                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
+        Log("JumpList").Failed("getting firstCharacter for library section {0}", address);
     }
     co_return JumpList();
 }

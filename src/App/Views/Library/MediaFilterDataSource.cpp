@@ -4,8 +4,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -65,11 +64,10 @@ Async::Task<> MediaFilterDataSource::FetchValuesAsync(std::stop_token run) {
                          .update = [](Value&, const auto&) {},
                      });
         SetLoadState(LoadState::Loaded);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         SetLoadState(LoadState::Failed);
         if (IsOperationCanceledException(std::current_exception())) co_return;
-        TavuTrace::Error("[{0}] - {1} loading media filter values: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("loading media filter values");
     }
 }
 

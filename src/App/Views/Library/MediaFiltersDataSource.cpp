@@ -8,6 +8,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 #include <ranges>
 
@@ -145,8 +146,8 @@ Async::Task<MediaFiltersDataSource::SortFieldStates> MediaFiltersDataSource::Loa
     for (const auto& definition : definitions->Children() | std::views::take(mostDefinitions))
         fields.push_back(ReadSortField(*definition));
 
-    if (fields.empty()) CrashReportHelper::LeaveBreadCrumb("[{0}] - No sort fields loaded at {1}", ClassName(), path);
-    else CrashReportHelper::LeaveBreadCrumb("[{0}] - Loaded {1} sort fields", ClassName(), fields.size());
+    if (fields.empty()) Trace().Crumb("No sort fields loaded at {0}", path);
+    else Trace().Crumb("Loaded {0} sort fields", fields.size());
     co_return fields;
 }
 
@@ -180,7 +181,7 @@ void MediaFiltersDataSource::SetSortFields(const SortFieldStates& states) {
 
 void MediaFiltersDataSource::ResetDefaultSort(LibraryViewType viewType, MetadataType metadataType) {
     const auto select = [this](SortFieldDataSource& field, bool isAscending) {
-        TavuTrace::Debug("[{0}] - setting default sort field: {1}", ClassName(), field.Key());
+        Trace().Debug("setting default sort field: {0}", field.Key());
         field.SetAscending(isAscending);
         SetSortField(field);
     };
@@ -240,8 +241,7 @@ void MediaFiltersDataSource::SetSortField(const SortFieldDataSource& selected) {
 }
 
 void MediaFiltersDataSource::ToggleValue(MediaFilterValueDataSource* value) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - {1} filter {2}", ClassName(),
-                                       value->IsEnabled() ? "Removing" : "Adding", value->Title());
+    Trace().Crumb(TavuEventLevel::Debug, "{0} filter {1}", value->IsEnabled() ? "Removing" : "Adding", value->Title());
     value->SetEnabled(!value->IsEnabled());
     emit filtersChosen();
 }
@@ -257,8 +257,7 @@ void MediaFiltersDataSource::ClearFilter(MediaFilterDataSource* filter) {
 
 void MediaFiltersDataSource::ChooseSortField(SortFieldDataSource* field) {
     if (field->IsSelected()) field->SetAscending(!field->IsAscending());
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Setting sort field {1}", ClassName(),
-                                       field->ToString());
+    Trace().Crumb(TavuEventLevel::Debug, "Setting sort field {0}", field->ToString());
     SetSortField(*field);
     emit sortFieldChosen();
 }

@@ -17,8 +17,7 @@
 #include <Net/Library/TavuHubClient.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -253,11 +252,10 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
         hubContainer_ = co_await TavuHubClient::DownloadSectionAsync(client, section_->Get("key"), token);
         SmartRefresh(*hubs_, *hubContainer_);
         haveHubsFailed_ = false;
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         haveHubsFailed_ = hubs_->IsEmpty();
-        TavuTrace::Error("[{0}] - {1} getting Section hubs: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("getting Section hubs");
     }
     OnPropertiesChanged();
 }
@@ -283,7 +281,7 @@ void SectionPageDataSource::SelectViewType(const QString& title) {
     const int place = int(chosen - viewTypes.begin());
     if (chosen == viewTypes.end() || !section_ || !IsAvailable(*chosen)) return;
     if (place == view_) return LogExceptionIfFaulted(LoadChosenAsync());  // it may have failed before
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Setting view type ({1})", ClassName(), chosen->ToString());
+    Trace().Crumb("Setting view type ({0})", chosen->ToString());
     view_ = place;
     // Such a list begins in its own order.
     SectionMemory(*section_).Set({{SectionMemory::SortField, {}},
@@ -346,11 +344,10 @@ Async::Task<> SectionPageDataSource::TryLoadViewTypeAsync(std::stop_token run) {
     emit loadingOutOfBand();
     try {
         co_await LoadViewTypeAsync({}, run);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
         if (!IsOperationCanceledException(exception)) {
-            TavuTrace::Error("[{0}] - {1} applying filters during TrySetViewType: {2}", ClassName(),
-                             GetInnerExceptionChainText(exception), failure.what());
+            Trace().Failed(exception, "applying filters during TrySetViewType");
             emit errorLoadingOutOfBand(exception);
             co_return;
         }
@@ -437,7 +434,7 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
         if (isStale) co_await RefreshListAsync(run);
         co_return;
     }
-    TavuTrace::Verbose("[{0}] - Applying filters...", ClassName());
+    Trace().Verbose("Applying filters...");
     const auto list = MakeList(address);
     RegisterIncrementalLoadingCollection(*list);
     const auto forget = qScopeGuard([&] {
@@ -446,10 +443,9 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     co_await list->LoadMoreItemsAsync(run);
     ShowList(address, list);
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - View type ({1}) contains {2} items",
-                                       ClassName(), View().ToString(), totalLibraryItems_);
+    Trace().Crumb(TavuEventLevel::Verbose, "View type ({0}) contains {1} items", View().ToString(), totalLibraryItems_);
     SetLetters(co_await letters);
-    TavuTrace::Verbose("[{0}] - Finished applying filters...", ClassName());
+    Trace().Verbose("Finished applying filters...");
 }
 
 /// Everybody stays where he is. What was chosen may have moved to another row.
@@ -522,10 +518,8 @@ void SectionPageDataSource::OnContainerAvailable() {
 void SectionPageDataSource::SetLetters(JumpList letters) {
     jumpList_ = std::move(letters);
     if (const int expected = jumpList_.Total(); expected > 0 && expected != totalLibraryItems_) {
-        TavuTrace::Error(
-            "[{0}] - Disabling Semantic Zoom because we were expecting {1} items and it turns out there "
-            "are {2}",
-            ClassName(), expected, totalLibraryItems_);
+        Trace().Error("Disabling Semantic Zoom because we were expecting {0} items and it turns out there are {1}",
+                      expected, totalLibraryItems_);
         jumpList_ = {};
     }
     const auto* frame = Page() ? Page()->Frame() : nullptr;

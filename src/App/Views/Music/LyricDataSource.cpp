@@ -2,9 +2,8 @@
 
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -13,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto lyricTag = "MusicPlayerItemDataSource";
+constexpr Log lyricLog{"MusicPlayerItemDataSource"};
 
 std::optional<std::chrono::milliseconds> GetTime(const TavuLyricLine& line, std::string_view name) {
     const auto value = line.Get<std::optional<int>>(name);
@@ -39,9 +38,8 @@ Async::Task<> LyricDataSource::RetrieveAsync() {
     SetProperty(isFetching_, true, &LyricDataSource::isFetchingChanged);
     try {
         if (const auto lyrics = co_await GetContentAsync()) SetContent(*lyrics);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} fetching lyric: {2}", lyricTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        lyricLog.Failed("fetching lyric");
     }
     isFetched_ = true;
     SetProperty(isFetching_, false, &LyricDataSource::isFetchingChanged);

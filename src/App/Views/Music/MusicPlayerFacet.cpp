@@ -24,8 +24,8 @@
 #include <Net/Model/SavedItems.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -38,7 +38,7 @@ using Force = TimelineSenderManager::Force;
 
 namespace {
 
-constexpr auto musicTag = "MusicPlayerFacet";
+constexpr Log musicLog{"MusicPlayerFacet"};
 constexpr auto ProgressInterval = 250ms;
 constexpr auto ShortestSession = 30s;
 /// Before the server is asked again for the part of the queue that plays.
@@ -272,8 +272,8 @@ template <class Request>
 Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(Time position, Start start) {
     const auto definition = CreateDefinition(position);
     const Request request{definition.value_or(Definition())};
-    TavuTrace::Debug("[{0}] - {1} BMP. Code: {2}", musicTag,
-                     definition ? "Writing playlist for" : "No playlist to send to", NameOf(request));
+    musicLog.Debug("{0} BMP. Code: {1}", definition ? "Writing playlist for" : "No playlist to send to",
+                   NameOf(request));
     if (!definition) co_return false;
     sent_ = definition;
     sentVersion_ = dataSource_->CurrentQueue()->Version();
@@ -313,8 +313,7 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
 // What the user wants.
 
 void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
-    if (!dataSource_->NowPlaying())
-        return TavuTrace::Error("[{0}] - No valid NowPlaying value, aborting playback", musicTag);
+    if (!dataSource_->NowPlaying()) return musicLog.Error("No valid NowPlaying value, aborting playback");
     // What paused may have been taken out, which the other process learns in a moment.
     if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask() &&
         (IsHeard() || dataSource_->IsPartMissing()))
@@ -503,14 +502,13 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
     const bool isNext = item && IdOf(item) != IdOf(dataSource_->NowPlayingItem());
     if (isAtEdge || isNext) select(item);
     if ((isPartWanted || isNext) && hasNumber && queue->IsOnServer()) {
-        TavuTrace::Debug("[{0}] - Shifting PlayQueue window to the current track.", musicTag);
+        musicLog.Debug("Shifting PlayQueue window to the current track.");
         dataSource_->SetPartMissing(isPartWanted);  // the user can go on before the server has answered
         try {
             co_await ObtainEditTurnAsync(*queue, token);
             co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, token);
         } catch (const TavuException& failure) {
-            TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
-                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+            musicLog.Failed("centering PQ");
             isPartMissing = isPartWanted;
             const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
             mayComeLater = isPartWanted && (!refusal || refusal->statusCode != 404);  // else the queue is lost
@@ -642,17 +640,14 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
         return;
     const ServerMediaDecision decision(answer);
     if (decision.HasDecisionPart())
-        TavuTrace::Warning(
-            "[{0}] - Received new media decision, but music restart functionality is not yet implemented", musicTag);
+        musicLog.Warning("Received new media decision, but music restart functionality is not yet implemented");
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
     if (trouble_ == Trouble::Termination)
-        return TavuTrace::Verbose(
-            "[{0}] - Ignoring received termination order ({1}), since we're already in the "
-            "process of terminating playback",
-            musicTag, code.value_or(0));
-    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", musicTag, code.value_or(0),
-                     text);
+        return musicLog.Verbose(
+            "Ignoring received termination order ({0}), since we're already in the process of terminating playback",
+            code.value_or(0));
+    musicLog.Error("Session terminated by server with code {0}. Reason: {1}", code.value_or(0), text);
     // A server that wants a new one again and again has something else in mind.
     const Time now = Async::Clock::Current().Uptime();
     if (code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut &&
@@ -668,7 +663,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
 /// Nobody has to notice.
 Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
     timeline_.reset();
-    TavuTrace::Info("[{0}] - Sending message to background task and trying to restart playback", musicTag);
+    musicLog.Info("Sending message to background task and trying to restart playback");
     co_await link_->TrySendMessageAsync(AudioRequest::SessionTerminated{});
     const auto track = dataSource_->NowPlayingItem();
     if (track && Player().IsOpen())  // also while it pauses
@@ -694,8 +689,8 @@ Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::I
             isAvailable = settings->GetBoolean("enableTrackOffsets");
         } catch (const TavuException& failure) {
             if (IsOperationCanceledException(std::current_exception())) throw;
-            TavuTrace::Warning("[{0}] - DetermineTrackOffsetsAvailableAsync threw {1}: {2}", musicTag,
-                               GetInnerExceptionChainText(std::current_exception()), failure.what());
+            musicLog.Warning("DetermineTrackOffsetsAvailableAsync threw {0}: {1}",
+                             GetInnerExceptionChainText(std::current_exception()), failure.what());
         }
     }
     dataSource_->SetStepping(isAvailable);

@@ -11,6 +11,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -124,8 +125,8 @@ Async::Task<> MusicPlayerPage::NavigateToAncestorAsync(PlayQueue::Item track, QS
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} getting ancestor {2}: {3}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), address, failure);
+        Trace().Error("{0} getting ancestor {1}: {2}", GetInnerExceptionChainText(std::current_exception()), address,
+                      failure);
     }
     if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error"), failure);
 }

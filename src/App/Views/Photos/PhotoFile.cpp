@@ -11,7 +11,7 @@
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/OpenWith.h>
 #include <Platform/Storage/Folders.h>
@@ -152,10 +152,9 @@ Async::Task<QByteArray> DownloadAsync(Photo photo, PageBase* page) {
 Async::Task<> ShareAsync(PageBase* page, Photo photo, Way way) {
     try {
         if (photo) co_return co_await way(photo, co_await DownloadAsync(photo, page), page->Token());
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} sharing a photo: {2}", page->ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        page->Trace().Failed("sharing a photo");
     }
     co_await ShowSimpleDialogAsync(QObject::tr("Share"),
                                    QObject::tr("Select a photo you would like to share and try again."));

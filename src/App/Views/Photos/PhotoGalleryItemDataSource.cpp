@@ -3,7 +3,7 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -16,8 +16,8 @@ Async::Task<> PhotoGalleryItemDataSource::FindCopyAsync() {
     isLooking_ = false;
     if (copy && copy->IsAccessible()) copy_ = copy;
     else if (copy)
-        TavuTrace::Warning("[{0}] - Not using locally synced media because not all parts have been transferred",
-                           "PhotoGalleryItemDataSource");
+        Log("PhotoGalleryItemDataSource")
+            .Warning("Not using locally synced media because not all parts have been transferred");
     OnPropertiesChanged();
     emit isReadyChanged();
 }

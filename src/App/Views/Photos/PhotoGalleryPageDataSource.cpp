@@ -12,10 +12,9 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/RelativeClock.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QScopedValueRollback>
 
@@ -25,7 +24,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto galleryTag = "PhotoGalleryPageDataSource";
+constexpr Log galleryLog{"PhotoGalleryPageDataSource"};
 
 using Related = PlayQueueManager::Related;
 
@@ -204,7 +203,7 @@ Async::Task<> PhotoGalleryPageDataSource::LogWaitAsync(std::chrono::nanoseconds 
     WhenShown([begin, token, id = SelectedId().value_or(0)] {
         if (token.stop_requested()) return;  // no frame came while the window was out of sight
         const std::chrono::duration<double, std::milli> wait = RelativeClock::ElapsedTime() - begin;
-        TavuTrace::Verbose("[{0}] - Photo {1} shown after {2:.1f} ms", galleryTag, id, wait.count());
+        galleryLog.Verbose("Photo {0} shown after {1:.1f} ms", id, wait.count());
     });
 }
 
@@ -263,9 +262,8 @@ Async::Task<> PhotoGalleryPageDataSource::GoToFirstItemAsync(std::stop_token tok
         index_ = -1;
         queue_ = queue;
         Select(0);
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} Resetting PQ to first item: {2}", galleryTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        galleryLog.Failed("Resetting PQ to first item");
         centeredId_.reset();
         LogExceptionIfFaulted(CenterWindowAsync(token));  // finds out whether its server has lost it
     }
@@ -296,13 +294,13 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
     };
     while (hasMore() && SelectedId() && centeredId_ != SelectedId()) {
         const int id = *SelectedId();
-        TavuTrace::Verbose("[{0}] - Shifting the PQ window to center on {1}...", galleryTag, id);
+        galleryLog.Verbose("Shifting the PQ window to center on {0}...", id);
         const Queue window = co_await TryGetWindowAsync(id, token);
         // Of what another player shows, that gets a new one.
         if (!window && !Page()->IsRemoteControlPage() && co_await PlayQueueManager::IsLostAsync(queue_, token))
             co_await ReplaceLostQueueAsync(token);
         if (!window || !window->IsSameAs(*queue_)) co_return;
-        TavuTrace::Verbose("[{0}] - Shifted the PQ window to center on {1}", galleryTag, id);
+        galleryLog.Verbose("Shifted the PQ window to center on {0}", id);
         centeredId_ = id;
         // It is no news when he has left it already, or when somebody has removed the photo from the queue.
         if (const int index = FindEntry(*window, SelectedId()); index >= 0) Show(window, index);
@@ -326,15 +324,14 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::TryGe
         try {
             co_return co_await PlayQueueManager::Get()->CenterPlayQueueAsync(MediaType::Photo, playQueueItemId,
                                                                              Related::Exclude, token);
-        } catch (const TavuException& failure) {
+        } catch (const TavuException&) {
             const auto exception = std::current_exception();
             if (IsOperationCanceledException(exception)) throw;
             if (!IsTimeoutException(exception)) {
-                TavuTrace::Error("[{0}] - {1} centering PQ: {2}", galleryTag, GetInnerExceptionChainText(exception),
-                                 failure.what());
+                galleryLog.Failed(exception, "centering PQ");
                 break;
             }
-            TavuTrace::Error("[{0}] - Timeout while centering PQ, {1}", galleryTag, consequence);
+            galleryLog.Error("Timeout while centering PQ, {0}", consequence);
         }
     }
     co_return nullptr;

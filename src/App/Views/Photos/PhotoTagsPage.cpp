@@ -3,7 +3,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -27,10 +27,9 @@ Async::Task<> PhotoTagsPage::OpenAsync(std::shared_ptr<TavuItem> group, std::sto
         const auto first = photos->Children().empty() ? nullptr : photos->Children().front();
         co_await PlayNewPlayQueueAsync(
             *this, {.container = photos, .selectedItem = first, .origin = "tagset", .queueType = MediaType::Photo});
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} while loading related tags PQ: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("while loading related tags PQ");
     }
 }
 

@@ -14,6 +14,7 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -184,8 +185,7 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        TavuTrace::Error("[{0}] - {1} {2}: {3}", ClassName(), GetInnerExceptionChainText(std::current_exception()),
-                         what, failure);
+        Trace().Error("{0} {1}: {2}", GetInnerExceptionChainText(std::current_exception()), what, failure);
     }
     if (user == UserId() && Page() && Page()->IsInPage())
         co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());

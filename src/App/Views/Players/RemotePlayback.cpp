@@ -8,6 +8,7 @@
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopedValueRollback>
@@ -19,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto playbackTag = "RemotePlayback";
+constexpr Log playbackLog{"RemotePlayback"};
 
 /// Players tell something every second. One that has taken a command and says nothing leaves no endless wait.
 constexpr auto longestAnswer = 10s;
@@ -110,8 +111,7 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
         co_await command(*client_, commandId);
         SetFailure({});
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} sending {2} command: {3}", playbackTag,
-                         GetInnerExceptionChainText(std::current_exception()), name, failure.what());
+        playbackLog.Failed("sending {0} command", name);
         const QString reason = GetRefusalText(failure, failure.what());
         const bool isVolume = type_ != MediaType::Music && needed == Control::Volume;
         SetFailure(isVolume ? tr("Error: failed to set volume: %1").arg(reason)
@@ -194,7 +194,7 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
     timeline_.position = start.offset;
     emit changed();
     const QString kind = QString::fromLatin1(EnumName(type_)).toLower();
-    TavuTrace::Debug("[{0}] - Playing {1} remotely on {2}", playbackTag, kind, Player()->name);
+    playbackLog.Debug("Playing {0} remotely on {1}", kind, Player()->name);
     try {
         co_await client_->PlayMediaAsync(start.queue ? start.queue->GetContainer() : nullptr, start.item, start.media,
                                          start.offset, commandId);
@@ -203,8 +203,7 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
             co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} casting {2}: {3}", playbackTag,
-                         GetInnerExceptionChainText(std::current_exception()), kind, failure.what());
+        playbackLog.Failed("casting {0}", kind);
         busy_.reset();
         auto& players = *PlayerSubscriptionManager::Current();
         if (firstCommandId_ != commandId || players.Player() != Player()) co_return;  // the user wants another by now

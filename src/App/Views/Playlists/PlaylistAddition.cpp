@@ -2,9 +2,8 @@
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <Foundation/Events/EventManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -48,8 +47,7 @@ Async::Task<> PlaylistAddition::AddToAsync(Item playlist) {
     try {
         co_await SendRestAsync(playlist);
     } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} adding items to playlist: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("adding items to playlist");
         Show(false, failure.what());
     }
 }
@@ -60,8 +58,7 @@ Async::Task<> PlaylistAddition::CreateAsync(QString title) {
         if (!created_) co_await CreatePlaylistAsync(title);
         co_await SendRestAsync(created_);
     } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} creating playlist {2}: {3}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), title, failure.what());
+        Trace().Failed("creating playlist {0}", title);
         Show(false, failure.what());
     }
 }

@@ -5,8 +5,8 @@
 #include <Net/Library/PlayQueueClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -104,8 +104,8 @@ Async::Task<> PlaylistPopupDataSource::LoadPlaylistListAsync(TavuClient::Pointer
         if (client) playlists = co_await PlayQueueClient(client).GetPlaylistsAsync(run);
     } catch (const std::exception& failure) {
         if (container_ || IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} loading playlists from server {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Error("{0} loading playlists from server {1}", GetInnerExceptionChainText(std::current_exception()),
+                      failure.what());
         hasFailed = true;
     }
     if (wanted)

@@ -7,6 +7,7 @@
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tools/ProtocolText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QDesktopServices>
@@ -46,7 +47,7 @@ Async::Task<> ShowReminderAsync() {
     co_await Async::Enter{Async::Home::Current()};  // the user may be on his way to another page
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (const auto reason = FindReasonAgainst(page); !reason.empty())
-        co_return TavuTrace::Verbose("[{0}] - Not asking user to rate app since {1}", "RateReminderHelper", reason);
+        co_return Log("RateReminderHelper").Verbose("Not asking user to rate app since {0}", reason);
 
     using enum RateReminder;
     const Question<RateReminder> question{

@@ -10,7 +10,7 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -19,7 +19,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto logTag = "QuickSearchFlyoutDataSource";
+constexpr Log logLog{"QuickSearchFlyoutDataSource"};
 constexpr auto channelHub = "channel";
 
 /// Kinds of results. A server may name as many as it likes, but nobody would look at them here.
@@ -37,10 +37,9 @@ Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer clie
                                                         std::stop_token run) {
     try {
         co_return co_await client->GetContainerAsync(address, run);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} executing search request: {2}", logTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        logLog.Failed("executing search request");
     }
     co_return nullptr;
 }
@@ -86,7 +85,7 @@ void QuickSearchFlyoutDataSource::OnFlyoutUnloaded() {
 
 Async::Task<> QuickSearchFlyoutDataSource::ResolveSearchResultsAsync(QString query) {
     if (!query.isEmpty()) query_ = query;
-    TavuTrace::Debug("[{0}] - Canceling existing search token and creating new token source.", logTag);
+    logLog.Debug("Canceling existing search token and creating new token source.");
     return SearchAsync(run_.Begin());
 }
 
@@ -108,7 +107,7 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
     const ProgressBarScope busy(progressBar_);
     hubs_->Clear();
     SetProperty(outcome_, Outcome::Unknown, &QuickSearchFlyoutDataSource::outcomeChanged);
-    TavuTrace::Info("[{0}] - Searching currently selected primary server...", logTag);
+    logLog.Info("Searching currently selected primary server...");
     const auto client = TavuClient::FromPrimaryServer();
     const bool isAnswered = client && co_await SearchServerAsync(client, run);
     const Outcome outcome = !hubs_->IsEmpty() ? Outcome::Results : isAnswered ? Outcome::NoResults : Outcome::Failure;
@@ -165,7 +164,7 @@ void QuickSearchFlyoutDataSource::ViewMoreResults() const {
 }
 
 void QuickSearchFlyoutDataSource::Open(QuickSearchHubItemDataSource* result, BindableBase* location) {
-    TavuTrace::Info("[{0}] - Tapped on {1} from {2} hub", logTag, result->Title(), result->HubIdentifier());
+    logLog.Info("Tapped on {0} from {1} hub", result->Title(), result->HubIdentifier());
     LeaveSearchBox();
     const auto* place = dynamic_cast<QuickSearchLocationItemDataSource*>(location);
     LogExceptionIfFaulted(

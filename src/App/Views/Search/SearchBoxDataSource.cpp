@@ -4,8 +4,8 @@
 
 #include <App/Popups/FlyoutContainer.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -62,7 +62,7 @@ void SearchBoxDataSource::Search(Keyboard keyboard) {
 }
 
 void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
-    TavuTrace::Info("[{0}] - Handling a search request - [{1}]", "TavuShell", text_);
+    Log("TavuShell").Info("Handling a search request - [{0}]", text_);
     const QString query = text_.trimmed();  // a phone's keyboard leaves a space, and no server looks past it
     if (query.isEmpty()) return FlyoutContainer::CloseFlyouts();
     const bool keepFocus = keyboard == Keyboard::InBox;

@@ -6,9 +6,8 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QSet>
 
@@ -214,10 +213,9 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
                 searches.push_back(SearchAsync(source, item->Address(), run));
         }
         AddResults(results);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} getting search vectors: {2}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed("getting search vectors");
     }
     for (const auto& search : searches) co_await search;
 }
@@ -236,7 +234,7 @@ Async::Task<> SearchResultsDataSource::SearchSharedAsync(QStringList knownServer
         }
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - searching for '{1}': {2}", ClassName(), queryText_, failure.what());
+        Trace().Error("searching for '{0}': {1}", queryText_, failure.what());
     }
     for (const auto& search : searches) co_await search;
 }

@@ -17,7 +17,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QDesktopServices>
@@ -28,7 +28,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
+constexpr Log logLog{"TavuShellDataSource"};  // what these lines are found by
 
 /// Tells people once why their films look worse than at home.
 void ExplainRelay() {
@@ -152,7 +152,7 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
         co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
-    TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", logTag, server->name);
+    logLog.Info("Attempting to set {0} as primary server", server->name);
     if (IsNewRelayConnectionRequiredFor(*server) && !co_await ActivateRelayConnectionAsync(server, selection))
         co_return;
 
@@ -171,8 +171,7 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
 }
 
 Async::Task<bool> ServerChoice::ActivateRelayConnectionAsync(Server server, std::stop_token token) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Starting relay connection for {1}...", logTag,
-                                       server->name);
+    logLog.Crumb(TavuEventLevel::Debug, "Starting relay connection for {0}...", server->name);
     if (!IsNewRelayConnectionRequiredFor(*server)) co_return true;
     const bool isThere = co_await StartRelayForServerAsync(server, token);
     if (isThere) ExplainRelay();

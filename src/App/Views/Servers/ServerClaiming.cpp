@@ -1,7 +1,7 @@
 #include "ServerClaiming.h"
 
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <QDateTime>
 
@@ -11,7 +11,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto claimingTag = "ServerClaimingPopupDataSource";  // what these lines are found by
+constexpr Log claimingLog{"ServerClaimingPopupDataSource"};  // what these lines are found by
 
 // Kept with the server, which forgets them once it is signed in (see `TavuServer::ClaimReminderNs`).
 constexpr auto daysKey = "ClaimReminder:DaysToNextClaim";
@@ -49,7 +49,7 @@ bool AllowsClaiming(const TavuServer& server) {
 Async::Task<bool> CanClaimServerAsync(std::shared_ptr<TavuServer> server, std::stop_token token) {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     if (!account.IsSignedIn() || account.isRestricted) {
-        TavuTrace::Debug("[{0}] - This user cannot claim server {1}", claimingTag, server->name);
+        claimingLog.Debug("This user cannot claim server {0}", server->name);
         co_return false;
     }
     auto connection = server->ActiveConnection();
@@ -58,7 +58,7 @@ Async::Task<bool> CanClaimServerAsync(std::shared_ptr<TavuServer> server, std::s
     if (connection && connection->IsTesting())
         co_await connection->TestConnectionAsync(TestForce::WhenWorthwhile, token).Ended();
     if (!AllowsClaiming(*server)) {
-        TavuTrace::Debug("[{0}] - Server {1} cannot be claimed: it doesn't allow claiming", claimingTag, server->name);
+        claimingLog.Debug("Server {0} cannot be claimed: it doesn't allow claiming", server->name);
         co_return false;
     }
     co_return server->IsAvailable() && !IsSupported(*server, ConnectionCapability::IsSignedIntoMyTavu) &&

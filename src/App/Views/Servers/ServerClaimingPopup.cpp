@@ -12,7 +12,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuServerClaimingClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -86,9 +86,8 @@ Async::Task<bool> ServerClaimingPopup::TryClaimAsync() {
         const QString claimToken = co_await service.GetServerClaimTokenAsync(
             account.accessToken, AppLifetimeStatus::Current()->CancellationToken());
         co_await service.ClaimServerAsync(server_, claimToken);
-    } catch (const std::exception& failure) {
-        TavuTrace::Warning("[{0}] - {1} while claiming server: {2}", "ServerClaimingPopupDataSource",
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::exception&) {
+        Log("ServerClaimingPopupDataSource").Failed(TavuEventLevel::Warning, "while claiming server");
         ReportClaimServerFailure();
         co_return false;
     }

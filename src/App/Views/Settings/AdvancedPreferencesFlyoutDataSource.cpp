@@ -7,7 +7,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/TavuException.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Mail.h>
 
@@ -42,9 +42,8 @@ Async::Task<> OfferDiagnosticsAsync(QString archive, std::stop_token token) {
                 .attachment = archive,
             },
             token);
-    } catch (const std::runtime_error& failure) {
-        TavuNet::TavuTrace::Error("[{0}] - {1} emailing zip file: {2}", "DiagnosticsSender",
-                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::runtime_error&) {
+        TavuNet::Log("DiagnosticsSender").Failed("emailing zip file");
     }
     // It says where, since nothing may have opened the folder either.
     co_await TellProblemAsync(

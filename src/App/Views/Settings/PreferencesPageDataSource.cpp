@@ -9,8 +9,8 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QFileInfo>
@@ -79,8 +79,7 @@ void PreferencesPageDataSource::Select(int index) {
     if (index < 0 || index >= sections_->Count()) return;
     if (!SetProperty(selected_, index, &PreferencesPageDataSource::selectedChanged) || loaded_.empty()) return;
     LoadSelected();
-    TavuNet::TavuTrace::Debug("[{0}] - Activated {1} pivot", "PreferencesControl",
-                              TavuNet::EnumName(Selected()->Section()));
+    TavuNet::Log("PreferencesControl").Debug("Activated {0} pivot", TavuNet::EnumName(Selected()->Section()));
 }
 
 void PreferencesPageDataSource::OnFlyoutLoaded() { LoadSelected(); }

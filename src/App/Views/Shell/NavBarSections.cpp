@@ -8,9 +8,8 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <ranges>
 
@@ -76,10 +75,9 @@ Async::Task<bool> NavBarSectionsDataSource::TryLoadAsync(std::stop_token run) {
         RecreateLibrarySectionStaticContent();  // a server that was only looked for has said what it can do
         Show(sections);
         co_return true;
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - {1} loading library sections: {2}", ClassName(),
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Trace().Failed(TavuEventLevel::Warning, "loading library sections");
         co_return false;
     }
 }

@@ -14,7 +14,7 @@
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -25,13 +25,13 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
+constexpr Log logLog{"TavuShellDataSource"};  // what these lines are found by
 
 /// Pages that were left so recently are up to date.
 constexpr std::chrono::minutes freshness{5};
 
-void Log(PageRefreshReason reason, const char* step) {
-    TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", logTag, EnumName(reason), step);
+void LogStep(PageRefreshReason reason, const char* step) {
+    logLog.Debug("RefreshStateAsync({0}) - {1}", EnumName(reason), step);
 }
 
 std::stop_token Lifetime() { return AppLifetimeStatus::Current()->CancellationToken(); }
@@ -142,10 +142,9 @@ Async::Task<> ShellRefresh::ShowUsersAsync(Async::Task<News> news) {
     try {
         co_await news;
         co_await users_->InitializeAsync();
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) co_return;
-        TavuTrace::Warning("[{0}] - {1} refreshing home user accounts: {2}", logTag,
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+        logLog.Failed(TavuEventLevel::Warning, "refreshing home user accounts");
     }
 }
 
@@ -185,7 +184,7 @@ void ShellRefresh::UpdateShellPageState() {
     const bool isOver = pageState_ < ShellPageState::Normal && (step_ == Step::Over || step_ == Step::Restored);
     if (page && page->IsMediaPlayerPage() && !isOver) return;
     if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged)) {
-        TavuTrace::Verbose("[{0}] - Page state changed to {1}", "TavuShell", EnumName(state));
+        Log("TavuShell").Verbose("Page state changed to {0}", EnumName(state));
         const bool isStuck = state == ShellPageState::NoConnection;
         userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
     }
@@ -203,13 +202,13 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
 // Loading.
 
 Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
-    Log(reason, "invoked...");
+    LogStep(reason, "invoked...");
     ++runs_;
     // At once: when the runs before this one are over, the user may have gone on from there.
     const bool isNewHome =
         reason == PageRefreshReason::AccountSwitch || reason == PageRefreshReason::PrimaryServerSwitch;
     if (isNewHome && !IsAtHome()) {
-        Log(reason, "Forcing navigation to home page");
+        LogStep(reason, "Forcing navigation to home page");
         GoHome();
     }
     return RefreshAsync(reason, Lifetime());
@@ -224,7 +223,7 @@ Async::Task<> ShellRefresh::EndOfRunsAsync(std::stop_token token) {
 
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
     auto turn = co_await refreshing_.Obtain(lifetime);
-    Log(reason, "executing...");
+    LogStep(reason, "executing...");
     bool hasSearched = false;
     {
         const auto end = qScopeGuard([this, lifetime] {
@@ -241,7 +240,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     }
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
     turn.reset();  // the next user's shelves need not wait for that
-    Log(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
+    LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
     co_await servers_->RefreshDevicesAsync();
 }
 
@@ -249,7 +248,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
 void ShellRefresh::RefreshAccount(PageRefreshReason reason) {
     using enum PageRefreshReason;
     if (reason == PrimaryServerSwitch) return;
-    Log(reason, "refreshing account information from the account service...");
+    LogStep(reason, "refreshing account information from the account service...");
     if (reason == AccountSwitch) {
         if (users_->IsInHome())
             LogExceptionIfFaulted(
@@ -267,7 +266,7 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     const bool isFirst = step_ < Step::Server;
     GoTo(isFirst || IsServerReachable() ? Step::Server : Step::Search);
     if (server && (isFirst || !IsServerReachable())) {
-        if (isFirst) Log(reason, "doing initial connection testing on primary server...");
+        if (isFirst) LogStep(reason, "doing initial connection testing on primary server...");
         const auto test =
             server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
         if (isFirst) co_await test.Ended();
@@ -277,15 +276,15 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     GoTo(Step::Search);
     std::optional<Async::Task<>> search;
     if (reason != PageRefreshReason::PrimaryServerSwitch) {
-        Log(reason, "refreshing devices since primary server is not available...");
+        LogStep(reason, "refreshing devices since primary server is not available...");
         search = servers_->RefreshDevicesAsync();
     }
     if (manager_.IsDiscoveringServers()) {
-        Log(reason, "already discovering servers. Waiting until one becomes available...");
+        LogStep(reason, "already discovering servers. Waiting until one becomes available...");
         co_await WaitForServerAsync(lifetime);
     }
     if (search && !IsServerReachable() && !IsConsentNeeded()) {
-        Log(reason, "refreshing devices at second attempt since primary server is not available...");
+        LogStep(reason, "refreshing devices at second attempt since primary server is not available...");
         co_await *search;
     }
     const Server found = manager_.PrimaryServer();
@@ -324,7 +323,7 @@ Async::Task<> ShellRefresh::LoadContentAsync(PageRefreshReason reason, std::stop
     missed_.home = !home;
     if (home) co_await AwaitAndIgnoreCancellation(home->RefreshStateAsync(reason));
 
-    Log(reason, "Refreshing nav bar sections");
+    LogStep(reason, "Refreshing nav bar sections");
     menu_->Libraries().SetFetching(true);
     const auto isFetching = qScopeGuard([this] { menu_->Libraries().SetFetching(false); });
     const auto menu = menu_->RefreshStateAsync(lifetime);

@@ -9,9 +9,8 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QKeyEvent>
 
@@ -105,8 +104,7 @@ void TavuShell::LogBackgroundArt() {
     const auto address = [](const QString& art) {
         return art.isEmpty() ? QString("our own art") : TranscodedImageSource::FromKey(art).address;
     };
-    TavuNet::TavuTrace::Verbose("[{0}] - Fading from {1} to {2}", "BackgroundArtFacet", address(before),
-                                address(backgroundArt_));
+    TavuNet::Log("BackgroundArtFacet").Verbose("Fading from {0} to {1}", address(before), address(backgroundArt_));
 }
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
@@ -133,9 +131,8 @@ void TavuShell::ShowPrimaryServerList() {
 void TavuShell::ShowPreferences() { PreferencesPageDataSource::Show({}, PageScope().Token()); }
 
 void TavuShell::ShowPreferences(PreferencesPageSection section) {
-    TavuNet::CrashReportHelper::LeaveBreadCrumb(TavuNet::TavuEventLevel::Verbose,
-                                                "[{0}] - Open {1} preferences page section", "WindowsAppCore",
-                                                TavuNet::EnumName(section));
+    TavuNet::Log("WindowsAppCore")
+        .Crumb(TavuNet::TavuEventLevel::Verbose, "Open {0} preferences page section", TavuNet::EnumName(section));
     PreferencesPageDataSource::Show(section, PageScope().Token());
 }
 

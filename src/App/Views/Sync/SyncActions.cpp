@@ -7,8 +7,8 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -48,7 +48,7 @@ Async::Task<bool> TrySaveAsync(TavuSyncItem item, std::shared_ptr<ReferenceCount
 
 Async::Task<> StartSyncOperationAsync() {
     const StartSyncOutcome outcome = SyncOperationManager::Current()->StartSync();
-    TavuTrace::Debug("[{0}] - StartSync returned {1}", "SyncOperationManager", EnumName(outcome));
+    Log("SyncOperationManager").Debug("StartSync returned {0}", EnumName(outcome));
     if (const QString message = ToMessage(outcome); !message.isEmpty())
         co_await ShowSimpleDialogAsync(Resources::GetString("StartSyncOperationAsync_UnableToSyncDialog_Title"),
                                        message);

@@ -14,6 +14,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QPointer>
@@ -166,7 +167,7 @@ void OnTriggered(PageBase& page) {
         return LogExceptionIfFaulted(ShowSimpleDialogAsync(refusal->title, refusal->reason));
     if (!page.CanShowPopup()) return;
     const auto known = FindSyncItem(content);
-    if (!known) TavuTrace::Debug("[{0}] - Creating new sync item to {1}", page.ClassName(), content.path);
+    if (!known) page.Trace().Debug("Creating new sync item to {0}", content.path);
     const auto popup =
         Async::Make<SyncItemPopup>(known ? *known : CreateSyncItemFromDefaults(content), SyncItemPopup::Deletion::Here);
     LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));

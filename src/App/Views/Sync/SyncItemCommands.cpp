@@ -7,9 +7,8 @@
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -29,8 +28,7 @@ Async::Task<bool> TryDeleteSyncItemAsync(PageBase* page, TavuSyncItem item) {
         co_return co_await DeleteSyncItemAsync(item, page->ProgressBar());
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} deleting sync item {2}: {3}", "SyncItemCommands",
-                         GetInnerExceptionChainText(std::current_exception()), item.id, exception.what());
+        Log("SyncItemCommands").Failed("deleting sync item {0}", item.id);
         failure = exception.what();
     }
     if (!visit.stop_requested()) co_await ShowSimpleDialogAsync(QObject::tr("Unable to delete sync item"), failure);

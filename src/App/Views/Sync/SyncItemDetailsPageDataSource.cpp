@@ -15,9 +15,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -25,7 +24,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto detailsTag = "SyncItemDetailsPageDataSource";
+constexpr Log detailsLog{"SyncItemDetailsPageDataSource"};
 
 /// The medium that the item's server makes for this sync item; null when there is none.
 std::shared_ptr<TavuMedia> FindMedia(const TavuItem& item, qint64 syncItemId) {
@@ -104,10 +103,9 @@ Async::Task<SyncItemDetailsPageDataSource::Answer> SyncItemDetailsPageDataSource
     TavuClient::Container container;
     try {
         container = co_await client->GetContainerAsync(path, token);
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} getting {2}: {3}", detailsTag,
-                         GetInnerExceptionChainText(std::current_exception()), path, failure.what());
+        detailsLog.Failed("getting {0}", path);
         co_return nothing;
     }
     Answer answer;
@@ -154,10 +152,9 @@ Async::Task<> SyncItemDetailsPageDataSource::RefreshRowAsync(Row row, std::stop_
         row->Update(contents.front());
         row->OnPropertiesChanged();
         OnPropertiesChanged();
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} refreshing sync item {2}: {3}", detailsTag,
-                         GetInnerExceptionChainText(std::current_exception()), item->Address(), failure.what());
+        detailsLog.Failed("refreshing sync item {0}", item->Address());
     }
 }
 

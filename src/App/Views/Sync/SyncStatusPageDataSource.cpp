@@ -22,9 +22,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -33,7 +32,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto paneTag = "SyncStatusPageDataSource";
+constexpr Log paneLog{"SyncStatusPageDataSource"};
 constexpr double smallestStep = 0.005;  // of the whole progress, for a long film
 
 std::shared_ptr<TavuItem> First(const std::shared_ptr<TavuContainer>& container) {
@@ -57,11 +56,10 @@ Async::Task<std::shared_ptr<TavuItem>> TryFindOnServerAsync(TavuSyncItem item, s
     if (!client || !item.location) co_return nullptr;
     try {
         co_return First(co_await client->GetContainerAsync(item.location->path, 0, 1, token));
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - {1} getting thumbnail for sync item {2} from server {3}: {4}", paneTag,
-                           GetInnerExceptionChainText(std::current_exception()), item.id, client->DeviceName(),
-                           failure.what());
+        paneLog.Failed(TavuEventLevel::Warning, "getting thumbnail for sync item {0} from server {1}", item.id,
+                       client->DeviceName());
     }
     co_return nullptr;
 }
@@ -142,11 +140,9 @@ Async::Task<> SyncStatusPageDataSource::RefreshSyncItemStatusAsync(Row row, std:
         row->Update(co_await ServerSyncClient(item.serverId).GetSyncItemStatusAsync(item.id, token));
         row->OnPropertiesChanged();
         OnPropertiesChanged();
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - {1} getting sync item {2} status from server {3}: {4}", paneTag,
-                           GetInnerExceptionChainText(std::current_exception()), item.id, item.serverId,
-                           failure.what());
+        paneLog.Failed(TavuEventLevel::Warning, "getting sync item {0} status from server {1}", item.id, item.serverId);
     }
 }
 
@@ -157,7 +153,7 @@ Async::Task<> SyncStatusPageDataSource::LoadThumbnailAsync(Row row, std::stop_to
     if (!first) first = co_await TryFindOnServerAsync(item, token);
     if (!first) co_return;
     row->SetSubItem(first);
-    TavuTrace::Verbose("[{0}] - {1} thumbnail for sync item {2}: {3}", paneTag, place, item.id, first->Address());
+    paneLog.Verbose("{0} thumbnail for sync item {1}: {2}", place, item.id, first->Address());
 }
 
 Async::Task<> SyncStatusPageDataSource::CalculateAvailableStorageAsync(std::stop_token) {

@@ -7,9 +7,8 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuHosts.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDir>
@@ -22,7 +21,7 @@ namespace {
 
 using Outcome = SyncTransferOutcome;
 
-constexpr auto controllerTag = "SyncStorageManagementController";
+constexpr Log controllerLog{"SyncStorageManagementController"};
 
 bool IsMoved(Outcome outcome) { return outcome == Outcome::Success || outcome == Outcome::AlreadyTransferred; }
 
@@ -110,7 +109,7 @@ Async::Task<> ResumeSuspendedSyncCacheMoveProcessAsync() {
         co_await MoveSyncStorageFolderAsync(*target);
         co_return;
     }
-    TavuTrace::Error("[{0}] - resuming sync storage copy from suspended state: {1} is missing", controllerTag, *target);
+    controllerLog.Error("resuming sync storage copy from suspended state: {0} is missing", *target);
     co_await ShowSimpleDialogAsync(QObject::tr("Error"),
                                    QObject::tr("Unable to move local sync content to new location.") + "\n\n" +
                                        QObject::tr("Please make sure it is still available and there is enough free "
@@ -122,9 +121,8 @@ Async::Task<> DeleteAllSyncContentAsync() {
     try {
         co_await SyncListManager::Current()->DeleteAllSyncItemsAsync();
         isDeletedAtService = true;
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} deleting all sync items: {2}", controllerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        controllerLog.Failed("deleting all sync items");
     }
     QString problem;
     if (!isDeletedAtService)

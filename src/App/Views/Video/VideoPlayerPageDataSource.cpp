@@ -20,8 +20,8 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -229,11 +229,10 @@ Async::Task<> VideoPlayerPageDataSource::UpdateMediaInformationAsync(TavuClient:
             const auto container = co_await client->GetContainerAsync(address, token);
             if (session != videoTranscodeSessionId) co_return;
             if (!container->Children().empty()) UpdateTranscodeSessionFromContainer(*container);
-            else TavuTrace::Warning("[{0}] - No transcode session in container {1}", ClassName(), address);
+            else Trace().Warning("No transcode session in container {0}", address);
             co_return;
-        } catch (const TavuException& failure) {
-            TavuTrace::Error("[{0}] - {1} getting transcode session {2}: {3}", ClassName(),
-                             GetInnerExceptionChainText(std::current_exception()), session, failure.what());
+        } catch (const TavuException&) {
+            Trace().Failed("getting transcode session {0}", session);
         }
         co_await Async::Clock::Current().DelayAsync(PauseBetweenLookUps, token);
     }

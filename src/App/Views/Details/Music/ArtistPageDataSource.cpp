@@ -5,8 +5,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -28,7 +28,7 @@ Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {
                      MergeItems([](const auto& video) { return Async::Make<ExtraDataSource>(video); }));
     } catch (const TavuException& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - No music videos: {1}", ClassName(), failure.what());
+        Trace().Warning("No music videos: {0}", failure.what());
     }
 }
 

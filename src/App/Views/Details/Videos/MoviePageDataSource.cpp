@@ -7,9 +7,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/Text.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -87,11 +86,10 @@ Async::Task<> MoviePageDataSource::LoadMovieExtrasAsync(std::stop_token token) {
     std::shared_ptr<TavuContainer> answer;
     try {
         answer = co_await TavuClient::FromItem(*film)->GetContainerAsync(ToFullUrl(film->address, query), token);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         const auto exception = std::current_exception();
         if (IsOperationCanceledException(exception)) throw;
-        TavuTrace::Error("[{0}] - {1} loading extras: {2}", ClassName(), GetInnerExceptionChainText(exception),
-                         failure.what());
+        Trace().Failed(exception, "loading extras");
     }
     haveExtrasFailed_ = !answer;
     if (answer) ShowExtras(answer);

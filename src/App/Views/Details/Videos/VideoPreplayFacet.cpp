@@ -13,6 +13,7 @@
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -140,8 +141,8 @@ Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Ve
             container = co_await GetSyncedContainerAsync(version.item);
         } catch (const TavuException& exception) {
             failure = exception.what();
-            TavuTrace::Error("[{0}] - {1} retrieving synced container: {2}", page_.ClassName(),
-                             GetInnerExceptionChainText(std::current_exception()), failure);
+            page_.Trace().Error("{0} retrieving synced container: {1}",
+                                GetInnerExceptionChainText(std::current_exception()), failure);
         }
         if (!failure.isEmpty())
             co_return co_await ShowSimpleDialogAsync(

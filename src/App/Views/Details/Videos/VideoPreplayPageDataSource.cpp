@@ -10,9 +10,8 @@
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -103,7 +102,7 @@ Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_toke
         } catch (const TavuException& failure) {
             // All else about a film whose file is missing can be shown.
             Async::ThrowIfCanceled(token);
-            TavuTrace::Warning("[{0}] - Nothing to play: {1}", "VideoPreplayPageDataSource", failure.what());
+            Log("VideoPreplayPageDataSource").Warning("Nothing to play: {0}", failure.what());
             default_ = {};
         }
     }

@@ -2,8 +2,8 @@
 
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/Proxies.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <QFile>
 
@@ -13,11 +13,10 @@
 namespace Tavu {
 
 using namespace std::chrono_literals;
-using TavuNet::TavuTrace;
 
 namespace {
 
-constexpr auto mpvTag = "MpvVideoPlayer";
+constexpr TavuNet::Log mpvLog{"MpvVideoPlayer"};
 constexpr auto tellPositionEvery = 250ms;
 constexpr auto longestQuietSeek = 1s;
 constexpr auto shortestGap = 2s;
@@ -68,7 +67,7 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
     }
     Async::ThrowIfCanceled(token);
     if (!mpv_) {
-        TavuTrace::Error("[{0}] - No videos: {1}", mpvTag, startFailure_);
+        mpvLog.Error("No videos: {0}", startFailure_);
         if (phase_ == Phase::Opening) Fail({.detail = startFailure_});
         co_return;
     }
@@ -432,7 +431,7 @@ Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, PlayerError::
     // The pieces of a list are what the server has made for us, so they did not arrive.
     if (error != FileNotFound && Platform::Mpv::IsList(address)) co_return Fail({ConnectionLost});
     const int status = co_await TavuNet::GetStatusOfFileAsync(address, token);
-    TavuTrace::Error("[{0}] - Could not play {1}: status {2}", mpvTag, address, status);
+    mpvLog.Error("Could not play {0}: status {1}", address, status);
     if (status == 0) Fail({ServerNotFound});
     else if (status == 404) Fail({FileNotFound});
     else if (status < 300 && error != FileNotFound) Fail({error});
@@ -441,7 +440,7 @@ Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, PlayerError::
 }
 
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
-    TavuTrace::Debug("[{0}] - {1}: {2}", mpvTag, source, line.trimmed());
+    mpvLog.Debug("{0}: {1}", source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
     // "Invalid audio PTS: 799.994667 -> 807.994667"
     if (line.startsWith("Invalid audio PTS")) OnSoundLeapt(ToTime(line.trimmed().split(' ').last()));

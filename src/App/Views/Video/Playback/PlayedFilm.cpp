@@ -15,8 +15,8 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -109,7 +109,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
 void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
     // Nobody looks at it any more.
     if (isBeingLeft_ || (IsOver() && stopReason_ != MediaStopReason::Failure)) return;
-    TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", videoTag, reason);
+    videoLog.Debug("Restarting video playback (reason: {0})", reason);
     const auto end = EndAsync(MediaStopReason::Restart);
     restartReason_ = reason;
     const std::stop_token start = next_.Begin();
@@ -141,7 +141,7 @@ void PlayedFilm::OpenPart(Time position) {
 }
 
 Async::Task<> PlayedFilm::GoToNextPartAsync(Time position, std::stop_token) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Going to next playlist item", videoTag);
+    videoLog.Crumb(TavuEventLevel::Info, "Going to next playlist item");
     VideoPlayback& playback = *session_->playback;
     const PartPlaybackContext over = playback.Current();
     part_.reset();
@@ -203,7 +203,7 @@ void PlayedFilm::OnPositionChanged() {
 void PlayedFilm::OnEnded() {
     const VideoPlayback& playback = *session_->playback;
     const Time position = part_->Position(), duration = playback.Current().duration;
-    TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback.ToPositionInItem(position).count());
+    videoLog.Debug("Media ended ({0})", playback.ToPositionInItem(position).count());
     const bool isCutOff = position + LongestRest < duration;
     // A stream without a length ends when its connection does.
     if (isCutOff && screen_.player->Duration() == 0ms) return OnFailed({PlayerError::Cause::ConnectionLost});
@@ -226,8 +226,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     if (!failures_) failures_.emplace();
     const auto avoided =
         failures_->GetWaysToAvoid(error, place, part.Decision().directPlay, screen_.data->forceMediaDecision);
-    TavuTrace::Error("[{0}] - Video playback failed: {1} - State: {2}", videoTag, error.Message(),
-                     EnumName(screen_.player->State()));
+    videoLog.Error("Video playback failed: {0} - State: {1}", error.Message(), EnumName(screen_.player->State()));
     const auto server = part.client ? part.client->Server() : nullptr;
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // Maybe it was the server that ended it, and says why.
@@ -296,12 +295,10 @@ void PlayedFilm::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) 
     const auto* termination = std::get_if<ServerTermination>(&order);
     if (!termination) return;
     if (session_->termination)
-        return TavuTrace::Verbose(
-            "[{0}] - Ignoring received termination order ({1}), since we're already in the process of terminating "
-            "playback",
-            videoTag, termination->code);
-    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", videoTag, termination->code,
-                     termination->reason);
+        return videoLog.Verbose(
+            "Ignoring received termination order ({0}), since we're already in the process of terminating playback",
+            termination->code);
+    videoLog.Error("Session terminated by server with code {0}. Reason: {1}", termination->code, termination->reason);
     session_->termination = *termination;
     LogExceptionIfFaulted(ShowOrderAsync(termination->reason, session_->scope.Token()));
 }

@@ -5,8 +5,8 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -60,8 +60,8 @@ Async::Task<> TrySendAsync(TavuClient::Pointer client, QString address, const ch
     try {
         co_await client->GetAsync(address, token);
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} transcode to {2} failed with {3}: {4}", videoTag, what, address,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        videoLog.Error("{0} transcode to {1} failed with {2}: {3}", what, address,
+                       GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
 }
 
@@ -92,7 +92,7 @@ PlayedPart::PlayedPart(VideoScreen screen, std::shared_ptr<PartPlaybackContext> 
 // How it begins.
 
 void PlayedPart::Open() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media loading", videoTag);
+    videoLog.Crumb(TavuEventLevel::Debug, "Media loading");
     LogExceptionIfFaulted(screen_.subtitles->StopAsync());  // those of the part before
     screen_.data->videoTranscodeSessionId = context_->sessionId;
     screen_.data->OnPartOpening(context_->playback->decision);
@@ -111,7 +111,7 @@ Async::Task<> PlayedPart::WatchStartAsync(std::stop_token token) {
 }
 
 void PlayedPart::OnOpened() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media opened", videoTag);
+    videoLog.Crumb(TavuEventLevel::Debug, "Media opened");
     const Time duration = screen_.player->Duration();
     if (context_->streamOffset == 0ms && duration > 0ms) context_->duration = duration;
     stalls_ = Async::Make<StreamingBufferUnderflowDetectionLogic>(position_, LongestStall);
@@ -120,7 +120,7 @@ void PlayedPart::OnOpened() {
 }
 
 void PlayedPart::OnStarted() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
+    videoLog.Crumb(TavuEventLevel::Debug, "Media started");
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     isPlayWanted_ && !isLocked ? screen_.player->Play() : screen_.player->Pause();
     screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);
@@ -161,8 +161,8 @@ PlayerState PlayedPart::State() const {
 void PlayedPart::OnStateChanged() {
     WatchForStalls(screen_.player->State());
     const PlayerState state = State();
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - VideoPlayer state is now {1} ({2})", videoTag,
-                                       EnumName(state), screen_.player->Position().count());
+    videoLog.Crumb(TavuEventLevel::Debug, "VideoPlayer state is now {0} ({1})", EnumName(state),
+                   screen_.player->Position().count());
     const auto before = std::exchange(state_, state);
     if (state != before) {
         meanwhile_.End();
@@ -213,9 +213,9 @@ void PlayedPart::OnStalled() {
 }
 
 Async::Task<> PlayedPart::ExplainStallAsync(std::stop_token token) {
-    TavuTrace::Info("[{0}] - Buffer underflow detected!", videoTag);
+    videoLog.Info("Buffer underflow detected!");
     const QString text = co_await DescribeStallAsync(screen_.data, *context_, token);
-    TavuTrace::Info("[{0}] - {1}", videoTag, text);
+    videoLog.Info("{0}", text);
     ShowMessage(MessageType::Error, text);
     co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Medium, token);
     HideMessage();
@@ -254,7 +254,7 @@ Async::Task<> PlayedPart::TellWhileBufferingAsync(std::stop_token token) {
 
 Async::Task<> StopConversionAsync(PartPlaybackContext part) {
     if (part.sessionId.isEmpty()) co_return;
-    TavuTrace::Debug("[{0}] - Stopping transcode session {1}", videoTag, part.sessionId);
+    videoLog.Debug("Stopping transcode session {0}", part.sessionId);
     co_await TrySendAsync(part.client, UniversalTranscode::GetVideoStopTranscodeAddress(part.sessionId), "Stop", {});
 }
 

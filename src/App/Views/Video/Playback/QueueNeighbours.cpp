@@ -3,7 +3,7 @@
 #include "VideoPlayback.h"
 
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -67,9 +67,8 @@ Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(PlayQueue::Item ne
             break;
         }
         co_return items;
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} getting post-play suggestions: {2}", videoTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        videoLog.Failed("getting post-play suggestions");
         co_return {};
     }
 }

@@ -1,8 +1,7 @@
 #include "StallReason.h"
 
 #include <Net/Devices/Addresses.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -30,9 +29,8 @@ Async::Task<BufferUnderflowReason> DetermineBufferUnderflowReasonAsync(std::shar
         if (!session.isEmpty() &&
             IsSlow(*co_await client->GetContainerAsync("/transcode/sessions/" + EscapeDataString(session), token)))
             co_return BufferUnderflowReason::SlowTranscode;
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} getting transcode session details: {2}", videoTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        videoLog.Failed("getting transcode session details");
     }
     if (isLimited) co_return BufferUnderflowReason::SlowConnection;
     const bool isFar = !IsSelfServer(itemClient->Address()) && !itemClient->IsLocalServer();

@@ -6,7 +6,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/RemoteControl/RemoteControlError.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -56,10 +56,8 @@ Async::Task<> SetStreamIdsAsync(PlayedFilm* film, StreamSelectionClient::StreamI
     bool isAccepted = false;
     try {
         isAccepted = co_await client.SelectStreamsAsync(ids, token);
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} setting streams on item {2}: {3}", videoTag,
-                         GetInnerExceptionChainText(std::current_exception()), data->GetItem()->AbsoluteUrl(),
-                         failure.what());
+    } catch (const TavuException&) {
+        videoLog.Failed("setting streams on item {0}", data->GetItem()->AbsoluteUrl());
         throw TavuErrorException(ToError(RemoteControlError::TavuMediaServerFailure));
     }
     if (!isAccepted) throw TavuErrorException(ToError(RemoteControlError::StreamNotFound));

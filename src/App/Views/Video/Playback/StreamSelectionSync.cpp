@@ -3,8 +3,7 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -12,7 +11,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto syncTag = "StreamSelectionSyncClient";
+constexpr Log syncLog{"StreamSelectionSyncClient"};
 
 using StreamPointer = std::shared_ptr<TavuStream>;
 
@@ -59,24 +58,24 @@ Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> sour
     const auto played = GetSelected(*source, type), selected = GetSelected(*target, type);
     const QString language = played ? played->Get("language") : QString();
     if (selected && !language.isEmpty() && HasLanguage(*target, type, language)) {
-        TavuTrace::Debug("[{0}] - Matching {1} stream was already selected ({2})", syncTag, kind, language);
+        syncLog.Debug("Matching {0} stream was already selected ({1})", kind, language);
         co_return;
     }
     if (language.isEmpty()) {
         const bool wereSubtitlesOff = type == TavuStreamType::Subtitle && !played;
         if (!wereSubtitlesOff) co_return;  // silence would be the worst guess
-        TavuTrace::Debug("[{0}] - Deselecting all {1} streams (no source language was selected)", syncTag, kind);
+        syncLog.Debug("Deselecting all {0} streams (no source language was selected)", kind);
         co_await SelectStreamAsync(item, target, type, TavuStream::NoStreamId, token);
         co_return;
     }
     const auto best = FindBest(*target, type, language);
     if (!best) {
-        TavuTrace::Debug("[{0}] - No {2} {1} stream found in {3}, leaving {4} as the selected stream", syncTag, kind,
-                         language, item->AbsoluteUrl(), selected ? selected->Get("language") : QString("<none>"));
+        syncLog.Debug("No {1} {0} stream found in {2}, leaving {3} as the selected stream", kind, language,
+                      item->AbsoluteUrl(), selected ? selected->Get("language") : QString("<none>"));
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Selecting compatible {2} {1} stream (source language was {3})", syncTag, kind,
-                     best->Get("language"), language);
+    syncLog.Debug("Selecting compatible {1} {0} stream (source language was {2})", kind, best->Get("language"),
+                  language);
     co_await SelectStreamAsync(item, target, type, best->Id(), token);
 }
 
@@ -87,10 +86,9 @@ Async::Task<> TryKeepLanguagesAsync(std::shared_ptr<TavuMedia> source, std::shar
     try {
         for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
             co_await EnsureSimilarStreamIsSelectedAsync(source, item, target, type, token);
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} keeping the languages: {2}", syncTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        syncLog.Failed("keeping the languages");
     }
 }
 

@@ -2,7 +2,7 @@
 
 #include "MpvVideoPlayer.h"
 
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 #include <mpv/render_gl.h>
 #include <qpa/qplatformnativeinterface.h>
@@ -74,7 +74,7 @@ private:
     void Begin(Parameters api) {
         library_ = Platform::MpvLibrary::Get();
         if (const int error = library_->render_context_create(&context_, handle_.get(), api.data()); error < 0)
-            return TavuNet::TavuTrace::Error("[{0}] - No pictures: {1}", "VideoPicture", library_->error_string(error));
+            return TavuNet::Log("VideoPicture").Error("No pictures: {0}", library_->error_string(error));
         library_->render_context_set_update_callback(context_, &Platform::MpvBell::Ring, news_.get());
         Async::Home::Main().Post([player = player_, decoder = decoder_] {
             if (player) player->OnPictureReady(decoder);

@@ -3,13 +3,14 @@
 #include <Foundation/MediaDecision/MediaChoice.h>
 #include <Foundation/MediaDecision/PartPlaybackQuality.h>
 #include <Net/Services/Timeouts.h>
+#include <Net/Tracing/Log.h>
 
 #include <QUrl>
 
 namespace Tavu {
 
 /// As the log calls whoever plays videos.
-inline constexpr auto videoTag = "VideoPlayerFacet";
+inline constexpr TavuNet::Log videoLog{"VideoPlayerFacet"};
 
 /// How long, and how often, a server is asked again that fails.
 inline constexpr std::chrono::milliseconds Patience = TavuNet::Timeouts::ClientDefault;

@@ -13,8 +13,8 @@
 #include <Net/Devices/TranscodeServer.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -28,15 +28,12 @@ const char* DescribeConversion(bool isCopied) { return isCopied ? "remux" : "tra
 void LogParts(const VideoPlayback& playback) {
     for (const auto& part : playback.parts) {
         const PartDecision& decision = part.Decision();
-        if (decision.directPlay)
-            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Part {1} will DirectPlay", videoTag,
-                                               decision.partIndex);
+        if (decision.directPlay) videoLog.Crumb(TavuEventLevel::Debug, "Part {0} will DirectPlay", decision.partIndex);
         else
-            CrashReportHelper::LeaveBreadCrumb(
-                TavuEventLevel::Debug, "[{0}] - Part {1} will Transcode over {2} ({3})- video {4}, audio {5}", videoTag,
-                decision.partIndex, ToFriendlyString(decision.transcodeProtocol),
-                decision.transcodeInfo ? decision.transcodeInfo->transcodeReason : QString(),
-                DescribeConversion(decision.CanRemuxVideo()), DescribeConversion(decision.CanRemuxAudio()));
+            videoLog.Crumb(TavuEventLevel::Debug, "Part {0} will Transcode over {1} ({2})- video {3}, audio {4}",
+                           decision.partIndex, ToFriendlyString(decision.transcodeProtocol),
+                           decision.transcodeInfo ? decision.transcodeInfo->transcodeReason : QString(),
+                           DescribeConversion(decision.CanRemuxVideo()), DescribeConversion(decision.CanRemuxAudio()));
     }
 }
 
@@ -81,8 +78,7 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             message = refusal.what();
         } catch (const std::exception& failure) {  // a mistake of ours, too: nobody should look at a black page
             if (IsOperationCanceledException(std::current_exception())) throw;
-            TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag,
-                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+            videoLog.Error("MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
             const auto* refusal = dynamic_cast<const VideoRefusal*>(&failure);
             title = refusal ? refusal->title : QObject::tr("Unable to play media");
@@ -104,8 +100,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PlanAsync(Item
     choice.ThrowIfInaccessible(data_->Title());
     data_->SetQualityLimitationReason(serverDecision ? serverDecision->GetErrorMessage() : QString());
     if (choice.item->AbsoluteUrl() != item->AbsoluteUrl()) co_await KeepLanguagesAsync(choice, token);
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Playing {1}", videoTag, choice.item->GetTitle());
-    TavuTrace::Debug("[{0}] - Playing {1} from {2}", videoTag, choice.item->GetTitle(), choice.item->AbsoluteUrl());
+    videoLog.Crumb("Playing {0}", choice.item->GetTitle());
+    videoLog.Debug("Playing {0} from {1}", choice.item->GetTitle(), choice.item->AbsoluteUrl());
     co_return co_await PreparePartsAsync(choice, token);
 }
 
@@ -139,8 +135,7 @@ Async::Task<bool> VideoPlaybackPlanner::CanGoOnAsync(Playback playback, Item ite
         }
         co_return true;
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag, GetInnerExceptionChainText(std::current_exception()),
-                         failure.what());
+        videoLog.Error("MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
         co_return false;
     }
 }
@@ -156,7 +151,7 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
     if (!quality) quality = data_->userSelectedVideoQuality;
     if (quality) {
         engine->videoQuality = quality;
-        TavuTrace::Debug("[{0}] - Video quality for this playback: {1}", videoTag, quality->name);
+        videoLog.Debug("Video quality for this playback: {0}", quality->name);
     }
     MediaChoice choice = co_await engine->ChooseMediaAsync(serverDecision, token);
     const bool isOriginal = !engine->videoQuality || engine->videoQuality->id == VideoQualitySetting::Original;
@@ -188,7 +183,7 @@ Async::Task<bool> VideoPlaybackPlanner::WantsOriginalInsteadAsync(Item item, Med
 
 Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAsync(MediaChoice choice,
                                                                                     std::stop_token token) {
-    TavuTrace::Debug("[{0}] - Building playlist for {1}", videoTag, choice.item->GetTitle());
+    videoLog.Debug("Building playlist for {0}", choice.item->GetTitle());
     const auto playback = std::make_shared<VideoPlayback>();
     playback->choice = choice;
     const Time wanted = data_->initialPosition;
@@ -223,7 +218,7 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
         playback->parts.push_back(co_await GetPartPlaybackContextAsync(plan, session, isFirst ? position : 0ms, token));
     }
     const auto count = playback->parts.size();
-    TavuTrace::Debug("[{0}] - Built playlist with {1} {2}", videoTag, count, count == 1 ? "entry" : "entries");
+    videoLog.Debug("Built playlist with {0} {1}", count, count == 1 ? "entry" : "entries");
     LogParts(*playback);
     co_return playback;
 }
@@ -251,12 +246,10 @@ Async::Task<PartPlaybackContext> VideoPlaybackPlanner::GetPartPlaybackContextAsy
     if (decision->directPlay && decision->UseLocalProxy()) {
         const QUrl proxy = decision->localProxyInfo->ToUrl(part.source, decision->item->IsLibraryItem());
         if (proxy.isValid()) part.source = proxy;
-        else
-            TavuTrace::Warning("[{0}] - not using local proxy to view media because HTTP listener could not be opened",
-                               videoTag);
+        else videoLog.Warning("not using local proxy to view media because HTTP listener could not be opened");
     }
-    TavuTrace::Debug("[{0}] - Setting source {1} with {2} decision", videoTag, part.source,
-                     decision->directPlay ? "Direct Play" : "Transcode");
+    videoLog.Debug("Setting source {0} with {1} decision", part.source,
+                   decision->directPlay ? "Direct Play" : "Transcode");
     co_return part;
 }
 

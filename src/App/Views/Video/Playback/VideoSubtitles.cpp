@@ -8,9 +8,8 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpResponse.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -18,7 +17,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto subtitlesTag = "VideoSubtitles";
+constexpr Log subtitlesLog{"VideoSubtitles"};
 constexpr int mostTries = 3;  // of a server that answers, but not with subtitles
 constexpr qint64 pieceSize = 1 << 16;
 
@@ -102,18 +101,16 @@ Async::Task<> VideoSubtitles::FetchAsync(Fetched what, std::stop_token token) {
             ? co_await what.part->GetStandaloneSubtitlesTranscodeUriAsync(Start, what.session, offset, token)
             : co_await what.part->GetSubtitlesTranscodeUriAsync(what.session, offset, token);
     if (address.isEmpty()) co_return;
-    TavuTrace::Debug("[{0}] - Starting subtitle streaming from {1}", subtitlesTag, address);
+    subtitlesLog.Debug("Starting subtitle streaming from {0}", address);
     for (int tries = 1;; ++tries) {
         try {
             const int status = co_await ReadAsync(ParseAddress(address), token);
             const bool isRefused = (status > 400 && status < 500) || (status != 400 && tries >= mostTries);
             if (isComplete_ || isRefused) co_return;
         } catch (const MalformedSubtitles& failure) {
-            co_return TavuTrace::Warning("[{0}] - Malformed caption payload detected: {1}", subtitlesTag,
-                                         failure.what());
-        } catch (const TavuException& failure) {
-            TavuTrace::Warning("[{0}] - {1} while reading subtitles: {2}", subtitlesTag,
-                               GetInnerExceptionChainText(std::current_exception()), failure.what());
+            co_return subtitlesLog.Warning("Malformed caption payload detected: {0}", failure.what());
+        } catch (const TavuException&) {
+            subtitlesLog.Failed(TavuEventLevel::Warning, "while reading subtitles");
         }
         co_await clock_.DelayAsync(RetryPause, token);
     }
@@ -122,8 +119,8 @@ Async::Task<> VideoSubtitles::FetchAsync(Fetched what, std::stop_token token) {
 Async::Task<int> VideoSubtitles::ReadAsync(QUrl address, std::stop_token token) {
     const auto response = co_await TavuHttpClient{.sendTavuHeaders = false}.SendAsync({.url = address}, token);
     if (!response->IsSuccessStatusCode()) {
-        TavuTrace::Debug("[{0}] - Error {1} ({2}) fetching subtitles from {3}", subtitlesTag, response->StatusCode(),
-                         response->StatusReason(), address);
+        subtitlesLog.Debug("Error {0} ({1}) fetching subtitles from {2}", response->StatusCode(),
+                           response->StatusReason(), address);
         co_return response->StatusCode();
     }
     WebVttReader reader;
@@ -132,7 +129,7 @@ Async::Task<int> VideoSubtitles::ReadAsync(QUrl address, std::stop_token token) 
         Add(piece.isEmpty() ? reader.Finish() : reader.Read(piece));
         if (piece.isEmpty()) break;
     }
-    TavuTrace::Debug("[{0}] - Retrieved the complete subtitle stream", subtitlesTag);
+    subtitlesLog.Debug("Retrieved the complete subtitle stream");
     isComplete_ = true;
     co_return response->StatusCode();
 }
