@@ -85,9 +85,9 @@ bool QuickSearchHubItemDataSource::IsMergeable(const TavuItem& other) const {
     if (IsGenericHub(hubIdentifier_)) return isSame("tag");
     if (own.GetTitle() != other.GetTitle() || !isSame("year")) return false;
     const auto lastsAsLong = [&](auto limit) { return MatchesWithin(own.Duration(), other.Duration(), limit); };
-    if (hubIdentifier_ == "album") return true;
+    if (hubIdentifier_ == "album") return isSame("parentTitle");
     if (hubIdentifier_ == "movie") return lastsAsLong(5min);
-    if (hubIdentifier_ == "episode") return lastsAsLong(5min) && isSame("parentTitle");
+    if (hubIdentifier_ == "episode") return lastsAsLong(5min) && isSame("parentTitle", "grandparentTitle");
     if (hubIdentifier_ == "track") return lastsAsLong(10s) && isSame("parentTitle", "grandparentTitle");
     return false;
 }

@@ -24,9 +24,12 @@ TEST(QuickSearch, KnowsTheSameThingInAnotherPlace) {
         {"movie", "title='Rain' year='2001' duration='3600000'", "title='Rain' year='2001' duration='3900000'", false},
         {"movie", "title='Rain' year='2001'", "title='Rain' year='2002'", false},
         {"episode", "title='Rain' parentTitle='Season 1'", "title='Rain' parentTitle='Season 2'", false},
+        {"episode", "title='Pilot' parentTitle='Season 1' grandparentTitle='Rain'",
+         "title='Pilot' parentTitle='Season 1' grandparentTitle='Snow'", false},
         {"track", "title='Rain' duration='1000'", "title='Rain' duration='10999'", true},
         {"track", "title='Rain' duration='1000'", "title='Rain' duration='11000'", false},
         {"album", "title='Rain' year='2001'", "title='Rain' year='2001' duration='9000000'", true},
+        {"album", "title='The Best' parentTitle='Rain'", "title='The Best' parentTitle='Snow'", false},
         {"genre", "tag='Drama' title='a'", "tag='Drama' title='b'", true},
         {"show", "title='Rain'", "title='Rain'", false},
     };
