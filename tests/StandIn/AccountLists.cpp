@@ -21,7 +21,7 @@ QByteArray At(const QUrl& server, const QByteArray& path) {
 std::vector<AccountLists::Entry> AccountLists::MakeEntries() const {
     std::vector<Entry> entries;
     for (const auto& clip : library_.Root().select_nodes("//Extras/Video")) {
-        const QByteArray key = Text(clip.node(), "ratingKey");  // by which a media server knows it, too
+        const QByteArray key = Text(clip.node(), "ratingKey");  // media servers have the clip under the same key
         const auto number = entries.size() + 1;
         entries.push_back({.id = key.toInt(),
                            .list = number % 3 == 0 ? "recommendations" : "queue",

@@ -6,19 +6,19 @@
 
 namespace StandIn {
 
-/// What users put aside to watch it later ("queue"), and what friends recommend to them ("recommendations"): clips of
-/// the library, whose files the home's media server has.
+/// The watch-later list ("queue") and the recommendations of friends ("recommendations"): clips of the library, whose
+/// files are on the home's media server.
 class AccountLists {
 public:
-    /// Puts a link aside. Every link is taken, but only those with "film" in them have a video.
+    /// Adds a link to the queue. Every link is accepted, but only those with "film" in them have a video.
     int Add(const QByteArray& link);
-    /// "queue/unwatched"
+    /// Answers for example "/tms/playlists/queue/unwatched": the list, and which of its entries.
     HttpAnswer List(const HttpRequest& request, const QByteArray& name, const QByteArray& view) const;
     HttpAnswer Describe(int id) const;
     void SetWatched(const QByteArray& link, bool isWatched);
     bool Remove(int id);
 
-    QUrl pictures;  // where both are
+    QUrl pictures;  // base addresses of the clips' pictures and media files
     QUrl files;
 
 private:
@@ -26,7 +26,7 @@ private:
         int id;
         QByteArray list;
         QByteArray link;
-        Item clip = {};  // null for what somebody has put aside
+        Item clip = {};  // null for a link that a user has added
         bool isWatched = false;
 
         bool HasVideo() const { return clip || link.contains("film"); }

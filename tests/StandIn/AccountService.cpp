@@ -56,7 +56,7 @@ struct AccountService::State {
         else devices.push_back(device);
     }
 
-    std::mutex mutex;  // tests ask and change, too
+    std::mutex mutex;  // tests read and change the state from their own threads
     std::vector<User> users = {
         {.name = "jane",
          .password = "harbour",
@@ -74,12 +74,12 @@ struct AccountService::State {
          .face = "milo"},
         {.name = "mia", .password = "rabbit", .id = 1003, .isRestricted = true, .title = "Mia", .face = "june"},
     };
-    QByteArray pictures;  // where the faces are
+    QByteArray pictures;  // base address of the users' pictures
     QByteArray Thumb(const User& user) const { return user.face.isEmpty() ? "" : pictures + user.face + ".jpg"; }
     std::vector<Device> devices;
     AccountLists lists;
     Friends friends;
-    std::map<QByteArray, std::shared_ptr<SyncLists>> syncLists;  // by the server that has the media
+    std::map<QByteArray, std::shared_ptr<SyncLists>> syncLists;  // by the identifier of the media server
 };
 
 namespace {
@@ -131,7 +131,7 @@ void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool
     }
 }
 
-/// What the devices of the home are to have, a list for each user.
+/// The sync items of the home's devices. Users see only their own.
 void ServeSyncItems(const auto& onUser) {
     const auto write = [](const auto& list, const SyncLists::Item& item) {
         pugi::xml_document document;
@@ -206,7 +206,7 @@ void ServeFriends(const auto& onUser) {
     });
 }
 
-/// One takes everything, one refuses, and with one Jane has nothing to do.
+/// Gazette accepts every link, Notice Board refuses, and Smoke Signals is not linked to Jane's account.
 void ServeSocialNetworks(const auto& onUser) {
     onUser("GET /tms/social/networks", [](auto&, const HttpRequest&, const User&) {
         pugi::xml_document document;
@@ -236,7 +236,7 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
             return answer(*state, request);
         });
     };
-    // For those who have signed in.
+    // Routes that need the token of a signed-in user.
     const auto onUser = [&](const QString& route, auto answer) {
         on(route, [answer](State& state, const HttpRequest& request) {
             User* user = state.Owner(request);

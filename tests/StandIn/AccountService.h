@@ -13,9 +13,9 @@ namespace StandIn {
 ///     account.Disturb("/users/**", [](auto& answer) { answer = AccountService::Refusal(422, "Try again"); });
 class AccountService : public HttpServer {
 public:
-    /// What the home has, as each of its users sees it.
+    /// A server or player that is registered with the account service.
     struct Device {
-        enum Owner { Jane, Friend };  // a friend shares it with all of them
+        enum Owner { Jane, Friend };  // a device of a friend is shared with all users of the home
         struct Way {
             QUrl address;
             enum Kind { Local, Remote, Relay } kind = Local;
@@ -25,8 +25,8 @@ public:
         QByteArray name;
         std::vector<Way> ways;
         QByteArray provides = "server";
-        bool isBehindOurAddress = true;  // the device and the client are in the same place
-        int tokens = 1;                  // how often they were renewed: "jane-1@a1b2-2"
+        bool isBehindOurAddress = true;  // the device has the client's public address
+        int tokens = 1;                  // counts renewals of the access tokens: "jane-1@a1b2-2"
         Owner owner = Jane;
 
         QByteArray TokenOf(const QByteArray& user) const {
@@ -40,19 +40,19 @@ public:
     /// Makes a user's tokens invalid, as a change of the password does.
     void EndSessions(const QByteArray& name);
 
-    /// Takes the place of the one with the same identifier.
+    /// Replaces a listed device that has the same identifier.
     void List(const Device& device);
     void List(const MediaServer& server, Device::Way::Kind kind = Device::Way::Local,
               Device::Owner owner = Device::Jane);
     void Remove(const QByteArray& identifier);
-    /// Lists the server when the token is one that a user got to claim it with.
+    /// Lists the server if `claimToken` was issued to a user. False if not.
     bool Register(const MediaServer& server, const QByteArray& claimToken);
 
-    /// What others send to the devices of the home. With curl: `--data-binary @event "$ACCOUNT/events"`, and `-X
-    /// DELETE` to hang up.
+    /// The push notifications to the devices of the home. To send one with curl: `--data-binary @event
+    /// "$ACCOUNT/events"`, and `-X DELETE` to end the stream.
     EventStream& Events() { return *events_; }
 
-    /// The service explains itself.
+    /// An error with a message that Tavu shows to the user.
     static HttpAnswer Refusal(int status, const QByteArray& text);
 
 private:

@@ -9,9 +9,9 @@ namespace {
 struct Channel {
     QByteArray name;  // "harbour" is com.tavuapp.plugins.harbour
     QByteArray title, summary, picture;
-    QByteArray shelves;  // of the store
+    QByteArray shelves;  // the store's categories that list the channel
     bool isInstalled = false;
-    QByteArray refusal = {};  // to be installed
+    QByteArray refusal = {};  // why the channel cannot be installed; empty when it can
 
     QByteArray Identifier() const { return "com.tavuapp.plugins." + name; }
     QByteArray Picture() const { return "/library/pictures/backdrops/" + picture + ".jpg"; }
@@ -33,7 +33,8 @@ const Channels offered = {
 
 enum class MediaAre { Elsewhere, Here };
 
-/// What the channel shows: `items` with addresses of its own.
+/// The channel's list of `items`, with addresses inside the channel. Media that are elsewhere are marked as indirect:
+/// the player has to request their real address first.
 HttpAnswer Contents(const Channel& channel, const Items& items, MediaAre where = MediaAre::Elsewhere) {
     pugi::xml_document document;
     pugi::xml_node root = AppendContainer(document, {{"title1", channel.title}, {"art", channel.Picture()}});

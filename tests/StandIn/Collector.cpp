@@ -12,7 +12,7 @@ namespace StandIn {
 
 namespace {
 
-/// Empty when it is none.
+/// The unpacked body; empty when it is not gzip.
 QByteArray Unzip(const QByteArray& body) {
     QByteArray text(1 << 22, Qt::Uninitialized);
     z_stream stream{};
@@ -30,7 +30,7 @@ QByteArray Unzip(const QByteArray& body) {
 }  // namespace
 
 struct Collector::State {
-    std::mutex mutex;  // tests ask and change, too
+    std::mutex mutex;  // tests read and change the state from their own threads
     QByteArrayList lists;
     std::map<int, int> refusals;  // statuses, by the number of the request
     int requests = 0;

@@ -18,10 +18,10 @@ public:
 
     void Refuse(int request, int status);
 
-    /// What it took: the lists as they came, and all their events.
+    /// The accepted lists of events as they came, and all events in them.
     QByteArrayList Lists() const;
     QList<QJsonObject> Events() const;
-    /// Their names: "client:start".
+    /// The names of these events, such as "client:start".
     QStringList EventNames() const;
 
 private:

@@ -12,7 +12,7 @@ namespace {
 /// Attributes of the library's elements that only the server itself reads.
 constexpr const char* ownAttributes[] = {"resolution", "files", "bitrate", "content", "file"};
 
-/// What an item tells of those around it: the attribute there, and its names here.
+/// Attributes that an item repeats from its ancestors: the name there, then the name in a child and in a grandchild.
 constexpr const char* inherited[][3] = {
     {"ratingKey", "parentRatingKey", "grandparentRatingKey"},
     {"title", "parentTitle", "grandparentTitle"},
@@ -42,7 +42,7 @@ void AddAncestor(Item element, Item ancestor, int generation) {
     Add(element, {{key, "/library/metadata/" + Text(ancestor, "ratingKey")}});
 }
 
-/// The trailer of a film; of a song, the video that its artist made of it.
+/// The trailer of a film, or the music video of a track.
 Item PrimaryExtraOf(Item item) {
     if (Text(item, "type") != "track") return item.child("Extras").find_child_by_attribute("extraType", "1");
     const Item artist = item.parent().parent();

@@ -6,7 +6,7 @@
 
 namespace StandIn {
 
-using Attributes = std::vector<std::pair<const char*, QByteArray>>;  // empty ones are left out
+using Attributes = std::vector<std::pair<const char*, QByteArray>>;  // empty values are left out
 
 void Add(pugi::xml_node element, const Attributes& attributes);
 QByteArray Number(qint64 number);
@@ -14,12 +14,12 @@ QByteArray Number(qint64 number);
 /// An empty container, the root of every document.
 pugi::xml_node AppendContainer(pugi::xml_document& document, const Attributes& attributes = {});
 
-/// Writes items the way a server tells them: with parents, counts and media.
+/// Writes items as a server describes them: with parents, counts and media.
 class ItemWriter {
 public:
     enum Detail { Listed, Whole };  // a list leaves out streams and most of the cast
 
-    explicit ItemWriter(const Address& address, Detail detail = Listed);  // it may say "excludeFields"
+    explicit ItemWriter(const Address& address, Detail detail = Listed);  // reads its parameter "excludeFields"
 
     pugi::xml_node Write(pugi::xml_node parent, Item item) const;
 

@@ -8,14 +8,14 @@
 
 namespace StandIn {
 
-/// The answers to those who wait for events: one text, which the test writes and cuts. What nobody reads yet waits for
-/// the next.
+/// A stream of server-sent events, which the test writes piece by piece and can end. It has one reader at a time. What
+/// is written while nobody reads is kept for the next reader.
 class EventStream : public std::enable_shared_from_this<EventStream> {
 public:
     HttpAnswer Answer();
 
     void Write(const QByteArray& piece);
-    /// Ends the answer of whoever reads now.
+    /// Ends the answer to the present reader.
     void HangUp();
 
 private:
@@ -23,7 +23,7 @@ private:
 
     std::mutex mutex_;
     QByteArray waiting_;
-    int answers_ = 0;  ///< the latest reader is the one that counts
+    int answers_ = 0;  ///< only the latest answer gets events
     Async::Completion<> news_;
 };
 

@@ -32,14 +32,14 @@ void Replace(Item element, const char* name, const QByteArray& value) {
     Add(element, {{name, value}});
 }
 
-/// kbit/s of a film with so many lines.
+/// The bitrate of a film of this height, in kbit/s.
 int BitrateOf(int height) {
     return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : height > 400 ? 2'000 : 1'000;
 }
 
 qint64 PieceSize(int bitrate) { return bitrate * 1000 / 8 * Studio::pieceDuration.count(); }
 
-/// An mp3 frame of 24 ms.
+/// The bytes of an mp3 frame, which lasts 24 ms.
 qint64 FrameSize(int bitrate) { return bitrate * 24 / 8; }
 
 qint64 SizeOf(Item item, int bitrate, milliseconds duration) {
@@ -66,7 +66,7 @@ void CompleteStream(Item stream, Item media, Item item, int partId) {
     if (choice) Replace(stream, "selected", Text(choice, "stream") == id ? "1" : "");
 }
 
-/// What <Files> says of a kind of file; without a name, of the one for such items.
+/// The element of <Files> that describes this kind of file; without a kind, the one for items of this type.
 Item ModelOf(Item item, const QByteArray& kind) {
     return item.root().first_child().child("Files").find_child([&](Item media) {
         return kind.isEmpty() ? Text(media, "for").split(' ').contains(Text(item, "type"))
@@ -100,7 +100,7 @@ void AddParts(Item media, Item model, Item item, int id, ItemWriter::Detail deta
     for (Item partModel : models) {
         Item part = media.append_child("Part");
         for (const auto& attribute : partModel.attributes()) part.append_copy(attribute);
-        // In whole seconds; the last part takes the rest.
+        // Parts last whole seconds; the last one takes the rest.
         const milliseconds length =
             partModel.next_sibling("Part") ? std::chrono::floor<seconds>(duration / count) : rest;
         rest -= length;
@@ -120,7 +120,7 @@ void AddParts(Item media, Item model, Item item, int id, ItemWriter::Detail deta
     }
 }
 
-/// A file that does not exist: each piece is made when somebody reads it.
+/// A film file that is on no disk: each piece is made when a player reads it.
 class FilmFile : public HttpContent, public Async::Object {
 public:
     FilmFile(std::shared_ptr<Studio> studio, const MediaPart& part)
@@ -136,7 +136,7 @@ public:
     Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
         if (position < Matroska::headSize) {
             if (head_.isEmpty()) {
-                static_cast<void>(MakeAsync(0, token));  // meanwhile
+                static_cast<void>(MakeAsync(0, token));  // begins the first piece meanwhile
                 const QByteArray piece =
                     co_await studio_->FilmAsync(footage_, begin_, {}, seconds(1), "matroska", token);
                 head_ = Matroska::Head(piece, duration_, Studio::pieceDuration, pieceSize_);
@@ -150,7 +150,7 @@ public:
             bytes_ = Matroska::Piece(co_await MakeAsync(piece, token), pieceSize_);
             isNextBegun_ = false;
         }
-        // Whoever has read half of it will want the next one, too.
+        // A player that has read half of a piece soon needs the next one.
         if (!isNextBegun_ && place % pieceSize_ > pieceSize_ / 2 && position + pieceSize_ < size_) {
             isNextBegun_ = true;
             static_cast<void>(MakeAsync(piece_ + 1, token));
@@ -165,8 +165,8 @@ private:
                                   "matroska", token);
     }
 
-    /// Players read far ahead. A disk and a network are not endlessly fast, either: eight times as fast as the film,
-    /// but for its beginning.
+    /// Players read far ahead. After its beginning, the film is read at most eight times as fast as it plays, as over a
+    /// real disk and network.
     Async::Task<> KeepPaceAsync(std::stop_token token) {
         if (++count_ > 4) co_await Async::Delay(Studio::pieceDuration / 8, token);
     }
@@ -192,7 +192,7 @@ public:
     Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
 
     Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
-        const QByteArray piece = co_await studio_->MusicAsync(pitch_, bitrate_, token);  // again and again
+        const QByteArray piece = co_await studio_->MusicAsync(pitch_, bitrate_, token);  // the file repeats this piece
         co_return piece.isEmpty() ? piece : piece.mid(position % piece.size(), limit);
     }
 

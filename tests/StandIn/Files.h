@@ -9,10 +9,10 @@ namespace StandIn {
 
 enum StreamType { Video = 1, Audio = 2, Subtitle = 3 };
 
-/// Tells which versions of an item there are, of how many parts, and what is in them.
+/// Appends the <Media> elements of an item: its versions with their parts, and in a whole document their streams.
 void AddMedia(pugi::xml_node element, Item item, ItemWriter::Detail detail);
 
-/// One part of a version, in the words of the item's document: what the document says is what it plays.
+/// One file of an item. It is described by the item's own document, so that what plays is what the document says.
 class MediaPart {
 public:
     MediaPart(const Library& library, const QByteArray& id);
@@ -24,9 +24,9 @@ public:
     pugi::xml_node Stream(StreamType type) const;  // the selected one
     std::chrono::seconds Duration() const;
     std::chrono::seconds Begin() const;  // in the whole film
-    /// What its file shows.
+    /// The pictures, sounds and subtitles of the file.
     Footage AsFilmed() const;
-    /// A small picture of it.
+    /// A small picture of the film at this time.
     QImage Preview(std::chrono::milliseconds time) const;
 
 private:
@@ -35,18 +35,19 @@ private:
     pugi::xml_node part_;
 };
 
-/// Where the picture of a film or photo lies.
+/// The path of the picture of a film or photo.
 QString PictureOf(Item item);
 
-/// What people choose holds for one part or for all of them, by the place of the stream there.
+/// Stores the streams that a user has selected, for this part or for all parts. In the others it is the stream with the
+/// same index.
 void SelectStreams(Library& library, const MediaPart& part, const Address& choice);
 
 void ServeFiles(HttpServer& server, std::shared_ptr<Library> library, std::shared_ptr<Studio> studio);
 
-/// Each track has another.
+/// The pitch of a track's tone, so that tests can tell tracks apart.
 int PitchOf(Item track);
 
-/// So much of a tone, as mp3.
+/// An mp3 file of one tone that lasts for `duration`.
 std::shared_ptr<HttpContent> Music(std::shared_ptr<Studio> studio, int pitch, int bitrate,
                                    std::chrono::milliseconds duration);
 

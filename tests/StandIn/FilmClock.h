@@ -8,13 +8,13 @@
 namespace StandIn {
 
 /// Films and previews show their running time: for people in digits, for tests in a row of sixteen fields below them,
-/// black or white, that count the pictures (five a second). It stands over the upper half of the picture's middle.
+/// black or white, that count the pictures (five a second). The clock is centred in the upper half of the picture.
 QImage DrawClock(std::chrono::milliseconds time);
 
-/// The running time that a picture of a film shows, as large or small as it is; none when there is no clock.
+/// The running time that a picture of a film shows, whatever its size; none when it has no clock.
 std::optional<std::chrono::milliseconds> ReadClock(const QImage& picture);
 
-/// Where the clock stands in a picture of this size.
+/// Where the clock is in a picture of this size.
 QRect ClockPlace(QSize picture);
 
 constexpr int picturesPerSecond = 5;

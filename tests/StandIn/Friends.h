@@ -6,19 +6,20 @@
 
 namespace StandIn {
 
-/// Whom Jane knows, and who else has an account. Everybody says what he is told, but Tobias wants no recommendations.
+/// Jane's friends, open invitations, and strangers with an account whom she can invite. Tobias accepts no
+/// recommendations.
 class Friends {
 public:
-    enum Relation { Stranger, Received, Friend, Sent };  // of invitations: by Jane, or to him
+    enum Relation { Stranger, Received, Friend, Sent };  // Received and Sent: open invitations to and from Jane
 
     HttpAnswer List(Relation relation) const;
-    /// False when there is nobody like that.
+    /// False when no person with this id has the relation `from`.
     bool Change(const QByteArray& id, Relation from, Relation to);
-    /// By name or address. What is wrong with that; empty when he is invited now.
+    /// Invites a person by name or email address. Returns why that is impossible, or nothing.
     QByteArray Invite(const QByteArray& name);
     bool TakesRecommendations(const QByteArray& playlistId) const;
 
-    QUrl pictures;  // where the faces are
+    QUrl pictures;  // base address of the pictures of people
 
 private:
     struct Person {

@@ -20,7 +20,7 @@ HttpAnswer AnswerHubs(Library& library, const std::vector<Hub>& hubs, int count)
     return Answer(document);
 }
 
-/// Those that the library lists in `around`, its root or a section.
+/// The hubs that the library defines in `around`, which is its root or a section.
 std::vector<Hub> HubsIn(Item around) {
     std::vector<Hub> hubs;
     for (Item hub : around.children("Hub"))
@@ -108,9 +108,9 @@ void AddHub(Library& library, pugi::xml_node parent, const Hub& hub, int count) 
     for (std::size_t i = 0; i < size; ++i) writer.Write(element, items[i]);
 }
 
-/// Those of the same day, of the same month, and with the same things on them.
+/// Hubs with the photos of the same day, of the same month, and with the same tags.
 std::vector<Hub> RelatedPhotos(Item photo) {
-    constexpr int largestGroup = 100;  // their addresses name each photo
+    constexpr int largestGroup = 100;  // since the address of a hub lists the keys of all its photos
     std::map<QByteArray, QByteArrayList> groups;
     const auto add = [&](const QByteArray& group, const QByteArray& key) {
         if (QByteArrayList& keys = groups[group]; keys.size() < largestGroup) keys << key;
@@ -167,7 +167,7 @@ void ServeHubs(HttpServer& server, std::shared_ptr<Library> library) {
     server.On("/hubs/metadata/*/related", [=](const HttpRequest& request) {
         return AnswerHubs(*library, RelatedHubs(library->Find(request.wildcards[0])), count(request));
     });
-    server.On("/hubs/metadata/*/postplay", [=](const HttpRequest& request) {  // what else one could begin
+    server.On("/hubs/metadata/*/postplay", [=](const HttpRequest& request) {  // shown at the end
         const Item item = library->Find(request.wildcards[0]);
         const bool isEpisode = Text(item, "type") == "episode";
         const QByteArray content = "/library/sections/" + Text(SectionOf(item), "key") +

@@ -12,7 +12,7 @@ struct Hub {
 };
 
 void AddHub(Library& library, pugi::xml_node parent, const Hub& hub, int count);
-/// What else one may like who likes `item`.
+/// Recommendations for people who like `item`.
 std::vector<Hub> RelatedHubs(Item item);
 
 void ServeHubs(HttpServer& server, std::shared_ptr<Library> library);

@@ -12,7 +12,7 @@ namespace StandIn {
 
 namespace {
 
-/// Requests call a type by its place in this list.
+/// Requests name a type by its index in this list.
 const QList<QByteArray> typeNames = {"",       "movie", "show",  "season",  "episode", "trailer", "comic",     "person",
                                      "artist", "album", "track", "picture", "clip",    "photo",   "photoalbum"};
 
@@ -25,7 +25,7 @@ void SetAttribute(Item item, const char* name, const QByteArray& value) {
 
 bool Is(Item item, const QByteArray& type) { return item.attribute("type").value() == type; }
 
-/// `item`, or what of `type` is around it.
+/// `item` or its nearest ancestor of `type`; `item` when there is none.
 Item Around(Item item, const QByteArray& type) {
     for (Item around = item; around && !type.isEmpty(); around = around.parent())
         if (Is(around, type)) return around;
@@ -46,7 +46,7 @@ void Sort(Items& items, const QByteArray& order) {
         Item item;
         double number;
         const char* text;
-        std::size_t place;  // what is equal keeps its order
+        std::size_t place;  // equal items keep their order
     };
     const auto criteria = order.split(',');
     for (const QByteArray& criterion : std::views::reverse(criteria)) {
@@ -71,7 +71,8 @@ void Sort(Items& items, const QByteArray& order) {
     }
 }
 
-/// Of films and shows: what was begun, or the episode after the last one seen. The latest comes first.
+/// What to continue of each film and show: the item that was begun, or the episode after the last one seen. The most
+/// recently viewed comes first.
 Items OnDeck(const Items& items) {
     std::vector<std::pair<qint64, Item>> next;
     for (Item item : items) {
@@ -207,7 +208,7 @@ Item Library::AddSection(const QByteArray& title, const QByteArray& type, const 
     return section;
 }
 
-/// Copies of the items in the first section of this type, in another one.
+/// Adds a section with `count` copies of the items in the first section of this type.
 void Library::AddMany(const char* type, const char* title, int count) {
     const Item model = Root().find_child_by_attribute("Directory", "type", type);
     Item section = Root().append_child("Directory");
@@ -334,7 +335,7 @@ Items Library::Find(const Address& address) const {
     const QByteArray order = address.Value("sort");
     if (!order.isEmpty() && list != "recentlyViewedShows") Sort(items, order);
     else if (isHistory) Sort(items, "lastViewedAt:desc");
-    else if (isSection && type != 4 && type != 10) Sort(items, "titleSort");  // episodes and tracks are in order
+    else if (isSection && type != 4 && type != 10) Sort(items, "titleSort");  // episodes and tracks are sorted
     return items;
 }
 

@@ -14,7 +14,7 @@ namespace StandIn {
 using Item = pugi::xml_node;
 using Items = std::vector<Item>;
 
-/// An address on the server, taken apart.
+/// The path and query of an address on the server.
 struct Address {
     explicit Address(const QByteArray& text);
 
@@ -29,7 +29,7 @@ struct Address {
 /// deleting) lasts as long as the object. The server's thread alone uses it.
 class Library {
 public:
-    explicit Library(int films, int photos = 0);  // so many more, each in a section of their own
+    explicit Library(int films, int photos = 0);  // the number of generated ones, each kind in a section of its own
 
     Item Root() const { return document_.document_element(); }
     Item Section(const QByteArray& key) const;
@@ -43,8 +43,9 @@ public:
     /// An empty value removes the attribute.
     void Set(Item item, const char* name, const QByteArray& value);
     void Remove(Item item);
-    void Changed() { known_.clear(); }  // by other means
-    /// Gives a new item, and those inside it, their keys.
+    void Changed() { known_.clear(); }  // to be called after a change without `Set`
+    /// Gives a new item and its descendants their keys, and replaces the short forms of library.xml by what servers
+    /// send.
     void Complete(Item item);
 
 private:
@@ -54,7 +55,7 @@ private:
 
     pugi::xml_document document_;
     Items items_;                        // in the order of their keys, from 1
-    std::map<QByteArray, Items> known_;  // what was asked for since the last change
+    std::map<QByteArray, Items> known_;  // a cache of lists by address, emptied by each change
 };
 
 /// What a section's lists can be filtered by.

@@ -67,7 +67,7 @@ void ServePlaylists(HttpServer& server, std::shared_ptr<Library> library) {
         const Item playlist = library->Find(request.wildcards[0]);
         return playlist ? AnswerPlaylist(*library, playlist, request) : HttpAnswer{.status = 404};
     });
-    const auto onPlaylist = [&](const QString& route, auto change) {  // which says whether it could
+    const auto onPlaylist = [&](const QString& route, auto change) {  // `change` returns whether it succeeded
         server.On(route, [library, change](const HttpRequest& request) {
             const Item playlist = library->Find(request.wildcards[0]);
             if (!playlist || !change(*library, playlist, request)) return HttpAnswer{.status = 404};

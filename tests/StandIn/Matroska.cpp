@@ -33,7 +33,7 @@ QByteArray Number(quint64 value, int bytes = 8) {
     return {reinterpret_cast<const char*>(&bigEndian) + 8 - bytes, bytes};
 }
 
-/// An element, or only its beginning when its content of `size` follows by itself.
+/// An element. When `content` is only its beginning, `size` is the length of the whole content.
 QByteArray Element(Id id, const QByteArray& content, qint64 size = -1) {
     const int idBytes = (std::bit_width(quint32(id)) + 7) / 8;
     return Number(id, idBytes) + Number(quint64(size < 0 ? content.size() : size) | 1ull << 56) + content;
@@ -45,7 +45,7 @@ QByteArray Filled(QByteArray content, qint64 size) {
     return content + Element(Void, QByteArray(missing, 0));
 }
 
-/// The elements `id` of a file that ffmpeg has written.
+/// All elements with this id in a file that ffmpeg has written.
 QByteArray Find(const QByteArray& file, Id id) {
     QByteArray found;
     const auto byte = [&](qint64 at) { return at < file.size() ? quint8(file[at]) : quint8(0x80); };
@@ -59,7 +59,7 @@ QByteArray Find(const QByteArray& file, Id id) {
             return value;
         };
         const quint64 element = read(true), size = read(false);
-        if (element == Segment) continue;  // into it
+        if (element == Segment) continue;  // reads the elements inside
         at += qint64(size);
         if (element == id) found += file.mid(begin, at - begin);
     }

@@ -36,7 +36,7 @@ void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
             {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "1"}});
         if (isAtLeast({0, 9, 12, 5})) Add(root, {{"allowCameraUpload", "1"}});
         Add(root, account());
-        if (isAtLeast({0, 9, 13, 0}))  // the older ones do not mention it
+        if (isAtLeast({0, 9, 13, 0}))  // older versions do not have these attributes
             for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
                 Add(root, {{("transcoder" + QByteArray(kind)).constData(), "1"}});
         if (isAtLeast({0, 9, 17, 0})) Add(root, {{"streamingBrainVersion", "2"}, {"photoAutoTag", "1"}});
@@ -50,7 +50,7 @@ void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
     });
 }
 
-/// What a list says of the section or item that it belongs to.
+/// The attributes with which a list describes the section or item that it belongs to.
 Attributes Heading(Item around, const Items& items) {
     const Item section = SectionOf(around);
     Attributes heading = {{"librarySectionID", Text(section, "key")},
@@ -81,7 +81,8 @@ HttpAnswer Directories(const std::vector<Attributes>& directories, const Attribu
     return Answer(document);
 }
 
-/// What stands in a folder of the disk: films by their decade, episodes and tracks below what they belong to.
+/// The content of a folder on the server's disk: films lie in a folder for each decade, episodes and tracks in folders
+/// named after their parents.
 HttpAnswer Folder(Library& library, const HttpRequest& request) {
     const QByteArray place = "/library/sections/" + request.wildcards[0];
     const QByteArray parent = Address(request.target).Value("parent");
@@ -89,7 +90,7 @@ HttpAnswer Folder(Library& library, const HttpRequest& request) {
     const bool hasFilms = Text(section, "type") == "movie";
     const Item around = hasFilms || parent.isEmpty() ? section : library.Find(parent);
     const Items items = library.ItemsAt(request.target);
-    std::map<QByteArray, QByteArray> folders;  // titles with parents
+    std::map<QByteArray, QByteArray> folders;  // values for "parent", by title
     for (Item item : items) {
         if (!hasFilms && item.name() == std::string_view("Directory"))
             folders[Text(item, "title")] = Text(item, "ratingKey");
@@ -226,7 +227,7 @@ HttpAnswer Details(Library& library, const HttpRequest& request) {
     const ItemWriter writer(address, ItemWriter::Whole);
     for (Item item : items) {
         pugi::xml_node element = writer.Write(root, item);
-        // Where people without this server find it.
+        // The film's public web page, for people without access to this server.
         if (Text(item, "type") == "movie") Add(element, {{"url", "https://films.example/" + Text(item, "ratingKey")}});
         const auto add = [&](const char* name, const Items& children) {
             if (children.empty()) return;
@@ -267,7 +268,7 @@ void ServeItems(HttpServer& server, Shared library) {
     });
 }
 
-/// What users do with items.
+/// Marking items as watched, rating them, and the progress that players report.
 void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues,
                   std::shared_ptr<Transcoder> transcoder) {
     const auto on = [&](const QString& route, const char* key, auto action) {
@@ -311,7 +312,7 @@ void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues
     });
 }
 
-/// "disturb?route=/library/parts/**&cutAfter=3000000", for those who have no test to call `HttpServer::Disturb` in.
+/// Executes "disturb?route=/library/parts/**&cutAfter=3000000": `HttpServer::Disturb` for people with curl.
 void DisturbByHand(HttpServer& server, const Address& trouble) {
     if (trouble.query.empty()) return server.EndDisturbances();
     const auto number = [&](const char* name) {

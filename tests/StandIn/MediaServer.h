@@ -12,18 +12,18 @@ class Uploads;
 
 /// What distinguishes one media server from another.
 struct Traits {
-    int films = 0;                    // so many more, in section 5
-    int photos = 0;                   // the same, behind them
-    QByteArray name = "Attic";        // each name is another server
-    QByteArray version = "3.2.0.14";  // before 0.9.13 it has no rows, before 0.9.9.11 no play queues
-    int queueWindow = 100;            // so many entries of a play queue come at once
-    qint64 convertedFilm = 2 << 20;   // so much of a video is there for devices that take it along
-    // It belongs to nobody until this says that it belongs to the account which gave out the token
+    int films = 0;                    // the number of generated films, in section 5
+    int photos = 0;                   // the number of generated photos, in the section after that
+    QByteArray name = "Attic";        // the identifier is derived from it
+    QByteArray version = "3.2.0.14";  // before 0.9.13 there are no hubs, before 0.9.9.11 no play queues
+    int queueWindow = 100;            // the most entries of a play queue in one answer
+    qint64 convertedFilm = 2 << 20;   // the bytes of a film that devices can sync
+    // With this function the server is unclaimed at first. It asks whether the account service accepts a claim token
     // (`AccountService::Register`).
     std::function<bool(const MediaServer& server, const QByteArray& claimToken)> registration = {};
 };
 
-/// A media server with the library of `library/library.xml`. As any `HttpServer` it keeps what it was asked, can be
+/// A media server with the library of `library/library.xml`. As any `HttpServer` it logs its requests, can be
 /// disturbed, and gives a route that the test adds precedence over its own.
 class MediaServer : public HttpServer {
 public:
@@ -34,13 +34,14 @@ public:
     const QByteArray& Version() const { return traits_.version; }
     QByteArray Identifier() const;
 
-    /// What it shall say or do from now on: "decision?generalDecisionCode=2500", "transcoder?speed=0.8" (README.md).
+    /// Imposes an answer or a behaviour from now on: "decision?generalDecisionCode=2500", "transcoder?speed=0.8"
+    /// (README.md).
     void Instruct(const QByteArray& instruction);
-    /// What devices are to have of it.
+    /// What devices sync from this server.
     const std::shared_ptr<StandIn::SyncLists>& SyncLists() const { return syncLists_; }
-    /// What devices have sent it.
+    /// The photos and videos that devices have uploaded.
     const std::shared_ptr<StandIn::Uploads>& Uploads() const { return uploads_; }
-    /// How a `Beacon` makes it known in the local network.
+    /// The headers with which a `Beacon` announces the server in the local network.
     HttpHeaders Announcement() const;
 
 private:

@@ -23,7 +23,7 @@ struct MediaServerTest : testing::Test {
         return reply;
     }
 
-    /// The container at `target`, which stays until the next.
+    /// The container at `target`, valid until the next call.
     pugi::xml_node Get(const QByteArray& target, const HttpHeaders& headers = {}, const QByteArray& method = "GET") {
         document.load_string(Send(method, target, headers)->readAll().constData());
         return document.document_element();
@@ -127,7 +127,8 @@ TEST_F(MediaServerTest, PlaysWhatWasAddedBeforeTheRest) {
     EXPECT_EQ(Titles(window), QStringList({"Borrowed Light", "Amber Hour", "Overwinter"}));
     EXPECT_EQ(window.attribute("playQueueSelectedItemID").value(), amber);
     EXPECT_FALSE(window.attribute("playQueueLastAddedItemID"));
-    EXPECT_EQ(Send("DELETE", "/playQueues/1/items/3")->error(), QNetworkReply::ContentNotFoundError);  // of the list
+    // 3 is an id in the playlist; entries of the play queue have others.
+    EXPECT_EQ(Send("DELETE", "/playQueues/1/items/3")->error(), QNetworkReply::ContentNotFoundError);
 }
 
 TEST_F(MediaServerTest, KeepsPlaylists) {

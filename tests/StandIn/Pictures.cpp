@@ -29,7 +29,7 @@ QByteArray Jpeg(const QImage& picture) {
     return bytes.data();
 }
 
-/// Made smaller and larger again in steps of two, which leaves no blocks.
+/// Scales the picture down and up again in steps of two, which leaves no blocks.
 QImage Blurred(QImage picture, unsigned radius) {
     const int steps = int(std::bit_width(radius)) - 1;
     const QSize size = picture.size();
@@ -61,7 +61,7 @@ QImage Read(const Library* library, const QByteArray& address, const Scale& scal
     return reader.read();
 }
 
-/// In the asked size: the picture fills it with "minSize", else it fits in.
+/// The picture for the requested box: with "minSize" it fills the box, else it fits inside.
 QByteArray Transcoded(const Library* library, const Address& address) {
     const QSize box(address.Value("width").toInt(), address.Value("height").toInt());
     const auto mode = address.IsSet("minSize") ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio;

@@ -23,7 +23,7 @@ void Set(Item queue, const char* name, Item entry) {
 
 }  // namespace
 
-/// Behind `place`, or at the end.
+/// Inserts the item after `place`, or at the end.
 Item PlayQueues::Insert(Item queue, Item item, Item place) {
     const Item entry = place ? queue.insert_child_after("Entry", place) : queue.append_child("Entry");
     Add(entry, {{"id", Number(++entryCount_)}, {"item", Text(item, "ratingKey")}});
@@ -60,7 +60,7 @@ HttpAnswer PlayQueues::Create(const Address& address) {
     return AnswerWindow(queue, Text(queue, "selected"), window_);
 }
 
-/// So many entries around `center`, or the first ones.
+/// Answers with up to `window` entries around `center`, or with the first ones.
 HttpAnswer PlayQueues::AnswerWindow(Item queue, const QByteArray& center, int window) const {
     std::vector<std::pair<Item, Item>> entries;
     std::ptrdiff_t middle = 0;
@@ -79,7 +79,7 @@ HttpAnswer PlayQueues::AnswerWindow(Item queue, const QByteArray& center, int wi
                                                  {"playQueueShuffled", Text(queue, "shuffled")},
                                                  {"playQueueTotalCount", Number(std::ssize(entries))},
                                                  {"playQueueLastAddedItemID", Text(UpNextEnd(queue), "id")}});
-    const ItemWriter writer{Address({})}, trackWriter(Address({}), ItemWriter::Whole);  // with its lyrics
+    const ItemWriter writer{Address({})}, trackWriter(Address({}), ItemWriter::Whole);  // includes lyrics
     for (auto i = begin; i < begin + size; ++i) {
         const auto& [entry, item] = entries[std::size_t(i)];
         const bool isTrack = Text(item, "type") == "track";
@@ -93,7 +93,7 @@ HttpAnswer PlayQueues::AnswerWindow(Item queue, const QByteArray& center, int wi
     return Answer(document);
 }
 
-/// Behind the entry that plays with "next=1", else behind what was added before.
+/// Adds items: with "next=1" after the playing entry, else after those that were added before.
 void PlayQueues::Extend(Item queue, const Address& address) {
     const Item end = UpNextEnd(queue);
     Item place = end && !address.IsSet("next") ? end : Selected(queue);
@@ -148,7 +148,7 @@ void PlayQueues::Serve(HttpServer& server) {
         return self->AnswerWindow(queue, address.Value("center"), window ? window : self->window_);
     });
 
-    const auto onChange = [&](const QString& route, auto change) {  // which says whether it could
+    const auto onChange = [&](const QString& route, auto change) {  // `change` returns whether it succeeded
         server.On(route, [self, change](const HttpRequest& request) {
             Item queue = self->queues_.find_child_by_attribute("PlayQueue", "id", request.wildcards[0].constData());
             if (!queue || !change(*self, queue, request)) return HttpAnswer{.status = 404};

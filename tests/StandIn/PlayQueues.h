@@ -4,15 +4,15 @@
 
 namespace StandIn {
 
-/// What users are playing, in which order. It is forgotten with the server, whose thread alone uses it.
+/// The play queues of all users, kept in memory. Only the server's thread uses them.
 class PlayQueues : public std::enable_shared_from_this<PlayQueues> {
 public:
     PlayQueues(std::shared_ptr<Library> library, int window) : library_(std::move(library)), window_(window) {}
     void Serve(HttpServer& server);
 
-    /// A timeline tells which entry plays now.
+    /// Selects the entry that a player reports as playing.
     void Follow(const Address& timeline);
-    /// As some servers do in a restart: the next queue is number 1 again.
+    /// Forgets all play queues, as some servers do when they restart: the next one has the id 1 again.
     void Lose();
 
 private:
@@ -26,7 +26,7 @@ private:
     std::shared_ptr<Library> library_;
     pugi::xml_document queues_;
     int queueCount_ = 0;
-    static constexpr int FirstEntry = 1000;  // no entry has the number of one in a playlist
+    static constexpr int FirstEntry = 1000;  // so that no entry has the id of one in a playlist
     int entryCount_ = FirstEntry;
     int window_;
 };

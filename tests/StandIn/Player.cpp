@@ -32,10 +32,10 @@ Async::Task<QByteArray> FinishAsync(std::shared_ptr<QNetworkReply> reply, std::s
 
 }  // namespace
 
-/// Shared by the server's thread, which gets the commands, the player's own one and the test.
+/// Shared by the server's thread, which receives the commands, the player's own thread, and the test.
 struct Player::State {
     std::mutex mutex;
-    Async::Completion<> changed;  // replaced when somebody was told
+    Async::Completion<> changed;  // set by each change, and replaced before the controllers are told
 
     const QByteArray name;
     const QByteArray identifier = QCryptographicHash::hash(name, QCryptographicHash::Sha1).toHex();
@@ -43,7 +43,7 @@ struct Player::State {
     QByteArray commandId;
     bool isDisconnected = false;
 
-    Address media{{}};  // what it was told to play, and where that is
+    Address media{{}};  // the parameters of the last "playMedia"
     bool isQueueOld = false;
     pugi::xml_document queue;
     Item current;
@@ -103,7 +103,7 @@ struct Player::State {
         }
     }
 
-    /// Where its queue is; empty when it has that.
+    /// The address of the play queue when it has to be loaded again; else empty.
     QByteArray QueueAddress() {
         if (!std::exchange(isQueueOld, false) || media.path.isEmpty()) return {};
         const QByteArray container = media.Value("containerKey"), token = media.Value("token");
@@ -117,7 +117,7 @@ struct Player::State {
         const QByteArray before = Text(current, "playQueueItemID");
         pugi::xml_document answer;
         answer.load_buffer(text.constData(), std::size_t(text.size()));
-        if (current && !answer.child("MediaContainer")) return;  // it goes on with what it knows
+        if (current && !answer.child("MediaContainer")) return;  // keeps playing the queue that it has
         queue = std::move(answer);
         const Item root = queue.document_element();
         current = root.find_child_by_attribute("playQueueItemID", before.constData());

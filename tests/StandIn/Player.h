@@ -4,7 +4,7 @@
 
 namespace StandIn {
 
-/// A player that other devices command. It plays by the clock, without picture and sound, and gets its play queue from
+/// A player that other devices control. It plays by the clock, without picture and sound, and gets its play queue from
 /// the server that they name. Controllers that subscribe are told what it plays: once a second, and after each command.
 ///
 ///     Player player;
@@ -16,14 +16,14 @@ public:
     ~Player();
 
     QByteArray Identifier() const;
-    /// How a `Beacon` makes it known in the local network.
+    /// The headers with which a `Beacon` announces the player in the local network.
     HttpHeaders Announcement() const;
-    /// What a media server that knows it says at "/clients".
+    /// The answer at "/clients" of a media server that knows this player.
     HttpAnswer Listing() const;
 
-    /// Tells its controllers that it goes.
+    /// Tells the controllers that the player disconnects.
     void Disconnect();
-    /// The next item of its play queue, as when one is over.
+    /// Goes on to the next item of the play queue, as at the end of an item.
     void PlayNext();
 
 private:

@@ -40,7 +40,7 @@ QString Tone(int pitch, double seconds) {
         .arg(seconds - 1);
 }
 
-/// Where ffmpeg reads the subtitles of a piece: one line that says its language and when it comes.
+/// The ffmpeg input for the subtitles of a piece: one line that says its language and time.
 QStringList SubtitleInput(const Subtitles& subtitles, std::chrono::seconds time) {
     if (subtitles.codec == "pgs") return {"-i", SourceFile("tests/StandIn/library/subtitles.sup")};
     const QString text =
@@ -76,7 +76,7 @@ QStringList Encoder(const Footage& footage) {
     if (footage.codec == "hevc")
         return {"libx265", "-preset", "ultrafast", "-crf", "32", "-x265-params", "log-level=error"};
     if (footage.codec == "flv1") return {"flv", "-b:v", kilobits(bitrate / 2)};
-    // Filled up to the bitrate, or a player would read the whole film ahead.
+    // Padded to a constant bitrate, or a player would read the whole film ahead.
     return {"libx264",
             "-preset",
             "ultrafast",
@@ -174,7 +174,7 @@ Async::Task<QByteArray> Studio::FilmAsync(const Footage& footage, std::chrono::s
     }
     job.arguments << "-filter_complex" << PictureFilter(footage);
     job.arguments += maps + codecs;
-    if (format == "mpegts")  // no piece knows the others, and each begins on time
+    if (format == "mpegts")  // pieces are encoded separately, and each has to begin exactly on time
         job.arguments << "-mpegts_flags" << "initial_discontinuity" << "-muxdelay" << "0" << "-muxpreload" << "0";
     job.arguments << "-output_ts_offset" << QString::number(place.count()) << "-f" << format;
     return Do(std::move(job), token);

@@ -14,7 +14,7 @@ namespace StandIn {
 struct Sound {
     QByteArray codec;  // "aac", "ac3"
     int channels = 2;
-    int pitch = 0;  // each has another
+    int pitch = 0;  // different for each audio stream
 };
 
 struct Subtitles {
@@ -22,18 +22,18 @@ struct Subtitles {
     QByteArray language;
 };
 
-/// What a film looks and sounds like. Its picture stands still, but for the running time.
+/// What a film looks and sounds like. Its picture is still, except for the running time.
 struct Footage {
-    QString picture;  // a file
+    QString picture;  // path of the still picture
     QSize size;
-    int bitrate = 0;   // kbit/s, all in all
+    int bitrate = 0;   // kbit/s of all streams together
     QByteArray codec;  // "h264", "hevc", "flv1"
     std::vector<Sound> sounds;
     std::vector<Subtitles> subtitles;
-    QString burnedText;  // into the picture
+    QString burnedText;  // subtitles that are part of the picture
 };
 
-/// What subtitles say that stand at `time` of a film.
+/// The text of the subtitles at `time` of a film.
 QString SubtitleText(const QByteArray& language, std::chrono::seconds time);
 
 /// The share of the picture in a film's bitrate.
@@ -46,12 +46,13 @@ public:
     static constexpr std::chrono::seconds pieceDuration{8};  // whole frames of sound, so that pieces join
     static constexpr std::chrono::milliseconds musicPieceDuration{7200};
 
-    /// Ends what is under way; any thread.
+    /// Cancels running jobs. Any thread may call it.
     void Close() { end_.request_stop(); }
 
-    // What nobody waits for any more is not begun: players ask for much and hang up.
+    // Jobs that nobody waits for any more are not begun, since players request much and hang up.
 
-    /// A piece of `length`, as "matroska" or "mpegts". The picture shows `time`, in the stream it stands at `place`.
+    /// A piece of `length`, in the format "matroska" or "mpegts". The running time in the picture begins with `time`,
+    /// the timestamps in the stream with `place`.
     Async::Task<QByteArray> FilmAsync(const Footage& footage, std::chrono::seconds time, std::chrono::seconds place,
                                       std::chrono::seconds length, const QByteArray& format, std::stop_token token);
     /// A piece of mp3, of `bitrate` kbit/s and exactly as long as that takes.
@@ -63,10 +64,10 @@ private:
         QByteArray input;
         bool operator==(const Job&) const = default;
     };
-    /// What several may wait for.
+    /// A job whose result several clients may wait for.
     struct Work {
         Job job;
-        std::weak_ptr<void> wish = {};  ///< of all who wait
+        std::weak_ptr<void> wish = {};  ///< owned by everybody who waits for the result
         bool isLost = false;            ///< nobody was waiting when its turn came, or ffmpeg was killed
         std::optional<Async::Task<QByteArray>> made = {};
     };

@@ -20,7 +20,7 @@ bool SyncLists::Change(int id, const std::function<void(Item&)>& change) {
 }
 
 SyncLists::Item SyncLists::Add(Item item) {
-    static std::atomic<int> lastId = 100;  // one account service has the items of many servers
+    static std::atomic<int> lastId = 100;  // ids are unique, since one account service lists the items of many servers
     item.id = ++lastId;
     std::scoped_lock lock(mutex_);
     return items_.emplace_back(std::move(item));

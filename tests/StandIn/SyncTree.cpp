@@ -7,7 +7,7 @@ namespace StandIn {
 
 namespace {
 
-/// Their names in the tree, and where the library has them.
+/// A list of a section: its name in the sync tree, and its address in the library.
 struct SectionList {
     const char *name, *title, *list;
 };
@@ -16,7 +16,7 @@ constexpr SectionList sectionLists[] = {{"all", "All", "all"},
                                         {"newest", "Recently Released", "all?sort=originallyAvailableAt:desc"},
                                         {"albums", "By Album", "all?type=9"}};
 
-/// What may be played of an item of the list, and how much of it the user wants.
+/// The playable items that belong to a sync item, filtered and limited by its policy.
 Items Wanted(Library& library, const SyncLists::Item& wish) {
     // "library://<uuid>/directory/%2Flibrary%2Fmetadata%2F7%2Fchildren"
     const QByteArray uri = QByteArray::fromPercentEncoding(wish.Wish("Location/uri"));
@@ -31,11 +31,11 @@ Items Wanted(Library& library, const SyncLists::Item& wish) {
     return leaves;
 }
 
-/// How far the server is with one of them.
+/// The progress of the server with one playable item.
 struct Preparation {
     Item item;
     int wish = 0;
-    double progress = 1;  // to 1
+    double progress = 1;  // from 0 to 1
     bool hasFailed = false;
     bool isDownloaded = false;
 
@@ -49,14 +49,14 @@ struct Preparation {
 };
 using Preparations = std::vector<Preparation>;
 
-/// The server's side of all wishes: what devices have, and the time that it takes.
+/// Prepares the files of all sync items, in simulated time, and knows which of them devices have downloaded.
 struct SyncServer {
     std::shared_ptr<Library> library;
     std::shared_ptr<SyncLists> lists;
     std::shared_ptr<Instructions> instructions;
     QByteArray identifier;
     qint64 convertedFilm = 0;
-    std::map<QByteArray, std::set<QByteArray>> downloaded = {};  // items, by device
+    std::map<QByteArray, std::set<QByteArray>> downloaded = {};  // keys of items, by device
 
     Preparations Prepare(const SyncLists::Item& wish) const {
         const Address pace = instructions->Take("conversion");
@@ -76,7 +76,7 @@ struct SyncServer {
         return preparations;
     }
 
-    /// By the keys of the items.
+    /// The items that this device syncs, by their keys.
     std::map<QByteArray, Preparation> WantedBy(const QByteArray& device) const {
         std::map<QByteArray, Preparation> wanted;
         for (const auto& wish : lists->Items(device))
@@ -105,7 +105,8 @@ struct SyncServer {
     }
 };
 
-/// All addresses in the document lead into the device's tree; what stands for files says how far the server is.
+/// Adapts a document for the sync tree of a device: all addresses lead into that tree, and the parts tell how far their
+/// conversion is.
 void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, Preparation>& wanted,
            qint64 convertedFilm) {
     if (element.name() == std::string_view("Media"))  // a device gets one version
@@ -141,7 +142,7 @@ private:
     const qint64 size_;
 };
 
-/// The library once more, with nothing else in it than what the device wants.
+/// The library's answer, reduced to the items that the device syncs.
 HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpRequest& request) {
     const QByteArray root = "/sync/" + request.wildcards[0] + '/' + request.wildcards[1];
     HttpRequest inner = request;
@@ -193,7 +194,7 @@ std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identi
     });
     server.On("GET /sync/*/*/**",
               [=, &server](const HttpRequest& request) { return ServeTree(server, *sync, request); });
-    // Like a small server, the tree has a list for each order of a section.
+    // A section of the sync tree has no filters and sorts, but one list for each order.
     server.On("GET /sync/*/*/library/sections/*", [=](const HttpRequest& request) {
         const bool isMusic = Text(library->Section(request.wildcards[2]), "type") == "artist";
         pugi::xml_document document;

@@ -5,12 +5,12 @@
 
 namespace StandIn {
 
-/// What a device is to have of this server, as it fetches it: the library once more below "/sync/<device>/<server>",
-/// with nothing else in it. The server knows when the device has a file. It is done with each at once, unless it is
-/// told "conversion?seconds=5&fails=260": then it takes so long for each, one after the other, and fails with this one.
-/// Of films there is only the beginning, `convertedFilm` bytes.
+/// Serves the sync tree of each device: the library below "/sync/<device>/<server>", reduced to the items that this
+/// device syncs. Devices report here which files they have downloaded. Converting a file takes no time, unless the
+/// server was instructed "conversion?seconds=5&fails=260": then files take five seconds each, one after the other, and
+/// item 260 fails. Films are cut after `convertedFilm` bytes.
 ///
-/// Returns what writes into the lists how far it is.
+/// Returns the function that writes the present progress into `lists`.
 std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identifier, std::shared_ptr<Library> library,
                                     std::shared_ptr<SyncLists> lists, std::shared_ptr<Instructions> instructions,
                                     qint64 convertedFilm);

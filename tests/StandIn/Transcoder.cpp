@@ -13,7 +13,7 @@ namespace StandIn {
 using std::chrono::milliseconds;
 using std::chrono::seconds;
 
-/// What a request wants converted, and how much of the file can stay as it is.
+/// How a file is converted for a request, and which of its streams are copied unchanged.
 struct Conversion {
     Conversion(const Library& library, const Address& address) {
         const auto path = QUrl::fromEncoded(address.Value("path")).path().split('/');  // "/library/metadata/26"
@@ -30,11 +30,11 @@ struct Conversion {
         const bool mayCopy = address.IsSet("directStream");
         const auto resolution = address.Value("videoResolution").split('x');
         const int height = resolution.value(1).toInt(), bitrate = address.Value("maxVideoBitrate").toInt();
-        // A copy would lose how the picture has to be turned.
+        // A copied stream would lose the rotation of the picture.
         const bool isTurned = part->Stream(Video).attribute("orientation").as_int() > 1;
         copiesVideo = mayCopy && footage.codec == "h264" && !isTurned && subtitles != "burn" &&
                       (!height || footage.size.height() <= height) && (!bitrate || footage.bitrate <= bitrate);
-        copiesAudio = mayCopy;  // all of them fit into each stream
+        copiesAudio = mayCopy;  // every container that we send can hold our audio codecs
         if (!copiesAudio && !footage.sounds.empty()) footage.sounds[0] = {"aac", 2, footage.sounds[0].pitch};
         if (copiesVideo) return;
 
@@ -56,7 +56,7 @@ namespace {
 
 QByteArray Decision(bool isCopied) { return isCopied ? "copy" : "transcode"; }
 
-/// Leaves of the media only what is converted, and says how.
+/// Leaves only the selected streams in the media, each with its decision.
 void DescribeMedia(pugi::xml_node media, const Conversion& conversion) {
     const Footage& footage = conversion.footage;
     for (Item part : media.children("Part")) {
@@ -77,7 +77,7 @@ void DescribeMedia(pugi::xml_node media, const Conversion& conversion) {
     }
 }
 
-/// Mp3 knows only these, in kbit/s.
+/// The next lower bitrate that mp3 allows, in kbit/s.
 int MusicBitrate(int wanted) {
     constexpr int known[] = {32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320};
     return *std::prev(std::ranges::upper_bound(known, std::max(wanted ? wanted : 192, known[0])));
@@ -93,7 +93,7 @@ QByteArray CueTime(milliseconds time) {
         .toLatin1();
 }
 
-/// Subtitles as they get ready: those of five minutes at once, and of five more each second.
+/// Subtitles that arrive gradually: five minutes of them at once, and five more each second.
 class GrowingSubtitles : public HttpContent, public Async::Object {
 public:
     GrowingSubtitles(QByteArray language, seconds next, seconds end, seconds shift, seconds shown)
@@ -148,7 +148,7 @@ public:
 
     Async::Task<std::optional<qint64>> SizeAsync(std::stop_token token) override {
         if (!session_->IsWhole()) co_return {};
-        co_await MakeNextAsync(token);  // and only this piece was asked for
+        co_await MakeNextAsync(token);  // the request is for this one piece
         co_return bytes_.size();
     }
 
@@ -257,7 +257,7 @@ HttpAnswer Transcoder::Stream(const HttpRequest& request) {
                                               part.Duration() - session->Offset())};
 }
 
-/// Every piece of the film; they are made when they are asked for.
+/// The HLS playlist with all pieces of the film, which are made when they are requested.
 static HttpAnswer AnswerPieces(seconds duration) {
     QByteArray list = "#EXTM3U\n#EXT-X-VERSION:3\n#EXT-X-PLAYLIST-TYPE:VOD\n#EXT-X-TARGETDURATION:8\n";
     int number = 0;
@@ -267,7 +267,7 @@ static HttpAnswer AnswerPieces(seconds duration) {
     return {.headers = {{"Content-Type", "application/vnd.apple.mpegurl"}}, .body = list + "#EXT-X-ENDLIST\n"};
 }
 
-/// What is known of a session that converts.
+/// Appends the present state of a session.
 void Transcoder::Describe(pugi::xml_node root, const Session& session) {
     const Conversion& conversion = session.conversion;
     const Footage& footage = conversion.footage;
@@ -316,7 +316,7 @@ HttpAnswer Transcoder::AnswerTimeline(const HttpRequest& request) {
     return session || !instruction.query.empty() ? Answer(document) : HttpAnswer();
 }
 
-/// In the time of the stream that they belong to.
+/// Subtitles, whose times are those of the stream that they belong to.
 HttpAnswer Transcoder::AnswerSubtitles(const Address& address, const Conversion& conversion, seconds shift) {
     const MediaPart& part = *conversion.part;
     const auto first =
@@ -373,7 +373,7 @@ void Transcoder::Serve(HttpServer& server) {
     server.On("/*/:/transcode/universal/stop", [self](const HttpRequest& request) {
         const auto session = self->Find(Address(request.target).Value("session"));
         if (!session) return HttpAnswer{.status = 404};
-        session->isOver = true;  // also for what is under way
+        session->isOver = true;  // ends answers that are still being sent, too
         self->sessions_.erase(session->id);
         return HttpAnswer();
     });

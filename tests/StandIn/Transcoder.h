@@ -7,8 +7,8 @@ namespace StandIn {
 
 struct Conversion;
 
-/// Converts what a player cannot take or a network cannot carry, and judges what players plan. A session ends when
-/// nobody asks for it any more.
+/// Converts what a player cannot decode or a network cannot carry, and decides whether players may play a file
+/// directly. A session ends when no request has named it for some time.
 class Transcoder : public std::enable_shared_from_this<Transcoder> {
 public:
     Transcoder(std::shared_ptr<Library> library, std::shared_ptr<Studio> studio,
@@ -16,17 +16,17 @@ public:
         : library_(std::move(library)), studio_(std::move(studio)), instructions_(std::move(instructions)) {}
     void Serve(HttpServer& server);
 
-    /// What a player hears when it tells what it plays.
+    /// The answer to a player that reports what it plays.
     HttpAnswer AnswerTimeline(const HttpRequest& request);
 
 private:
     struct Session;
     class Converted;
 
-    /// Null when it has ended. Whoever asks for it keeps it alive.
+    /// Null when the session has ended. Each call restarts the session's timeout.
     std::shared_ptr<Session> Find(const QByteArray& id);
     std::shared_ptr<Session> Begin(const HttpRequest& request);
-    double Speed();  // as a multiple of the film's; 0 is as fast as it can
+    double Speed();  // a multiple of the film's own speed; 0 for no limit
 
     HttpAnswer Stream(const HttpRequest& request);
     HttpAnswer AnswerSubtitles(const Address& address, const Conversion& conversion, std::chrono::seconds shift);

@@ -10,7 +10,7 @@ namespace StandIn {
 
 namespace {
 
-/// The album `title` in `around`, made when it is missing.
+/// The album `title` in `around`, created when it is missing.
 Item Album(Library& library, Item around, const QByteArray& title) {
     if (const Item album = around.find_child_by_attribute("Directory", "title", title.constData())) return album;
     Item album = around.append_child("Directory");
@@ -19,7 +19,7 @@ Item Album(Library& library, Item around, const QByteArray& title) {
     return album;
 }
 
-/// Puts a file into the library, for everybody to see. Its picture lies in `folder`.
+/// Adds an uploaded file to the library. The picture of a photo is saved in `folder`.
 void Show(Library& library, const Uploads::File& file, const QString& folder) {
     Item around = library.Section(file.section);
     if (!around) return;
@@ -56,7 +56,8 @@ HttpAnswer Uploads::Take(const HttpRequest& request, const std::function<void(co
                file.name == value("filename") && file.createdAt == value("createdAt");
     });
 
-    // "bytes */1000" asks, "bytes 100-999/1000" goes on; without any the whole file comes.
+    // "bytes */1000" asks how much has arrived, "bytes 100-999/1000" continues an upload; without a range the whole
+    // file is sent.
     static const QRegularExpression form("^bytes (?:\\*|(\\d+)-\\d+)/(\\d+)$");
     const auto range = form.match(QString::fromLatin1(request.Header("Content-Range")));
     if (range.hasMatch() && range.captured(1).isEmpty()) {

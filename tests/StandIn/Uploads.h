@@ -8,8 +8,8 @@
 
 namespace StandIn {
 
-/// What devices send from their cameras. What came of a file whose connection ended stays, and the next attempt goes on
-/// there.
+/// The photos and videos that devices upload. When the connection ends early, the received part of the file is kept,
+/// and the next attempt continues there.
 class Uploads {
 public:
     struct File {
@@ -24,7 +24,7 @@ public:
     /// In the order in which they began to arrive.
     std::vector<File> Files() const;
 
-    /// The answer to a device that asks what is here of a file, or sends it. `received` hears of those that are whole.
+    /// Answers a device that sends a file, or asks how much of it has arrived. `received` is called for complete files.
     HttpAnswer Take(const HttpRequest& request, const std::function<void(const File&)>& received);
 
 private:

@@ -13,7 +13,7 @@
 #include <csignal>
 #include <cstdio>
 
-/// Runs the stand-in until it is ended, or for as long as the program runs that the arguments name.
+/// Runs the stand-in servers until the process is ended, or as long as the program that the arguments name.
 int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     const QCommandLineOption address("address", "Loopback address to listen on.", "address", "127.0.0.2");
@@ -58,7 +58,7 @@ int main(int argc, char** argv) {
     std::optional<StandIn::AccountService> home;
     std::optional<StandIn::MediaServer> cellar;
     if (options.isSet(account)) {
-        server.Instruct("conversion?seconds=5");  // for devices, so that there is something to watch
+        server.Instruct("conversion?seconds=5");  // so that people see how sync waits for conversions
         cabin.emplace(at("127.0.0.4", port), StandIn::Traits{.name = "Cabin"});
         home.emplace(at("127.0.0.3", account));
         home->List(server);
