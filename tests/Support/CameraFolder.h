@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-/// Where the test's camera puts its photos and videos: `Platform::CameraFolder()`, and empty at first.
+/// A camera folder for the test, empty at first. `Platform::CameraFolder()` returns it.
 class CameraFolder {
 public:
     CameraFolder() {
@@ -20,7 +20,7 @@ public:
 
     QString Path(const QString& name) const { return home_.filePath("Pictures/Camera/" + name); }
 
-    /// Nobody is still writing it.
+    /// Adds a file that was last changed a day ago, so that it counts as complete.
     void Add(const QString& name, const QByteArray& content) const {
         QDir().mkpath(QFileInfo(Path(name)).path());
         QFile file(Path(name));

@@ -14,7 +14,7 @@ inline std::shared_ptr<TavuNet::TavuContainer> ReadContainer(QByteArray xml,
     return TavuNet::TavuContainer::FromXml(std::move(client), std::move(address), std::move(xml));
 }
 
-/// One from tests/Fixtures/containers/.
+/// A container from tests/Fixtures/containers/.
 inline std::shared_ptr<TavuNet::TavuContainer> ReadContainerFile(
     const QString& name, std::shared_ptr<const TavuNet::TavuClient> client = {}) {
     QFile file(Fixture("containers/" + name));
@@ -32,7 +32,7 @@ inline std::shared_ptr<TavuNet::TavuItem> ReadItem(const QByteArray& element,
         .at(0);
 }
 
-/// What a server is to us, and how we reach it.
+/// A server with one connection, and the properties that a test wants them to have.
 struct Attic {
     TavuNet::TavuConnectionType type = TavuNet::TavuConnectionType::Remote;
     TavuNet::ConnectionOwnership ownership = TavuNet::ConnectionOwnership::Shared;

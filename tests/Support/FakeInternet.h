@@ -6,9 +6,9 @@
 #include <QNetworkAccessManager>
 #include <QPointer>
 
-/// What requests of this thread reach instead of sockets: a function that answers them, each after a delay by the clock
-/// of the test. Whatever happens while an answer is on its way can so be tried out thousands of times a second. Make it
-/// before the first request.
+/// Answers the requests of this thread with a function instead of sockets, each after a delay on the clock of the test.
+/// So a test can try out thousands of times a second what happens while an answer is on its way. Construct it before
+/// the first request.
 ///
 ///     FakeInternet internet(*clock, [](const QNetworkRequest& request, const QByteArray& body) {
 ///         return FakeInternet::Answer{.body = "<MediaContainer/>", .late = 20ms};

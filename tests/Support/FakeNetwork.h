@@ -2,7 +2,7 @@
 
 #include <Platform/Network/NetworkInformation.h>
 
-/// The network that a test decides on.
+/// Network information with the state that the test sets.
 struct FakeNetwork : Platform::NetworkInformation {
     explicit FakeNetwork(Platform::NetworkState state = {}) : state(std::move(state)) {}
 

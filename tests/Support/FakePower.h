@@ -4,7 +4,7 @@
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
 
-/// UPower on the bus of a test, with all batteries as one.
+/// A fake UPower service on the test's bus. It has only the display device, which stands for all batteries.
 class FakePower : public QDBusVirtualObject {
 public:
     explicit FakePower(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "UPower")) {

@@ -23,7 +23,7 @@ namespace {
 constexpr qint64 pieceSize = 256 * 1024;
 constexpr qint64 unlimited = std::numeric_limits<qint64>::max();
 
-/// `route` with its stars as a pattern for "METHOD /path".
+/// A pattern that matches "METHOD /path" for this route.
 QRegularExpression RoutePattern(QString route) {
     if (route.startsWith('/')) route.prepend("[A-Z]+ ");
     route.replace("**", "\n").replace("*", "([^/]+)").replace("\n", "(.*)");
@@ -83,7 +83,7 @@ struct HttpServer::State {
         return QString::fromLatin1(method + ' ' + request.Path());
     }
 
-    /// What the last route says that knows the request.
+    /// The answer of the last matching route.
     HttpAnswer Ask(HttpRequest request) {
         const QString called = CallOf(request);
         Handler handler = [](const HttpRequest&) { return HttpAnswer{.status = 404}; };
@@ -113,7 +113,7 @@ struct HttpServer::State {
         return answer;
     }
 
-    /// After how many bytes the body is to end.
+    /// How many bytes of the request's body to read before the connection is cut.
     qint64 BodyLimit(const HttpRequest& request) {
         const std::scoped_lock lock(mutex);
         qint64 limit = unlimited;
@@ -259,7 +259,7 @@ private:
                 piece = body.read(limit);
             }
             if (piece.isEmpty()) break;
-            if (socket->state() != QTcpSocket::ConnectedState) co_return false;  // and there would be room for ever
+            if (socket->state() != QTcpSocket::ConnectedState) co_return false;  // or it would be written for ever
             socket->write(piece);
             sent += piece.size();
             co_await HasRoomAsync(socket, token);
@@ -274,7 +274,7 @@ private:
         answer.headers.emplace_back("Content-Encoding", isGzip ? "gzip" : "deflate");
     }
 
-    /// Where the part of the body begins and ends that the request asks for, and the headers that say so.
+    /// Returns begin and end of the requested range of the body, and adds the headers that describe it.
     static std::pair<qint64, qint64> Select(const HttpRequest& request, HttpAnswer& answer, qint64 size) {
         static const QRegularExpression form("^bytes=(\\d*)-(\\d*)$");
         const auto range = form.match(QString::fromLatin1(request.Header("Range")));

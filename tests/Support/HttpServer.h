@@ -31,24 +31,24 @@ class HttpContent {
 public:
     virtual ~HttpContent() = default;
 
-    /// Without one the body ends wherever it ends.
+    /// The size of the body, if it is known before the body is made.
     virtual Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) = 0;
     /// Up to `limit` bytes from `position` on, as soon as there are any; none at the end.
     virtual Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) = 0;
 };
 
-/// What a request gets, and what goes wrong on the way. A body of known length answers to ranges.
+/// The answer to a request, and what goes wrong while it is sent. Range requests work for a body of known length.
 struct HttpAnswer {
     int status = 200;
     HttpHeaders headers = {};  // Content-Length is added
     QByteArray body = {};
     QString file = {};                          // the body is the content of this file
-    std::shared_ptr<HttpContent> content = {};  // or it is made only now
+    std::shared_ptr<HttpContent> content = {};  // or the body is made while it is sent
 
     static constexpr auto untilReleased = std::chrono::milliseconds::max();
-    std::chrono::milliseconds late{};      // before the status line
-    std::optional<qint64> haltAfter = {};  // after so many bytes of the body, until `HttpServer::Release`
-    std::optional<qint64> cutAfter = {};   // the connection ends there, though more was announced
+    std::chrono::milliseconds late{};      // delay before the status line
+    std::optional<qint64> haltAfter = {};  // pauses after so many bytes of the body, until `HttpServer::Release`
+    std::optional<qint64> cutAfter = {};   // the connection ends after so many bytes, though more was announced
     bool hangsUp = false;                  // the connection ends without any answer
     bool isEndless = false;                // the body comes again and again
     bool hasLength = true;                 // else the end of the connection is the end of the body
@@ -81,7 +81,7 @@ public:
     HttpServer() : HttpServer(Place()) {}
     explicit HttpServer(const Place& place);
     HttpServer(const HttpServer&) = delete;
-    ~HttpServer();  // cuts off what is under way
+    ~HttpServer();  // cuts off answers that are being sent
 
     QUrl Url(const QByteArray& target = {}) const;
     static QString Authority();  // the file with the certificate that a client of secure servers has to trust
@@ -91,23 +91,23 @@ public:
     /// after the other on the server's thread.
     void On(const QString& route, Handler handler);
     void On(const QString& route, HttpAnswer answer);
-    /// What a route says to this, for handlers that have the same under another address.
+    /// The answer of the matching route, for handlers that serve the same content under another address.
     HttpAnswer Ask(const HttpRequest& request) const;
     /// Changes what the routes answer, from now on.
     void Disturb(const QString& route, std::function<void(HttpAnswer&)> change);
     void EndDisturbances();
-    /// Ends the connection when so many bytes of a body have come, until `EndDisturbances`.
+    /// Ends the connection when so many bytes of a request's body have arrived, until `EndDisturbances`.
     void CutBodies(const QString& route, qint64 after);
-    /// What `receive` gets is the part that came of a body before its connection ended, whoever ended it. Nobody else
-    /// hears of such a request.
+    /// `receive` gets requests whose connection ended before the body was complete, with the part of the body that had
+    /// arrived. Such requests reach neither a route nor the log.
     void OnCutBody(const QString& route, std::function<void(const HttpRequest&)> receive);
-    /// Lets the answers go on that wait for it, and from now on none waits.
+    /// Lets waiting answers continue. From now on none waits.
     void Release();
 
     /// Every request since the start or since `ClearLog`, in the order of their arrival.
     std::vector<HttpRequest> Log(const QString& route = "/**") const;
     void ClearLog();
-    /// Every access token that came in these requests, whatever it was for and wherever it stood.
+    /// All access tokens in the logged requests, whether in headers, addresses or bodies.
     std::set<QByteArray> Tokens() const;
 
 private:

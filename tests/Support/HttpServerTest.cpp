@@ -9,7 +9,7 @@
 using namespace std::chrono_literals;
 
 struct HttpServerTest : testing::Test {
-    /// What comes back for `request` over a plain socket, until the server ends the connection.
+    /// The whole answer to `request` over a plain socket, until the server ends the connection.
     static QByteArray Talk(const HttpServer& server, const QByteArray& request) {
         QTcpSocket socket;
         socket.connectToHost(server.Url().host(), quint16(server.Url().port()));

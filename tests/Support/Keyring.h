@@ -36,7 +36,7 @@ public:
         daemon_.waitForFinished();
     }
 
-    /// Leaves questions without an answer.
+    /// Stops the process, so that calls to the service get no answer.
     void Hang() const { ::kill(pid_t(daemon_.processId()), SIGSTOP); }
     void GoOn() const { ::kill(pid_t(daemon_.processId()), SIGCONT); }
 

@@ -4,7 +4,8 @@
 
 #include <Net/Http/NetworkReply.h>
 
-/// A server at an address outside of this machine, as far as anybody can tell. Make it before the first request.
+/// Lets requests reach a test server under an address that is outside of this machine. Construct it before the first
+/// request.
 class OtherHost {
 public:
     OtherHost(const QString& address, const HttpServer& server) : address_(address) {

@@ -13,7 +13,8 @@
 #include <iterator>
 #include <vector>
 
-/// Leaves a picture of the window in build/pictures/, for people to look at. Whoever cannot see it must hear it.
+/// Saves a screenshot of the window in build/pictures/, for people to look at. Also checks that a screen reader can
+/// read everything in the window.
 inline QImage TakePicture(QQuickWindow& window, const QString& name) {
     SceneRules::ExpectNames(window);
     const QImage picture = window.grabWindow();
@@ -44,7 +45,7 @@ std::vector<T*> FindItems(const QQuickItem& root) {
     return found;
 }
 
-/// As soon as the item is in sight: panels slide there, over the edge that resizes the window.
+/// Clicks the item once it is inside the window and off the edge that resizes it, since panels slide in.
 inline void Click(QQuickItem& item) {
     const auto place = [&] { return item.mapToScene(item.boundingRect().center()).toPoint(); };
     const QMargins edge(6, 6, 6, 6);

@@ -5,8 +5,9 @@
 #include <sys/prctl.h>
 #include <csignal>
 
-/// A message bus of the test's own, which stands for the system's and the session's. Make it before anything asks for
-/// either; a fake service takes a connection of its own with `QDBusConnection::connectToBus(Address(), name)`.
+/// A message bus for this test, in place of both the system bus and the session bus. Construct it before anything
+/// connects to either; a fake service takes a connection of its own with `QDBusConnection::connectToBus(Address(),
+/// name)`.
 class PrivateBus {
 public:
     PrivateBus() {

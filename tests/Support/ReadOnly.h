@@ -5,8 +5,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-/// While this lives, nobody can write to the folder and what is in it, as on a disk that is mounted read-only. The
-/// process of a superuser, whom no permission keeps out, is that of another user meanwhile.
+/// While this lives, nobody can write to the folder and what is in it, as on a disk that is mounted read-only.
+/// Permissions do not restrict the superuser, so a process of the superuser runs as another user meanwhile.
 class ReadOnly {
 public:
     explicit ReadOnly(const QString& folder) : folder_(QFile::encodeName(folder)) {

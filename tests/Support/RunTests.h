@@ -10,10 +10,12 @@
 
 #include <cstdio>
 
-/// Qt and its libraries read memory without the sanitizer's eyes. What they read too late is wrong, at least.
+/// AddressSanitizer cannot check reads in Qt and its libraries, which are built without it. Filling freed memory at
+/// least makes what they read after a free wrong, so that a test can fail.
 extern "C" const char* __asan_default_options() { return "max_free_fill_size=65536"; }
 
-/// A test may end the work of the main thread, as a program does at its end. The next begins anew.
+/// A test may call `Async::Home::Leave` on the main thread, as a program does at its end. Declares the thread again for
+/// the next test.
 struct MainThread : testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {
         if (!Async::Home::IsDeclared()) Async::Home::Declare();
@@ -33,7 +35,7 @@ int RunTests(int argc, char** argv) {
     Application application(argc, argv);
     Async::Home::Declare();
     testing::InitGoogleTest(&argc, argv);
-    testing::UnitTest::GetInstance()->listeners().Append(new MainThread);  // belongs to the list
+    testing::UnitTest::GetInstance()->listeners().Append(new MainThread);  // owned by the list
     const int failed = RUN_ALL_TESTS();
     if (!Async::Home::IsDeclared()) return failed;
     const auto hanging = Async::Home::Leave(std::chrono::seconds(1));

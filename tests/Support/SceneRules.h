@@ -13,7 +13,7 @@
 /// What must be true of everything that a window of ours shows, whatever page it comes from.
 namespace SceneRules {
 
-/// The item with those around it, as far as their types tell where it is.
+/// The types of the item and its ancestors, so that a developer finds it in the QML.
 inline std::string Place(const QQuickItem& item) {
     std::string place;
     for (const QQuickItem* part = &item; part; part = part->parentItem()) {
@@ -32,10 +32,10 @@ inline void ExpectPlainText(const QQuickItem& item) {
     for (const QQuickItem* child : item.childItems()) ExpectPlainText(*child);
 }
 
-/// What a screen reader says of each thing that it finds in a window.
+/// The accessible name of each item in a window.
 using Names = std::map<const QObject*, QString>;
 
-/// Qt's controls take their text for it, but not before a screen reader runs.
+/// Qt's controls use their text as accessible name, but only while a screen reader runs.
 inline QString NameOf(const QAccessibleInterface& thing, const QQuickItem& item) {
     QString name = thing.text(QAccessible::Name);
     for (const char* text : {"text", "displayText", "title"})
@@ -49,7 +49,7 @@ inline bool NeedsName(QAccessible::Role role) {
         case QAccessible::Grouping:
         case QAccessible::List:
         case QAccessible::PopupMenu:
-        case QAccessible::ToolTip: return false;  // what is in it speaks
+        case QAccessible::ToolTip: return false;  // its content has names
         default: return true;
     }
 }
@@ -67,7 +67,7 @@ inline void CollectNames(const QAccessibleInterface& thing, Names& names) {
 }
 
 inline void ExpectWords(const QQuickItem& item, const Names& names) {
-    if (!item.isVisible() || item.opacity() == 0) return;  // it only keeps its place
+    if (!item.isVisible() || item.opacity() == 0) return;  // it is transparent and only keeps its space
     const QString text = item.inherits("QQuickText") ? item.property("text").toString() : QString();
     const QQuickItem* speaker = &item;
     while (speaker && !(names.contains(speaker) && names.at(speaker).contains(text))) speaker = speaker->parentItem();
@@ -79,7 +79,7 @@ inline void ExpectWords(const QQuickItem& item, const Names& names) {
     for (const QQuickItem* child : item.childItems()) ExpectWords(*child, names);
 }
 
-/// People who cannot see the window hear everything that can be read, pressed or filled in.
+/// A screen reader must have a name for everything that can be read, pressed or filled in.
 inline void ExpectNames(QQuickWindow& window) {
     QAccessible::setActive(true);
     Names names;
@@ -87,8 +87,8 @@ inline void ExpectNames(QQuickWindow& window) {
     ExpectWords(*window.contentItem(), names);
 }
 
-/// An application that looks at each frame of its windows, but for those that a test has made of Qt's own controls:
-/// they say `property bool hasForeignControls: true`.
+/// An application that checks each frame of its windows for texts that could read markup. Windows that a test has made
+/// of Qt's own controls are left out: they have `property bool hasForeignControls: true`.
 class Application : public QGuiApplication {
 public:
     using QGuiApplication::QGuiApplication;
