@@ -8,14 +8,14 @@ namespace Evening {
 /// Another device in the house, from which somebody controls the player on this one.
 class Controller {
 public:
-    /// Finds out who listens there.
+    /// Asks the player at this address for its identifier.
     explicit Controller(const QUrl& player);
 
     /// "pause"
     void Press(const QString& command);
 
 private:
-    /// An answer that is no success is a `Disappointment`.
+    /// Throws a `StepFailure` unless the request succeeds.
     QByteArray Ask(const QString& address);
 
     const QUrl player_;

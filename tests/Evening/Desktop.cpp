@@ -19,7 +19,7 @@ namespace {
 
 constexpr int soundRate = 8000;
 
-/// Processes whose parent this one is, also because it took them over.
+/// All child processes, including orphans that this process has adopted.
 std::vector<pid_t> Children() {
     std::vector<pid_t> children;
     for (const QString& entry : QDir("/proc").entryList(QDir::Dirs)) {
@@ -35,7 +35,7 @@ std::vector<pid_t> Children() {
 }  // namespace
 
 Desktop::Desktop() {
-    ::prctl(PR_SET_CHILD_SUBREAPER, 1);  // what programs start and leave behind becomes ours
+    ::prctl(PR_SET_CHILD_SUBREAPER, 1);  // adopts orphaned processes of the programs
     const std::pair<const char*, const char*> folders[] = {{"HOME", "home"},
                                                            {"XDG_DATA_HOME", "data"},
                                                            {"XDG_STATE_HOME", "state"},
@@ -78,7 +78,7 @@ Desktop::Desktop() {
 Desktop::~Desktop() {
     for (const auto& program : programs_) program->kill();
     for (const auto& program : programs_) program->waitForFinished();
-    // Whoever ends may leave something to us, which ends next.
+    // A process that ends may leave children behind. This process adopts them, and ends them next.
     for (auto children = Children(); !children.empty(); children = Children())
         for (const pid_t child : children) {
             ::kill(child, SIGKILL);
@@ -117,7 +117,7 @@ QImage Desktop::Look() {
 
 Desktop::Sound Desktop::Listen() {
     constexpr qsizetype count = soundRate / 2;  // half a second
-    recorder_->readAllStandardOutput();         // what was before
+    recorder_->readAllStandardOutput();         // drops older sound
     QByteArray heard;
     for (const QDeadlineTimer limit(1000); heard.size() < count * qsizetype(sizeof(qint16)) && !limit.hasExpired();) {
         recorder_->waitForReadyRead(100);
@@ -129,7 +129,7 @@ Desktop::Sound Desktop::Listen() {
         sum += double(samples[i]) * samples[i];
         if (samples[i - 1] < 0 && samples[i] >= 0) ++waves;
     }
-    const double length = std::max<double>(count, samples.size());  // loudspeakers that nobody uses may give nothing
+    const double length = std::max<double>(count, samples.size());  // unused loudspeakers may deliver no samples
     return {.loudness = std::sqrt(sum / length) / 32768, .pitch = waves * soundRate / length};
 }
 

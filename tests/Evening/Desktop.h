@@ -9,28 +9,28 @@
 
 namespace Evening {
 
-/// A desktop with a home folder, a screen, a message bus and loudspeakers of its own. What runs on it ends with it,
-/// also what its programs have started and left behind.
+/// A desktop with a home folder, a screen, a message bus and loudspeakers of its own. The destructor ends all programs
+/// that run on it, also those that other programs have started and left behind.
 class Desktop {
 public:
-    static constexpr QSize Size{1280, 720};  ///< a film fills it
+    static constexpr QSize Size{1280, 720};  ///< has the aspect ratio of the films
 
     Desktop();
     ~Desktop();
     Desktop(const Desktop&) = delete;
 
     QString Folder(const QString& name) const { return home_.filePath(name); }
-    /// For the session and the system.
+    /// The address of the message bus, which is both session bus and system bus.
     QString Bus() const { return "unix:path=" + Folder("run/bus"); }
 
-    /// What it prints goes to `name`.log in the home folder.
+    /// Starts a program. Its standard error goes to `name`.log in the home folder.
     QProcess& Start(const QString& name, const QString& program, const QStringList& arguments = {});
-    /// A program that does one thing. Returns what it printed; a status that is no success is a `Disappointment`.
+    /// Runs a program until it ends, and returns its output. Throws a `StepFailure` when the program fails.
     QByteArray Run(const QString& program, const QStringList& arguments = {});
 
     QImage Look();
 
-    /// What comes out of the loudspeakers within half a second from now.
+    /// The sound from the loudspeakers during the next half second.
     struct Sound {
         double loudness = 0;  ///< up to 1
         double pitch = 0;     ///< in Hz, of a simple tone

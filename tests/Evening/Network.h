@@ -5,7 +5,8 @@
 
 namespace Evening {
 
-/// The desktop's network service, for a machine that may have none: a cable leads to the internet, until it is pulled.
+/// A fake NetworkManager, since a test machine may have none. It reports an internet connection by cable until
+/// `Disconnect`.
 class Network : public QDBusVirtualObject {
 public:
     explicit Network(const QString& bus);

@@ -18,7 +18,7 @@ bool IsNamed(const Thing& thing, const QString& name) {
 }  // namespace
 
 std::optional<Thing> Person::Find(const QString& name) const {
-    std::optional<Thing> found;  // what was read last lies on top
+    std::optional<Thing> found;  // the last match lies on top of the others
     for (const Thing& thing : reader_.Read())
         if (IsNamed(thing, name) && thing.Is(Thing::Enabled) && thing.role != Thing::Label &&
             thing.role != Thing::Heading)
@@ -31,7 +31,7 @@ void Person::Press(const QString& name) {
     WaitFor("\"" + name + "\" to press", [&] {
         const auto thing = Find(name);
         const QRect before = std::exchange(place, thing ? reader_.PlaceOf(*thing) : QRect());
-        return thing && place == before && QRect({}, Desktop::Size).contains(place.center());  // it has come to rest
+        return thing && place == before && QRect({}, Desktop::Size).contains(place.center());  // it no longer moves
     });
     desktop_.Click(place.center());
 }
@@ -42,7 +42,7 @@ void Person::Fill(const QString& name, const QString& text) {
         const auto field = Find(name);
         return field && field->Is(Thing::Focused);
     });
-    desktop_.Press("ctrl+a");  // what stands there goes
+    desktop_.Press("ctrl+a");  // so that typing replaces the old text
     desktop_.Type(text);
 }
 

@@ -15,7 +15,7 @@ public:
 
     void Press(const QString& name);
     void Fill(const QString& name, const QString& text);
-    /// Waits until it is there.
+    /// Waits until something with this name is in a window.
     void See(const QString& name);
     QStringList Names() const;
 

@@ -23,7 +23,7 @@ QDBusPendingCall Ask(const QDBusConnection& bus, const Thing& thing, const QStri
     return bus.asyncCall(question);
 }
 
-/// Nothing when the thing has gone in the meantime.
+/// Invalid when the object has been deleted in the meantime.
 QVariant Answer(QDBusPendingCall question) {
     question.waitForFinished();
     return question.isError() ? QVariant() : question.reply().arguments().value(0);
@@ -44,7 +44,7 @@ std::vector<Node> ReadParts(const QVariant& answer) {
     return parts;
 }
 
-/// Asks about all things of a level before it reads the first answer, since each answer may take a frame.
+/// Asks about all objects of a level before it reads the first answer, since each answer may take a frame.
 void ReadBelow(const QDBusConnection& bus, std::vector<Node*> level) {
     struct Questions {
         QDBusPendingCall name, role, states, parts;
@@ -92,7 +92,7 @@ ScreenReader::ScreenReader(const QString& bus)
 
 bool ScreenReader::handleMessage(const QDBusMessage& message, const QDBusConnection& bus) {
     const auto answer = [&](const QVariant& value) { return bus.send(message.createReply(value)); };
-    if (message.member() == "Get") return answer(QVariant::fromValue(QDBusVariant(true)));  // somebody listens
+    if (message.member() == "Get") return answer(QVariant::fromValue(QDBusVariant(true)));  // a screen reader runs
     if (message.member() == "GetAddress") return answer(address_);
     if (message.member() != "Embed") return false;
     programs_ << message.service();

@@ -9,7 +9,7 @@
 
 namespace Evening {
 
-/// Something in a window, as people hear of it who do not see it. The numbers are those of the desktop's service.
+/// An object in a window as screen readers get it. The enums have the values of the accessibility service (AT-SPI).
 struct Thing {
     enum Role { CheckBox = 7, Label = 29, Heading = 83 };
     enum State { Checked = 4, Enabled = 8, Focused = 12, Showing = 25 };
@@ -23,15 +23,15 @@ struct Thing {
     bool Is(State state) const { return states >> state & 1; }
 };
 
-/// Knows what the windows on a session bus show. It stands for the desktop's accessibility service, to which programs
-/// say that they are there, so it has to come first.
+/// Reads the content of all windows on a session bus. It takes the place of the desktop's accessibility service, with
+/// which programs register when they start, so construct it before them.
 class ScreenReader : public QDBusVirtualObject {
 public:
     explicit ScreenReader(const QString& bus);
 
-    /// Everything in sight, in the order in which it is read.
+    /// Everything that is visible, in reading order.
     std::vector<Thing> Read() const;
-    /// On the screen.
+    /// The object's rectangle on the screen.
     QRect PlaceOf(const Thing& thing) const;
 
     QString introspect(const QString&) const override { return {}; }

@@ -8,7 +8,7 @@
 
 namespace Evening {
 
-/// What somebody has waited for in vain, in words.
+/// Thrown when a step of the evening fails. `what()` is what the step has waited for.
 struct Disappointment : std::runtime_error {
     explicit Disappointment(const QString& what) : std::runtime_error(what.toStdString()) {}
 };
@@ -16,7 +16,7 @@ struct Disappointment : std::runtime_error {
 /// Runs the event loop until `condition` holds. Gives up after a minute, which a busy machine may need, and at once
 /// when the evening has been ended or lasts too long.
 void WaitFor(const QString& what, const std::function<bool()>& condition);
-/// Whoever waits gives up.
+/// Lets every `WaitFor` give up, now and later.
 void EndEvening();
 
 }  // namespace Evening

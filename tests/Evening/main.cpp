@@ -34,8 +34,8 @@ QByteArray Read(const QString& name) {
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// Jane, the server in her attic, and what she does with the programs that we ship. Each step goes on where the one
-/// before has ended.
+/// An end-to-end test: Jane uses the programs that we ship with the media server in her attic. Each step continues
+/// where the one before has ended.
 class JanesEvening {
 public:
     JanesEvening() {
@@ -174,7 +174,7 @@ public:
         CloseTavu();
     }
 
-    /// For whoever wants to know why it was no good evening.
+    /// Saves the logs and a screenshot, to find out why a step has failed.
     void Remember() {
         Write(SourceFile("build/pictures/evening.log"),
               Logs() + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
@@ -190,7 +190,7 @@ private:
             logs += "==> " + log.toUtf8() + " <==\n" + Read(folder.filePath(log));
         return logs;
     }
-    /// Its usual port may be taken.
+    /// Reads the port from the log, since the usual one may be in use.
     QUrl AddressOfTavu() const {
         static const QRegularExpression port(R"(Listening on port (\d+))");
         const auto match = port.match(QString::fromUtf8(Logs()));
@@ -257,7 +257,7 @@ constexpr std::pair<const char*, void (JanesEvening::*)()> steps[] = {
 
 }  // namespace
 
-/// Spends an evening with the programs beside it, and says step by step how it was.
+/// Runs all steps with the programs of the same build, and prints each one.
 int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     Platform::FollowTerminationSignals(&EndEvening);
