@@ -1,8 +1,8 @@
-// tavu-account SERVICE   shows who is signed in with the account service at this address, and all servers that he has
+// tavu-account SERVICE   shows the signed-in user of this account service, and all of the user's servers
 //
-// It begins with what the last run left, then does what it reads on standard input, a line at a time:
+// It restores the state of the last run, then executes commands from standard input, one a line:
 //     sign-in jane harbour
-//     switch 1002 4711        to another user of the home, with his PIN if he has one
+//     switch 1002 4711        to another user of the home, with the PIN if there is one
 //     unlock 4711
 //     refresh
 //     sign-out

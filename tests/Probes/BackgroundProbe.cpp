@@ -1,4 +1,4 @@
-// tavu-background   starts as a task without a window does, says what the application has left to it, and ends
+// tavu-background   starts as a background task does, prints the settings, account and servers it restores, and ends
 #include <Foundation/Process.h>
 
 #include <QCoreApplication>

@@ -6,7 +6,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// A line of words, of which some may be empty.
+/// Appends a line of words, without the empty ones.
 void PrintLine(std::string& tree, int depth, std::initializer_list<std::string> words) {
     tree.append(depth, ' ');
     for (const std::string& word : words)

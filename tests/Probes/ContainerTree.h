@@ -2,6 +2,6 @@
 
 #include <Net/Model/TavuContainer.h>
 
-/// A container for people: a line for each item with its kind, title and duration, and below it a line for each of its
-/// media with the size of the picture and the streams that would play.
+/// A container as readable text: a line for each item with its kind, title and duration, and below it a line for each
+/// of its media with the size of the picture and the streams that would play.
 std::string PrintTree(const TavuNet::TavuContainer& container);

@@ -1,8 +1,8 @@
-// tavu-media-decision SERVER KEY               what would play of an item, how, and from where
+// tavu-media-decision SERVER KEY               which files of an item would play, how, and from which address
 // tavu-media-decision SERVER KEY QUALITY       the same at a quality: "2Mbps 720p"
 // tavu-media-decision … --network metered      on a network that costs money; or "roaming", "over-limit"
 // tavu-media-decision … --subtitles 3          with these subtitles selected, by the id of their stream
-// tavu-media-decision … --from 90              begins there, in seconds
+// tavu-media-decision … --from 90              begins after so many seconds
 // tavu-media-decision … --play                 hands each address to mpv, for a few seconds
 //
 // It reads and writes no settings of the user.
@@ -52,7 +52,7 @@ Async::Task<NetworkUsageOptIn> AskAsync(NetworkBehavior) {
     co_return static_cast<NetworkUsageOptIn>(std::clamp(answer, 0, 2));
 }
 
-/// Makes the server at this address known.
+/// Adds the server at this address to the server manager.
 Async::Task<TavuClient::Pointer> ConnectAsync(QString address) {
     const auto stranger = std::make_shared<TavuConnection>(QUrl(address));
     const auto answer = co_await stranger->TestConnectionAsync(TestForce::Always, {});
@@ -62,7 +62,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QString address) {
     const auto connection = std::make_shared<TavuConnection>(QUrl(address));
     server->AddOrReplaceConnection(connection);
     TavuServerManager::Current()->AddServer(server);
-    // What a server can do is learnt when a connection to it begins to work.
+    // A server's capabilities are learnt when a connection to it begins to work.
     co_await connection->TestConnectionAsync(TestForce::Always, {});
     co_return TavuClient::FromServer(server->id);
 }

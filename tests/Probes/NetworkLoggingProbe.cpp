@@ -1,6 +1,6 @@
-// tavu-network-logging   switches network logging on for whoever is signed in, and says when it ends
+// tavu-network-logging   switches network logging on for the signed-in user, and prints when it ends
 //
-// The user signs out as soon as there is something on standard input, be it its end. `tavu-account` signs him in.
+// Any standard input, or its end, signs the user out. Sign in with `tavu-account` before.
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
 #include <Foundation/Tracing/PapertrailManager.h>

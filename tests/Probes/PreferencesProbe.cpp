@@ -1,8 +1,8 @@
 // tavu-preferences                      prints the preferences as XML
-// tavu-preferences SubtitleSize=120 …   changes some, all in one go, and prints them
+// tavu-preferences SubtitleSize=120 …   changes some preferences in one go, and prints all
 // tavu-preferences --user 7 …           the same for the restricted user 7
 // tavu-preferences --watch              prints what other processes change, until its input ends
-// tavu-preferences --count              counts two preferences up together, and prints each number that was saved
+// tavu-preferences --count              increases two preferences together, again and again; prints each saved number
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/TavuException.h>

@@ -1,15 +1,15 @@
 // tavu-remote-control PLAYER SERVER            controls the player at one address with media of the server at another
 //
-// What it shall do stands in the standard input, a line each:
+// It executes commands from standard input, one a line:
 //
-//     play /library/sections/1/all?type=1 3    this list, from its fourth item on
+//     play /library/sections/1/all?type=1 3    plays this list from its fourth item on
 //     seek 90                                  seconds
 //     pause                                    or play, stop, skipNext, skipPrevious, stepForward, stepBack
-//     poll                                     asks what it plays, instead of waiting until it tells
+//     poll                                     asks for its timelines, instead of waiting for them
 //     wait 5                                   seconds
 //
-// Everything that the player tells is printed, and how its play queue looks from here. It reads and writes no settings
-// of the user.
+// It prints every timeline of the player, and the play queue as the controller knows it. It reads and writes no
+// settings of the user.
 #include <Foundation/OtherPlayers/HttpTimelineRequestHandler.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -79,7 +79,7 @@ Async::Task<> ExecuteAsync(RemotePlayer player, QStringList words) {
     else co_await client->SendPlaybackCommandAsync(command, client->GetNextCommandId());
 }
 
-/// What the player refuses is printed, too.
+/// Prints the error when the player refuses a command.
 Async::Task<> TryExecuteAsync(RemotePlayer player, QStringList words) {
     try {
         co_await ExecuteAsync(player, words);

@@ -1,6 +1,5 @@
-// tavu-sync ACCOUNT SERVER IDENTIFIER: brings here what Jane wants to have on this device of the media server at this
-// address, as the application does
-// tavu-sync ACCOUNT SERVER IDENTIFIER PATH: from now on she also wants the photos that the server lists there
+// tavu-sync ACCOUNT SERVER IDENTIFIER        downloads what Jane syncs to this device from the media server at SERVER
+// tavu-sync ACCOUNT SERVER IDENTIFIER PATH   first adds the photos that the server lists at PATH to her sync items
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
 #include <Foundation/Sync/SyncListManager.h>

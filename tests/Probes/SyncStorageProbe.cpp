@@ -1,4 +1,4 @@
-// tavu-sync-storage          finishes what a run before left undone, and says where synced files are
+// tavu-sync-storage          finishes an interrupted move of the synced files, and prints their folder
 // tavu-sync-storage FOLDER   moves them there
 #include <Foundation/Process.h>
 #include <Foundation/Sync/SyncStorage.h>

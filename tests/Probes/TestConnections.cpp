@@ -1,6 +1,6 @@
-// tavu-test-connections ADDRESS...   tests the ways to one server, and again for every line on standard input
+// tavu-test-connections ADDRESS...   tests all connections to one server, and again for every line on standard input
 //
-// The first address says which server it is. Those behind "remote" lead there from outside:
+// The server at the first address is the one to test. Addresses after "remote" are remote connections:
 //     tavu-test-connections https://127.0.0.2:32400 http://127.0.0.3:32400 remote https://127.0.0.4:32400
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/TavuContainer.h>

@@ -1,7 +1,7 @@
-// tavu-play ADDRESS               plays a film or a file in a window, and says how soon it began and what it cost
-// tavu-play … --from 90           begins there, in seconds
+// tavu-play ADDRESS               plays a film or a file in a window, and prints how soon it began and the CPU time
+// tavu-play … --from 90           begins after so many seconds
 // tavu-play … --for 10            ends after so many seconds of the film
-// tavu-play … --times 100         again and again, each time left at another moment; says what memory it keeps
+// tavu-play … --times 100         opens and closes it so often, each time after another delay; prints the memory in use
 #include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Views/Video/Playback/VideoPicture.h>
 #include <Async/Cancellation.h>
@@ -33,7 +33,7 @@ long KeptMegabytes() {
     return status.readAll().split(' ').value(1).toLong() * 4096 / 1'000'000;
 }
 
-/// A window with nothing but the film, for which it stands ready.
+/// A window that shows nothing but the film. It opens before the player is made.
 struct Cinema {
     Cinema() {
         window.resize(1280, 720);
@@ -94,7 +94,7 @@ Async::Task<> LeaveAgainAndAgainAsync(VideoPlayer::Source source, int times) {
 
 Async::Task<> RunAsync(Async::Task<> run) {
     co_await run;
-    co_await Async::Delay(500ms);  // players end on their own
+    co_await Async::Delay(500ms);  // players shut down in the background
     QGuiApplication::quit();
 }
 
