@@ -1,5 +1,5 @@
-// Reads whatever libFuzzer makes up as a server's answer. Either that ends in one of the two errors that it may end in,
-// or everything in the answer can be asked for and written.
+// Reads whatever libFuzzer makes up as a server's answer. Reading must either throw one of two exceptions, or give a
+// container of which everything can be read and written.
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
 #include <Probes/ContainerTree.h>

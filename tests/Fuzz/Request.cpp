@@ -1,5 +1,5 @@
-// Reads whatever libFuzzer makes up as the head of a request to our listener. Either it is refused with a status, or
-// everything in it can be asked for and answered.
+// Reads whatever libFuzzer makes up as the head of a request to our listener. The head must either be refused with an
+// HTTP status, or give a request of which everything can be read and answered.
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Listener/RangedAnswer.h>

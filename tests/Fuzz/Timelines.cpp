@@ -1,5 +1,5 @@
-// Reads whatever libFuzzer makes up as the timelines of another player. Either they are refused with one of the two
-// errors that there are, or they can be written, and say the same when they are read again.
+// Reads whatever libFuzzer makes up as the timelines of another player. Reading must either throw one of two
+// exceptions, or give timelines that are the same after they were written and read again.
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
 #include <Net/Timelines/TimelineData.h>
