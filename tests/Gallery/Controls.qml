@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
 
-// What is pressed, switched, filled in and chosen. The last column is switched off.
+// Buttons, switches, text fields and choices. The last column shows them disabled.
 Flickable {
     id: page
 

@@ -4,11 +4,11 @@ import QtQuick.Controls.Basic
 import Gallery
 import Tavu.App
 
-// Tab and the arrows go everywhere. Each page shows one family of controls in all its states.
+// Each page shows one family of controls in all its states. Tab and the arrow keys reach all of them.
 ApplicationWindow {
     id: gallery
 
-    // What every window of the application is given.
+    // Set by the application for each of its windows.
     property PopupHost popups
     property Dialogs dialogs
     property Toast toast
@@ -17,7 +17,7 @@ ApplicationWindow {
     property Sample sample
     readonly property list<string> pages: ["Home", "Wall", "Tiles", "Lists", "Loading", "Controls", "Surfaces"]
     property string page: pages[0]
-    property alias isStill: still.value            // nothing moves by itself
+    property alias isStill: still.value            // switches animations off
 
     title: "Tavu – " + page
     color: Theme.ink

@@ -8,7 +8,7 @@
 
 using Tavu::DetailedItemDataSourceBase;
 
-/// Driven by the keyboard unless a test is about the pointer.
+/// These tests use the keyboard, except those about the pointer.
 class Gallery : public testing::Test, protected GalleryWindow {
 protected:
     void SetUp() override {
@@ -23,12 +23,12 @@ protected:
     void Press(Qt::Key key, int times = 1) {
         for (; times > 0; --times) QTest::keyClick(&window, key);
     }
-    /// What the tile with the keyboard shows.
+    /// The title of the tile with the keyboard focus.
     QString Here() const {
         const auto* item = qvariant_cast<DetailedItemDataSourceBase*>(window.activeFocusItem()->property("item"));
         return item ? item->Title() : QString();
     }
-    /// With all its pictures and symbols.
+    /// A screenshot as soon as all pictures and symbols are loaded.
     QImage TakeWholePicture(const QString& name) {
         window.grabWindow();  // the first frame of a page makes its tiles
         EXPECT_TRUE(Eventually([&] { return IsWhole(*window.contentItem()); }));

@@ -6,7 +6,7 @@
 #include <Foundation/Process.h>
 #include <StandIn/MediaServer.h>
 
-/// The gallery, over a server of its own.
+/// The gallery's window, with a stand-in server of its own.
 class GalleryWindow {
     Tavu::Process process_{Tavu::ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
 
@@ -21,6 +21,6 @@ private:
 
 public:
     QQuickWindow& window = userInterface_.Window();
-    /// Until the server's items are there.
+    /// Ends when the server's items are loaded.
     const Async::Task<> opening;
 };

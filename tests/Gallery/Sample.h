@@ -27,7 +27,7 @@ private:
     const std::shared_ptr<Tiles> tiles_ = Async::Make<Tiles>();
 };
 
-/// What the gallery shows: the rows and the films of the server that is the primary one.
+/// The content of the gallery: hubs and films of the primary server.
 class Sample : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// What shows how far something is, and what holds other things.
+// Progress indicators, and containers such as bars, popups and panels.
 Item {
     id: page
 

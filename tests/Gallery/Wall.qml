@@ -3,7 +3,7 @@ import QtQuick.Controls.Basic
 import Gallery
 import Tavu.App
 
-// Everything of a library. "Select" in a tile's menu begins to choose several.
+// All items of a library. "Select" in a tile's menu begins a selection of several tiles.
 TileGrid {
     id: page
 
