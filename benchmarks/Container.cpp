@@ -1,8 +1,8 @@
-// Reads a server's answer into the model, as a request does, and prints in one line what that takes:
+// Parses a server's answer into the model, as a request does, and prints the time and memory that it takes:
 //
 //     ContainerBenchmark films.xml [times] [rows]
 //
-// "rows" also asks every item for what a list shows of it.
+// "rows" also reads from every item the texts that a list shows.
 #include <Net/Model/TavuContainer.h>
 
 #include <QFile>

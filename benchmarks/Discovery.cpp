@@ -50,7 +50,7 @@ private:
     sockaddr_in from_{};
 };
 
-/// From a search to its answer, after so many answers of others.
+/// The time from a search to its answer, when so many answers of other servers arrive just before it.
 void Ask(benchmark::State& state, quint16 port, int answers) {
     Socket other("127.0.0.2", 0);
     for (auto _ : state) {
@@ -62,7 +62,8 @@ void Ask(benchmark::State& state, quint16 port, int answers) {
 
 BENCHMARK_CAPTURE(Ask, PlainSocket, plainPort, 0)->UseRealTime();
 BENCHMARK_CAPTURE(Ask, Tavu, ourPort, 0)->UseRealTime();
-/// Each of thirty servers answers a search three times: so long at most is the main thread busy with them.
+/// Thirty servers answer a search, each three times. This is the longest time that their answers keep the main thread
+/// busy.
 BENCHMARK_CAPTURE(Ask, TavuWhileThirtyServersAnswer, ourPort, 90)->UseRealTime();
 
 }  // namespace

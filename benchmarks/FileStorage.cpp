@@ -37,7 +37,7 @@ struct PlayQueue {
     }
 };
 
-/// As much for each track as servers tell.
+/// Tracks with as many properties as servers send.
 PlayQueue MakeQueue(int size) {
     PlayQueue queue{.title = "All tracks"};
     for (int i = 0; i < size; ++i) {

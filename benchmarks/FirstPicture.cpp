@@ -1,9 +1,9 @@
-// Starts a program and prints after how many milliseconds somebody in front of the screen sees more than an empty
-// window, and then after how many the program wrote TEXT to its log FILE. The program is ended.
+// Starts a program, and prints the milliseconds until its window shows more than a background, and then those until it
+// has written TEXT to its log FILE. Ends the program afterwards.
 //
 //     FirstPicture COMMAND [TEXT FILE]
 //
-// It takes a display without a window manager, for nothing else.
+// It needs a display without a window manager and other programs.
 #include <X11/Xlib.h>
 #include <X11/Xutil.h>
 
@@ -33,7 +33,7 @@ bool IsWindowThere(Display* display) {
     return isThere;
 }
 
-/// Letters and pictures have many; an empty window has few.
+/// Texts and pictures have many colours; an empty window has few.
 bool AreThereManyColours(Display* display) {
     constexpr int distance = 5;
     constexpr std::size_t many = 12;
@@ -48,7 +48,7 @@ bool AreThereManyColours(Display* display) {
     return colours.size() >= many;
 }
 
-/// By the clock, at the beginning of the line: lines reach the file in batches.
+/// The time at the beginning of the log line, since lines are written to the file in batches.
 std::optional<Clock::time_point> WhenSaid(const char* text, const char* file) {
     std::ifstream stream(file);
     for (std::string line; std::getline(stream, line);) {

@@ -1,4 +1,4 @@
-// Our listener beside nginx, asked by the same clients: for a large file in ranges, and for small XML answers.
+// Compares our listener with nginx: the same clients request a large file in ranges, and small XML answers.
 #include <Net/Listener/HttpListener.h>
 #include <Net/Listener/RangedAnswer.h>
 
@@ -113,7 +113,7 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     Async::Home::Declare();
     const QTemporaryDir folder;
-    QFile::setPermissions(folder.path(), QFile::Permissions(0x7555));  // nginx reads it as somebody else
+    QFile::setPermissions(folder.path(), QFile::Permissions(0x7555));  // nginx reads it as another user
     Write(folder.filePath("film"), QByteArray(1 << 20, 'a'), filmSize);
     Write(folder.filePath("x.xml"), document, document.size());
     Write(folder.filePath("nginx.conf"),

@@ -1,4 +1,4 @@
-// Lists from an own library of 50,000 photos, as this device serves them, beside `find` over the same folders.
+// Lists 50,000 photos of this device, as it serves them to other devices. The yardstick is `find` in the same folders.
 #include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
 #include <Foundation/Process.h>
 #include <Platform/Storage/Folders.h>
@@ -15,11 +15,11 @@ using namespace Tavu;
 
 namespace {
 
-constexpr int photoCount = 50'000, folderCount = 500, pageSize = 60;  // the page is what the window asks for first
+constexpr int photoCount = 50'000, folderCount = 500, pageSize = 60;  // a window first requests one page
 
 QString pictures;
 
-/// They share one content, but each has to be read.
+/// The photos are links to one file, but each has to be read.
 void MakePhotos() {
     const QString photo = pictures + "/first.jpg";
     const QString sample = SourceFile("tests/StandIn/library/photos/pier.jpg");

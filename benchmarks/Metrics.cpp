@@ -12,7 +12,7 @@ using namespace Tavu;
 
 namespace {
 
-/// What a click costs the thread of the window. Nothing is sent: the queue is emptied before it is full.
+/// What it costs the main thread to report a click. Nothing is sent: the queue is emptied before it is full.
 void ReportedClick(benchmark::State& state) {
     const auto client = Async::Make<TavuMetricsClient>(std::make_shared<DisplayInfoService>(), Async::Clock::Current());
     client->SetEnabled(true);

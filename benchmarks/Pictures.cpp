@@ -1,11 +1,12 @@
-// Shows pictures of a web server in 40 places, each of which takes the next one as soon as it shows one, and prints how
-// many come to the screen:
+// Loads pictures from a web server into 40 items, each of which loads the next picture as soon as it shows one, and
+// prints how many are shown in a second:
 //
 //     PicturesBenchmark PREFIX COUNT [kept]
 //     PicturesBenchmark PREFIX COUNT fetched|image
 //
-// PREFIX0.jpg to PREFIX499.jpg are posters of 300x450. "kept" takes them from the disk, after a first round. The others
-// are yardsticks: "fetched" decodes them on four threads and shows nothing, "image" is the Image of Qt Quick.
+// PREFIX0.jpg to PREFIX499.jpg are posters of 300x450. "kept" loads them from the disk cache, which a first round
+// fills. The other modes are yardsticks: "fetched" decodes them on four threads and shows nothing, "image" is the Image
+// of Qt Quick.
 #include <App/Pictures/BetterImage.h>
 #include <App/Pictures/TranscodedImageSource.h>
 
@@ -27,7 +28,7 @@ namespace {
 
 constexpr int posters = 500;
 
-/// Asks for `count` pictures and calls `next` for the name of each.
+/// Shows `count` pictures. `name` returns the address of each.
 void ShowAll(QQuickWindow& window, int count, const std::function<QString(int)>& name) {
     int asked = 0, shown = 0;
     std::vector<std::unique_ptr<BetterImage>> places(40);

@@ -12,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// As much for each film as servers tell in a list.
+/// Films with as many attributes as servers send in a list.
 std::shared_ptr<TavuContainer> MakeFilms(int count) {
     QByteArray xml =
         "<MediaContainer identifier='com.tavuapp.plugins.library' librarySectionID='1' "
@@ -69,7 +69,7 @@ void Await(Async::Task<> task) {
     here.Get();
 }
 
-/// What the main thread does of it.
+/// The part of saving a session that runs on the main thread.
 void TakeSnapshot(benchmark::State& state) {
     const Frame frame(int(state.range()));
     for (auto _ : state) benchmark::DoNotOptimize(frame.SaveState());

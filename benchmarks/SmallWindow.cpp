@@ -1,8 +1,8 @@
-// The yardstick for how Tavu starts and rests: hardly more than Qt Quick itself takes to show something. It stays
+// The yardstick for Tavu's start and for its idle window: little more than Qt Quick needs to show something. It runs
 // until it is ended.
 //
-//     SmallWindow             does nothing any more
-//     SmallWindow ticking     five times a second it wakes up
+//     SmallWindow             idles after its start
+//     SmallWindow ticking     wakes up five times a second
 #include <QGuiApplication>
 #include <QQuickView>
 

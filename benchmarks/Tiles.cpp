@@ -5,8 +5,8 @@
 //     TilesBenchmark section LIST [PIXELS] [FRAMES]
 //     TilesBenchmark create
 //
-// PREFIX0.jpg to PREFIX499.jpg on a web server are the posters. LIST is the address of such a list on a media server,
-// whose items come while the wall moves, as on the page of a section.
+// PREFIX0.jpg to PREFIX499.jpg on a web server are the posters. LIST is the address of a list of films on a media
+// server, which is loaded in parts while the wall moves, as on the page of a section.
 #include <App/Binding/ObservableCollection.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Model/Lists/WindowedItems.h>
@@ -140,7 +140,7 @@ Costs CreateTiles(QQuickView& view) {
         if (IsBegun(i)) timesBegun.push_back(times.back());
         qobject_cast<QQuickItem*>(tiles.back().get())->setParentItem(view.contentItem());
     }
-    QCoreApplication::processEvents();  // the rest of the tiles
+    QCoreApplication::processEvents();  // creates the deferred parts of the tiles
     return {Median(times), Median(timesBegun), double(mallinfo2().uordblks - heap) / count};
 }
 

@@ -1,4 +1,4 @@
-// TransferBenchmark ADDRESS FILE: how sync brings a file here, for a comparison with `curl -C - -o FILE ADDRESS`.
+// TransferBenchmark ADDRESS FILE: downloads a file as sync does, for a comparison with `curl -C - -o FILE ADDRESS`.
 #include <Net/Http/HttpBinaryTransfer.h>
 #include <Platform/Network/NetworkInformation.h>
 

@@ -1,5 +1,5 @@
-// How a photo or video leaves this device, for a comparison with `curl -T FILE ADDRESS`:
-//     UploadBenchmark 18080                            takes whatever comes to 127.0.0.2, until it is ended
+// Uploads a file as camera upload does, for a comparison with `curl -T FILE ADDRESS`:
+//     UploadBenchmark 18080                            accepts uploads at 127.0.0.2, until it is ended
 //     UploadBenchmark http://127.0.0.2:18080 FILE      sends a file there
 #include <Foundation/CameraUpload/CameraFileUpload.h>
 #include <Foundation/Sync/LocalDatabase.h>
@@ -45,7 +45,7 @@ int TakeAll(quint16 port) {
 
 Async::Task<> SendAsync(QStringList arguments) {
     const QByteArray path = QFile::encodeName(arguments[2]);
-    Tavu::LocalDatabase database;  // knows what was sent before
+    Tavu::LocalDatabase database;  // records which files were uploaded
     co_await database.InitializeAsync();
     const auto connection = std::make_shared<TavuNet::TavuConnection>(QUrl(arguments[1]));
     const Tavu::CameraFileUpload upload{.client = std::make_shared<TavuNet::TavuClient>(connection),
