@@ -26,7 +26,7 @@ TEST(LockAfterAPause, AsksWhoeverHasAPin) {
     } cases[] = {
         {"A1", false, 5s, false}, {"A1", false, 5001ms, true},
         {"A1", true, 1s, true},   {"A1", false, -1h, true},  // somebody has set the clock back
-        {"", false, 1h, false},   {"", true, 1h, true},      // still asked who he is, as since the start
+        {"", false, 1h, false},   {"", true, 1h, true},      // locked since the start, and stays so
     };
     for (const auto& [pinHash, wasLocked, pause, isLocked] : cases) {
         manager.SetMyTavuAccount({.accessToken = "token", .id = 7, .isLocked = wasLocked, .pinHash = pinHash});

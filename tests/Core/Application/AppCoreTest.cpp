@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Remembers what it was asked for.
+/// A main window that records the calls to it.
 struct Window : IMainWindow, Async::Object {
     void ShowSplashPage() override { steps << "splash"; }
     Async::Task<bool> RestoreSessionAsync() override {
@@ -50,7 +50,7 @@ struct Window : IMainWindow, Async::Object {
     bool isShowingVideo = false;
 };
 
-/// Keeps off the network.
+/// A server finder that sends nothing.
 struct Finder : IServerFinder, Async::Object {
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
     Async::Task<> RefreshAsync() override { co_return; }
@@ -71,7 +71,7 @@ struct Work : IExtendedExecutionTasksProvider {
 
 class AppCoreTest : public testing::Test {
 protected:
-    /// A run of the program after one that ended like this.
+    /// Starts the program after a run that ended in this way.
     void Begin(PreviousExecutionState previous) { Await(Start(previous)); }
     Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
@@ -108,7 +108,7 @@ TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
     Begin(PreviousExecutionState::NotRunning);
     EXPECT_EQ(window.steps, QStringList{"splash"});
 
-    for (int crashes = 1; crashes <= 3; ++crashes) {  // the start before ended before the shelves were there
+    for (int crashes = 1; crashes <= 3; ++crashes) {  // each start ends before its first page is complete
         window.steps.clear();
         Begin(PreviousExecutionState::ClosedByUser);
         const QStringList help = crashes < 2 ? QStringList() : QStringList{"help"};
@@ -129,14 +129,14 @@ TEST_F(AppCoreTest, TakesNoEndForACrashWhileTheUserIsAsked) {
 
     static_cast<void>(core->WaitForUser());  // another question, which is answered
     EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 0);
-    questions.pop_back();  // what comes then may crash
+    questions.pop_back();  // from the answer on, an end counts as a crash again
     EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 1);
 }
 
 TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
     Begin(PreviousExecutionState::NotRunning);
     core->NotifyShellContentLoaded();
-    window.isDiskFull = true;  // which keeps nobody from leaving
+    window.isDiskFull = true;  // must not keep Tavu from closing
     window.steps.clear();
     Await(core->ExitAsync(SuspensionReason::WindowClosed));
     EXPECT_EQ(window.steps, (QStringList{"hide", "save"}));
@@ -147,12 +147,12 @@ TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
 }
 
 TEST_F(AppCoreTest, MayBeClosedWhileItStarts) {
-    // Another process of ours makes the key just now.
+    // Another of our processes holds the lock, as if it were creating the key.
     std::optional<Platform::FileLock> key(std::in_place, Platform::ConfigFolder() + "/settings.key.lock", 0ms);
     const auto launch = Start(PreviousExecutionState::ClosedByUser);
     Await(core->ExitAsync(SuspensionReason::WindowClosed));
     EXPECT_TRUE(hasEnded);
-    core->NotifyShellContentLoaded();  // was on its way
+    core->NotifyShellContentLoaded();  // arrives too late
     EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser);
     core.reset();
     key.reset();
@@ -184,7 +184,7 @@ TEST_F(AppCoreTest, StaysForWorkAndGoesOnWhenTheUserComesBack) {
 }
 
 TEST_F(AppCoreTest, EndsUnlessTheUserComesBack) {
-    Begin(PreviousExecutionState::NotRunning);  // and finds no server, so the start is never over
+    Begin(PreviousExecutionState::NotRunning);  // finds no server, so the start never ends
     window.steps.clear();
     const auto exit = core->ExitAsync(SuspensionReason::WindowClosed);
     ASSERT_FALSE(exit.IsDone());

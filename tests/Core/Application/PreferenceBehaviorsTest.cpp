@@ -11,7 +11,7 @@
 
 namespace {
 
-/// The desktop's screen saver, which counts who wants the display to stay on.
+/// A fake screen saver service, which counts the open requests to keep the display on.
 class ScreenSaver : public QDBusVirtualObject {
 public:
     explicit ScreenSaver(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "ScreenSaver")) {

@@ -12,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Remembers what others are to see of this device.
+/// Records whether this device is announced as a player and as a server.
 struct ShownDevice : IServerFinder, Async::Object {
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
     Async::Task<> RefreshAsync() override { co_return; }

@@ -38,7 +38,7 @@ void SetAge(std::chrono::seconds age) {
     ASSERT_TRUE(file.setFileTime(time, QFileDevice::FileModificationTime));
 }
 
-/// What a new process finds.
+/// The frame as a new process restores it.
 std::shared_ptr<Frame> Restart() {
     const auto manager = Async::Make<SuspensionManager>();
     Await(manager->RestoreStateAsync());
@@ -89,11 +89,11 @@ TEST_F(SuspensionManagerTest, ForgetsAfterFourHours) {
 
 TEST_F(SuspensionManagerTest, LeavesNothingToTheNextUserThoughTheDiskIsFull) {
     const FullDisk disk;
-    const auto saving = manager->SaveAsync();  // the file of before would stay
+    const auto saving = manager->SaveAsync();  // fails, and leaves the old file
     Await(manager->ForgetAsync());
     Await(saving);
     EXPECT_FALSE(QFile::exists(path()));
-    Await(manager->ForgetAsync());  // there is nothing
+    Await(manager->ForgetAsync());  // without a file
     EXPECT_THROW(Restart(), SuspensionManagerException);
 }
 

@@ -17,7 +17,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// "playPlaylistByTitle Late"
+/// The recognized command and its parameters, such as "playPlaylistByTitle Late"; empty when there is none.
 QString Recognize(const QString& sentence) {
     const auto command = Platform::VoiceCommandDefinitions::Read().Recognize(sentence);
     return command ? command->name + ' ' + command->parameters.values().join(", ") : QString();
