@@ -34,10 +34,10 @@ using State = AudioPlayerStatus::State;
 using Failure = AudioNews::Failure::Kind;
 using Related = PlayQueueClient::Related;
 
-/// As players of every version understand it: it must never change.
+/// The message that ends an audio process of any version. It must never change.
 constexpr std::string_view orderToEnd("\0\0\0\x0a\2\5\0\0\0\0\0\0\0\0", 14);
 
-/// The audio process and the window, talking over their socket.
+/// The audio process and the window, connected through their socket.
 struct AudioPlayerBackgroundTaskTest : testing::Test {
     explicit AudioPlayerBackgroundTaskTest(StandIn::Traits traits = {}, const HttpServer::Place& place = {})
         : server(place, std::move(traits)) {
@@ -93,7 +93,7 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
             if (const auto* match = std::get_if<News>(&each)) found.push_back(*match);
         return found;
     }
-    /// The process told this track last, and plays it.
+    /// Waits until the audio process has last reported this track, and is in this state.
     bool Plays(const TavuItem& track, State state = State::Playing) {
         return Eventually([&] {
             const auto told = Told<AudioNews::CurrentTrack>();
@@ -240,7 +240,8 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysNothingOfAnotherQueueThatHasTheNumber
     const auto loseQueues = [&] {
         Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
     };
-    // What was begun before it decides about the numbers of its entries: some of them are ours, or all.
+    // The ids of a queue's entries depend on the queue created before it. So the new queue has either some or all of
+    // the ids of the lost one.
     for (const char* queueBefore : {"Night Bus", "Low Tide Letters"}) {
         SCOPED_TRACE(queueBefore);
         loseQueues();
@@ -282,7 +283,7 @@ TEST_F(ServerOnThisMachineTest, IsNotTakenForOurOwn) {
     EXPECT_FALSE(TavuClient::FromServer(server.Identifier())->IsSelf()) << "nobody would ask it how a song is played";
 }
 
-/// The server gives three songs of it at a time.
+/// A playlist of seven songs, of which the server sends three at a time.
 struct LongPlaylistTest : AudioPlayerBackgroundTaskTest {
     LongPlaylistTest() : AudioPlayerBackgroundTaskTest({.queueWindow = 3}) {}
 
@@ -560,7 +561,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
     std::atomic isAway = true;
     server.Disturb("/**", [&](HttpAnswer& answer) {
         answer.hangsUp = isAway;
-        if (server.Log("/").size() > 2) isAway = false;  // one look for it may take two requests
+        if (server.Log("/").size() > 2) isAway = false;  // one connection test may take two requests
     });
     EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
     EXPECT_TRUE(Plays(*tracks[1]));
@@ -572,7 +573,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, TriesASongAgainWhoseTransferBrokeOff) {
     const auto file = song.Media().front()->Parts().front()->Get("key").toUtf8();
     server.ClearLog();
     server.Disturb(file, [&](HttpAnswer& answer) {
-        if (!server.Log("/").empty()) return;  // the player has noticed, and the server is there
+        if (!server.Log("/").empty()) return;  // the player has asked whether the server is there
         if (server.Log(file).size() < 2) answer.cutAfter = 60'000;
         else answer.status = 503;
     });
@@ -686,7 +687,7 @@ TEST(AudioPlayer, HearsNothingOfAFileThatWasGivenUpBeforeItBegan) {
     QObject::connect(player.get(), &AudioPlayer::failed, [&] { ++failures; });
     player->Open(server.Url("/deleted.mp3"), 0ms);
     player->Expect(0ms);
-    Await(Async::Delay(300ms, {}));  // nothing tells that nothing fails
+    Await(Async::Delay(300ms, {}));  // there is no event to wait for
     EXPECT_EQ(failures, 0);
     player->Open(server.Url("/song.mp3"), 0ms);
     EXPECT_TRUE(Eventually(plays));

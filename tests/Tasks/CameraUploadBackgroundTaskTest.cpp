@@ -17,7 +17,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Somebody has chosen where photos go, and then closed the window.
+/// The user has chosen where to upload photos, and then closed the window.
 struct CameraUploadBackgroundTaskTest : testing::Test {
     CameraUploadBackgroundTaskTest() {
         QFile settings(Platform::ConfigFolder() + "/installation.conf");

@@ -13,7 +13,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Somebody who says one thing, and answers what he is told to.
+/// A fake voice assistant that hears one command, and gives fixed answers to questions.
 struct Speaker : Platform::VoiceAssistant {
     Async::Task<std::optional<Platform::VoiceCommand>> GetVoiceCommandAsync(std::stop_token) override {
         co_return command;
@@ -48,7 +48,7 @@ class VoiceCommandTest : public testing::Test {
 protected:
     VoiceCommandTest() { allowInsecureConnections = AutoDowngradeToInsecureConnection::Always; }
 
-    /// What the application leaves when it ends.
+    /// Saves this server as the primary one, as the application does when it ends.
     void Remember(const StandIn::MediaServer& place) {
         Process window(ProcessRole::Window, LogIdentifier::Tavu);
         Await(window.RestoreAsync());
