@@ -39,7 +39,7 @@ TEST(ProcessTest, WorksInTheBackgroundForWhoeverIsSignedIn) {
         application.serverManager->SetPrimaryServer(attic);
         EXPECT_EQ(application.End(), std::vector<std::string>());
     }
-    // His PIN keeps others from the window. It does not stop his photos from going home.
+    // The PIN keeps others from using the window. Background tasks, such as the photo upload, run without it.
     EXPECT_EQ(OutputOf(BuiltFile("tests/Probes/tavu-background")),
               "SubtitleSize=120\nuser=tom\nserver=this device\nserver=attic (primary)\n");
     EXPECT_EQ(OutputOf("ldd", {BuiltFile("tests/Probes/tavu-background")}).find("Qt6Gui"), std::string::npos);
