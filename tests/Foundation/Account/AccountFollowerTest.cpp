@@ -12,7 +12,7 @@ using TavuNet::TavuServerManager;
 namespace {
 
 struct AccountFollowerTest : testing::Test {
-    /// A process, which tells what its listeners heard.
+    /// One run of the application, with its own server manager.
     struct Run {
         Run(EventManager& events, Preferences& preferences)
             : follower(Async::Make<AccountFollower>(manager, preferences, events)) {}

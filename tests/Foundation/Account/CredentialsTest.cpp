@@ -9,7 +9,7 @@ using Tavu::Credentials;
 TEST(Credentials, RestInTheSecretServiceOnly) {
     const Tavu::EventManager events;
     const auto preferences = Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
-    static const PrivateBus bus;  // the end of a bus ends those who used the service
+    static const PrivateBus bus;  // static, since GLib ends the process when its session bus ends
     Await(Credentials::AddAsync("jane", "harbour"));
     EXPECT_FALSE(Await(Credentials::GetAsync())) << "nobody could keep them";
 
@@ -24,5 +24,5 @@ TEST(Credentials, RestInTheSecretServiceOnly) {
     const auto added = Credentials::AddAsync("tom", "lantern"), removed = Credentials::RemoveAsync();
     Await(removed);
     EXPECT_FALSE(Await(Credentials::GetAsync())) << "he signed out at once";
-    Await(Credentials::RemoveAsync());  // there is nothing
+    Await(Credentials::RemoveAsync());  // nothing is stored
 }
