@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Jane, whose new photos go into the album "Holidays" on her server.
+/// Jane is signed in, and her new photos are uploaded to the album "Holidays" on her server.
 class CameraUploadTest : public SyncTest {
 protected:
     CameraUploadTest() {
@@ -37,7 +37,7 @@ protected:
     Async::Task<> UploadAsync(std::vector<StorageFileWithPath> files, std::stop_token token = {}) {
         return manager->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})), std::move(files), token);
     }
-    /// What went wrong; empty when nothing did.
+    /// Uploads all new files. Returns the message of a failure, or nothing after a success.
     QString Upload() {
         try {
             Await(UploadAsync(Waiting()));
@@ -46,19 +46,19 @@ protected:
             return failure.what();
         }
     }
-    /// Also what was uploaded before, like "Begin anew" in the settings.
+    /// Uploads all files again, like "Begin anew" in the settings.
     void UploadAll() {
         Await(ForgetUploadedFilesAsync());
         EXPECT_EQ(Upload(), "");
     }
-    /// What the server has now, and where.
+    /// The contents of the files on the server, by their path there.
     std::map<QByteArray, QByteArray> Photos() const {
         std::map<QByteArray, QByteArray> photos;
         for (const auto& file : attic.Uploads()->Files())
             photos[QByteArray(file.folder + '/' + file.name).replace("//", "/")] = file.content;
         return photos;
     }
-    /// Those that came with their content.
+    /// The names of files whose content was sent. Other requests only ask whether the server has the file.
     QStringList Sent() const {
         QStringList names;
         for (const auto& request : attic.Log(uploads))
@@ -75,7 +75,7 @@ protected:
 TEST_F(CameraUploadTest, SendsWhatIsNewInItsOrderAndOnce) {
     const QByteArray video(3'000'000, 'v');
     camera.Add("sun.jpg", "sun");
-    QThread::msleep(20);  // the disk's clock is coarse
+    QThread::msleep(20);  // timestamps of files are coarse
     camera.Add("2017/May/boat.mp4", video);
     QThread::msleep(20);
     camera.Add("harbour.png", "harbour");
@@ -132,7 +132,7 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
         ASSERT_TRUE(Eventually([&] { return attic.Uploads()->Files().back().name == name; }));
         attic.EndDisturbances();
         camera.Add(name, after);
-        if (name == std::string("pier.mp4"))  // begun by an earlier version
+        if (name == std::string("pier.mp4"))  // as if an earlier version had begun the upload
             Await(LocalDatabase::Current()->RunAsync(
                 [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadParts"); }));
         EXPECT_EQ(Upload(), "");
@@ -141,8 +141,8 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
 }
 
 TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
-    enum Edit { Turned, Undone };                   // both leave it the time and the size that it had
-    enum Line { BreaksOff, TakesNothing, Silent };  // where nobody says either what is there already
+    enum Edit { Turned, Undone };                   // both keep the time and the size of the file
+    enum Line { BreaksOff, TakesNothing, Silent };  // Silent: it also hides which part it has
     Line line = BreaksOff;
     attic.On(uploads, [&](const HttpRequest& request) -> HttpAnswer {
         if (line != BreaksOff && !request.body.isEmpty()) return {.hangsUp = true};
@@ -165,7 +165,7 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
     const auto change = [](const char* statement) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
     };
-    constexpr int steps = 2 * 3, forgets = steps, cannotRemember = steps + 1;  // the last two happen to Tavu's data
+    constexpr int steps = 2 * 3, forgets = steps, cannotRemember = steps + 1;  // the last two change Tavu's database
     for (int order = 0; order < (steps + 2) * steps; ++order) {
         const QString name = QStringLiteral("%1.jpg").arg(order);
         const std::filesystem::path path = camera.Path(name).toStdString();
@@ -281,7 +281,7 @@ TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
     EXPECT_EQ(sent, (QStringList{"a.jpg", "first.jpg"}));
 }
 
-// With TMPDIR on a disk that knows files by their paths alone, such as NTFS, this sees the whole of it.
+// Some disks, such as NTFS, identify files only by their paths. This test covers them only with TMPDIR on such a disk.
 TEST_F(CameraUploadTest, SendsAPhotoThatGetsTheNameOfAnUploadedOneOfItsMoment) {
     const auto time = std::filesystem::file_time_type::clock::now() - 24h;
     const auto add = [&](const char* name, const QByteArray& content) {
@@ -393,7 +393,7 @@ TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
 }
 
 TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
-    const QByteArray shorter = "/sys/devices/system/cpu/online";  // than it says
+    const QByteArray shorter = "/sys/devices/system/cpu/online";  // than the size that it reports
     const auto onDisk = FindOnDisk(shorter);
     if (!onDisk) GTEST_SKIP() << "this machine has none";
     camera.Add("sun.jpg", "sun");
@@ -414,13 +414,13 @@ TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
         EXPECT_EQ(Upload(), "Failed to upload item") << status;
         attic.EndDisturbances();
     }
-    // "No such file yet" is no refusal, but nor is this page an answer to the file.
+    // Status 308 says that the file is not there yet. Other redirects are no answer to an upload, and are not followed.
     attic.Disturb(uploads, [](HttpAnswer& answer) { answer = HttpAnswer::Redirect("/elsewhere", 307); });
     EXPECT_NE(Upload(), "");
     EXPECT_TRUE(attic.Log("/elsewhere").empty()) << "photos go to nobody else";
     attic.EndDisturbances();
     EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
-    // And this is no part of it.
+    // A range beyond the end of the file cannot be what the server has of it.
     attic.Disturb(uploads, [](HttpAnswer& answer) {
         if (answer.status == 308) answer.headers = {{"Range", "0-9223372036854775807"}};
     });
@@ -437,7 +437,7 @@ TEST_F(CameraUploadTest, ForgetsNoneThatCameByADetour) {
     EXPECT_EQ(Upload(), "Failed to upload item");
     attic.EndDisturbances();
     manager->disconnect();
-    // Older than the one that is there, though it comes later. And a new name makes no new photo.
+    // late.jpg is older than the uploaded photo, but reaches the folder later. A renamed photo is no new one.
     ASSERT_TRUE(QFile::rename(camera.Path("../late.jpg"), camera.Path("late.jpg")));
     ASSERT_TRUE(QFile::rename(camera.Path("a.jpg"), camera.Path("first.jpg")));
     EXPECT_EQ(Upload(), "");
@@ -469,7 +469,7 @@ TEST_F(CameraUploadTest, SendsAgainWhatIsEditedOnTheWay) {
         attic.ClearLog();
         std::atomic count = 0;
         attic.Disturb(uploads, [&](HttpAnswer&) {
-            if (++count == 2) change();  // the server has it, and was about to say so
+            if (++count == 2) change();  // the server has the file, but has not answered yet
         });
         EXPECT_EQ(Upload(), "");
         attic.EndDisturbances();
@@ -533,7 +533,7 @@ TEST_F(CameraUploadTest, ForgetsAllWhenTheUserBeginsAnewMeanwhile) {
         Preferences::Current()->CameraUploadLastDate.Set(-1);
     }();
     attic.Release();
-    Await(Async::Delay(100ms, {}));  // until it would be remembered
+    Await(Async::Delay(100ms, {}));  // long enough to record the upload
     isDiskReady.release();
     EXPECT_THROW(Await(upload), Async::OperationCanceled);
     EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
@@ -551,7 +551,7 @@ TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
     EXPECT_EQ(target().section.sectionId, made.sectionId);
     EXPECT_EQ(attic.Log("POST /library/sections").size(), 1u);
 
-    // Another of the same name came before it.
+    // Another library of the same name is listed before it.
     const auto twins = [&](const HttpRequest&) {
         return HttpAnswer::Xml(
             "<MediaContainer><Directory key='1' title='From my camera'><Location id='11'/></Directory>"
@@ -596,7 +596,7 @@ TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
     EXPECT_EQ(Sent(), QStringList("a.jpg"));
     EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
 
-    // A server that nobody has claimed knows no user, and learns of none.
+    // An unclaimed server knows no users, so it gets no token of theirs.
     StandIn::MediaServer cellar({.address = "127.0.0.4"}, {.name = "Cellar"});
     SignIn("jane", "harbour");
     find(cellar, {});
@@ -608,7 +608,7 @@ TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
     EXPECT_EQ(cellar.Tokens(), std::set<QByteArray>());
     preferences.CameraUploadServerUuid.Set(QString::fromLatin1(attic.Identifier()));
 
-    // She has signed out.
+    // Jane has signed out.
     Await(preferences.CameraUploadEncryptedAccessToken.SetAsync({}));
     EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
     EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
