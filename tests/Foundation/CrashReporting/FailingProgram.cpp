@@ -10,7 +10,7 @@ using TavuNet::CrashReportHelper;
 
 namespace {
 
-/// Lives on after a failure in posted work, and ends with the one in `way`.
+/// Survives an exception in posted work, and ends with a second one, which is thrown in the given way.
 void Fail(const std::string& way) {
     for (int i = 1; i <= 25; ++i) CrashReportHelper::LeaveBreadCrumb(fmt::format("step {0}.", i));
     Async::Home::Current().Post([] { throw std::runtime_error("in posted work"); });

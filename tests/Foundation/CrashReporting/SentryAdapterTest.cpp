@@ -21,7 +21,7 @@ struct SentryAdapterTest : testing::Test {
         Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();
     }
 
-    /// Waits for the reports in the store and takes them out, each under its message.
+    /// Waits for so many reports in the store, removes them there, and returns them by their messages.
     std::map<std::string, nlohmann::json> TakeReports(int count) {
         const QDir store(Platform::CacheFolder() + "/crash");
         EXPECT_TRUE(Eventually([&] { return store.entryList(QDir::Files).size() >= count; }));

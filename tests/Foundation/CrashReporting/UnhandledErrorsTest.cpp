@@ -11,7 +11,7 @@
 
 namespace {
 
-/// Runs a program that fails twice, the second time for good, while there is no service.
+/// Runs a program that survives one exception and ends with a second, while the crash-report service is unreachable.
 void LetAProgramFail(const QStringList& way) {
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedChannels);
