@@ -34,7 +34,7 @@ std::vector<std::pair<std::string, QByteArray>> Unpack(const QString& path) {
 }  // namespace
 
 struct DiagnosticsTest : testing::Test {
-    /// Left by the last run of some program of ours.
+    /// Writes a log as an earlier run of one of our programs does.
     static void WriteLog(const QString& name, const QByteArray& lines) {
         QDir().mkpath(Platform::StateFolder() + "/Logs");
         QFile file(Platform::StateFolder() + "/Logs/" + name);
@@ -48,7 +48,7 @@ TEST_F(DiagnosticsTest, PackWhatHelpsAndNoSecret) {
     WriteLog("CameraUploadBackgroundTask.log", "No photos\n");
     WriteLog("VoiceCommandBackgroundTask.log", "Play my diary\n");
     Tavu::Process process(Tavu::ProcessRole::Window, LogIdentifier::Tavu);
-    TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Off);  // the user keeps no log
+    TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Off);  // the user has switched the log off
     Await(process.RestoreAsync());
     process.serverManager->SetMyTavuAccount({.userName = "tom",
                                              .accessToken = "secret-of-tom",
@@ -86,7 +86,7 @@ TEST_F(DiagnosticsTest, PackWhatHelpsAndNoSecret) {
             EXPECT_FALSE(content.contains(secret)) << name << " has " << secret;
 
     QFile::remove(path);
-    QDir().mkpath(path);  // something is in the way
+    QDir().mkpath(path);  // a folder is in the way
     EXPECT_THROW(Await(Tavu::WriteDiagnosticsAsync()), TavuException);
     EXPECT_EQ(process.End(), std::vector<std::string>());
 }
