@@ -13,7 +13,7 @@ using Tavu::DisplayActiveScope;
 
 namespace {
 
-/// The desktop's service, which gives everyone a cookie for his wish.
+/// A fake screen saver service, which returns a cookie for each request to keep the display on.
 class FakeScreenSaver : public QObject {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.ScreenSaver")
@@ -37,7 +37,7 @@ private:
     QDBusConnection bus_;
 };
 
-/// A portal that takes the same wish, and the handle with which it is taken back.
+/// A fake portal, which returns a handle for each such request. Closing the handle ends the request.
 class FakePortal : public QDBusVirtualObject {
 public:
     explicit FakePortal(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "portal")) {
