@@ -25,7 +25,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The folders of somebody who has photos and videos.
+/// A user's folders for photos and videos, and the local server that lists them.
 class LocalLibraryTest : public testing::Test {
 protected:
     LocalLibraryTest() {
@@ -314,7 +314,7 @@ TEST_F(LocalLibraryTest, IsClosedToOtherPeopleAtThisMachine) {
     const QByteArray request =
         "GET /library/parts/" + Escaped(Photo("Pictures/1.jpg")).toLatin1() + " HTTP/1.1\r\n\r\n";
     const auto ask = [&](const QHostAddress& address, uid_t user) -> QByteArray {
-        ::setfsuid(user);  // decides whose a new socket is
+        ::setfsuid(user);  // decides which user owns a new socket
         QTcpSocket client;
         client.connectToHost(address, listener.Port());
         const bool isUser = ::setfsuid(::geteuid()) == int(user);
