@@ -16,7 +16,7 @@ struct BufferUnderflowTest : testing::Test {
                          [this](int count) { counts.push_back(count); });
         counts.clear();
     }
-    /// The player is in this state for so long.
+    /// The player is in this state for `time`.
     void Stay(PlayerState state, std::chrono::milliseconds time, std::chrono::milliseconds position = 1s) {
         detection->OnStatus({state, position});
         clock.Turn(time);

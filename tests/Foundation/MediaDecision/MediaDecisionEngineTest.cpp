@@ -9,7 +9,7 @@ using namespace TavuNet;
 namespace {
 
 struct MediaDecisionEngineTest : MediaDecisionTest {
-    /// A version that our player takes as it is, or one that a server has to pack anew.
+    /// One version of a film. Our player plays "mkv" and "mp4" directly; a server has to remux "webm".
     static QByteArray Version(int id, const QByteArray& container, int width, int height, int bitrate,
                               const QByteArray& codec = "h264") {
         const QByteArray size = "width='" + QByteArray::number(width) + "' height='" + QByteArray::number(height) + "'";
@@ -28,7 +28,7 @@ struct MediaDecisionEngineTest : MediaDecisionTest {
         return ids;
     }
 
-    /// The answer of a server to the question how to play medium 1.
+    /// A server's decision how to play the media with id 1.
     static ServerMediaDecision Answer(const QByteArray& codes, const QByteArray& children = {}) {
         return ServerMediaDecision(ReadContainer("<MediaContainer " + codes + ">" + children + "</MediaContainer>", "/",
                                                  TavuClient::FromServer("attic")));
@@ -93,7 +93,7 @@ TEST_F(MediaDecisionEngineTest, SaysWhenNothingCanBePlayed) {
     EXPECT_EQ(failure(Film("<Media><Part accessible='0' container='mkv'/></Media>")), "Media is inaccessible");
     EXPECT_EQ(failure(Film("<Media/>")), "Unable to choose a valid media item") << "without parts";
 
-    // A channel without a server that converts.
+    // No server can convert the clip of this channel.
     attic->capabilities = Capability::AllowMediaDeletion;
     manager.Publish();
     const QByteArray odd = "<Video type='clip' key='/x'>" + Version(1, "webm", 640, 360, 900, "vp9") + "</Video>";

@@ -11,7 +11,7 @@
 #include <Support/Containers.h>
 #include <Support/FakeNetwork.h>
 
-/// A device in a home whose server, "attic", converts everything.
+/// A device with one server, "attic", which can convert all media.
 struct MediaDecisionTest : testing::Test {
     using Capability = TavuNet::ConnectionCapability;
 
@@ -46,7 +46,7 @@ struct MediaDecisionTest : testing::Test {
         return server;
     }
 
-    /// An element that came from a server: "<Video type='movie'>…</Video>".
+    /// An item as this server sent it: "<Video type='movie'>…</Video>".
     static std::shared_ptr<TavuNet::TavuItem> Item(const QByteArray& element, const char* server = "attic",
                                                    const QByteArray& container = library) {
         return ReadItem(element, container, TavuNet::TavuClient::FromServer(server));

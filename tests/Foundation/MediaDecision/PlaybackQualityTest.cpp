@@ -148,7 +148,7 @@ TEST_F(PlaybackQualityTest, LeadsToTheFileOrToWhoConvertsIt) {
         converted.startsWith("http://10.0.0.5:32400/video/:/transcode/universal/start.m3u8?session=s-1&path=%2F"))
         << converted.toStdString();
 
-    // The address goes through the item as it was sent, by the way that leads to the server now.
+    // The item was sent over the old connection, but it plays over the one that is active now.
     const auto old = FilmPart();
     const auto moved = std::make_shared<TavuConnection>(QUrl("http://10.0.0.9:32400"));
     moved->SetConnectionState(ConnectionState::Available);
@@ -227,7 +227,7 @@ TEST_F(PlaybackQualityTest, HearsWhatTheServerThinks) {
     EXPECT_THROW(check("<MediaContainer generalDecisionCode='2000'/>"), TavuServerMediaDecisionErrorException);
 
     server.ClearLog();
-    const auto plan = Plan(FilmPart());  // of a server without opinions
+    const auto plan = Plan(FilmPart());  // of a server that makes no decisions
     Await(plan->CheckServerMediaDecisionAsync("s-1", MediaSelection::Automatic, 0ms, {}));
     EXPECT_TRUE(server.Log().empty());
 }

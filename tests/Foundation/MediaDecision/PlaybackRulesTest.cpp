@@ -19,7 +19,7 @@ struct PlaybackRulesTest : MediaDecisionTest {
         return QStringList{info.transcodeReason, video, audio}.join(" | ").toStdString();
     }
 
-    /// A film in one part. Single quotes stand around values.
+    /// The same for a film in one part, from the attributes of its elements: "codec='h264'".
     std::string How(const QByteArray& container, const QByteArray& video, const QByteArray& audio,
                     const QByteArray& more = {}, const QByteArray& media = {}) {
         return How(Film("<Media id='1' " + media + "><Part id='2' container='" + container +
@@ -36,7 +36,7 @@ struct PlaybackRulesTest : MediaDecisionTest {
     ForceMediaDecisions force;
 };
 
-/// The reason alone.
+/// Only the reason against direct play.
 std::string Why(const std::string& how) { return how.substr(0, how.find(" | ")); }
 
 constexpr auto direct = "direct, subtitles none";

@@ -19,7 +19,7 @@ std::vector<VideoQualitySetting> Available(MediaResolution resolution, std::opti
     return ids;
 }
 
-/// The whole table from `first` on.
+/// All qualities from `first` on.
 std::vector<VideoQualitySetting> From(VideoQualitySetting first) {
     std::vector<VideoQualitySetting> ids;
     for (const VideoQuality& quality : VideoQuality::Qualities())

@@ -15,7 +15,7 @@ constexpr auto videoIdentification =
     "&X-Tavu-Device-Name=Desk%20%26%20Lamp&X-Tavu-Product=Tavu%20for%20Windows&X-Tavu-Version=4.0.0.0";
 
 struct UniversalTranscodeTest : MediaDecisionTest {
-    /// One server that knows our profile, and what it tells of the network.
+    /// Adds a server that knows our client profile, and a network whose speed is known.
     UniversalTranscodeTest() {
         network.state.internetConnection = {.inboundBitsPerSecond = 100 << 20};
         AddServer("new", "http://10.0.0.6:32400", "0.9.17.0", Capability::VideoTranscoder);
