@@ -73,9 +73,9 @@ client:claimServer)");
 TEST_F(MetricsTest, PassesOnWhatOthersAnnounce) {
     EventManager events;
     const TavuMetricsEventRelayer relayer(events, manager);
-    emit events.myTavuSignIn(false);  // who was there before
+    emit events.myTavuSignIn(false);  // restored at the start, not signed in by the user
     emit events.myTavuSignIn(true);
-    emit events.preferenceChanged("AudioBoost");  // another user has another value
+    emit events.preferenceChanged("AudioBoost");  // changed only because another user is signed in
     emit events.preferenceSet("SubtitleSize", 120);
     emit events.preferenceSet("_AppState", 1);
     emit events.myTavuAccountSwitched();
@@ -87,7 +87,7 @@ TEST_F(MetricsTest, PassesOnWhatOthersAnnounce) {
     connection->type = TavuNet::TavuConnectionType::Relay;
     connection->ownership = TavuNet::ConnectionOwnership::Owned;
     connection->SetConnectionState(TavuNet::ConnectionState::Available);
-    const auto search = manager.BeginServerDiscovery();  // until it is over, nobody but the user chooses
+    const auto search = manager.BeginServerDiscovery();  // while it runs, only the user chooses a server
     manager.MergeConnection(attic, connection);
     manager.SetPrimaryServer(attic);
     manager.SetPrimaryServer(nullptr);

@@ -61,7 +61,7 @@ TEST_F(MetricsTest, KeepsWhatItCannotSendForLater) {
     network.state.internetConnection->connectivity = Platform::ConnectivityLevel::InternetAccess;
     Flush();
     EXPECT_EQ(collector.Log().size(), 0u) << "there is nothing new";
-    collector.Refuse(3, 503);  // the new one
+    collector.Refuse(3, 503);  // the request with "d"
     Report("d");
     Flush();
     EXPECT_EQ(collector.EventNames(), (Names{"a", "b", "c"}));
