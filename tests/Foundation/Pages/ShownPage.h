@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Stands in for the page on show, in a process without a window.
+/// A fake of the current page, for a process without a window. It records what is opened.
 class ShownPage : public IPageBase, public Async::Object {
 public:
     bool IsInPage() const override { return true; }
