@@ -36,7 +36,7 @@ QString Selected(const Queue& queue) { return queue ? queue->SelectedItem()->Get
 struct PlayQueueManagerTest : testing::Test {
     PlayQueueManagerTest() { SignIn(1); }
 
-    /// The next process finds what this one has left.
+    /// Creates preferences and queues anew, as the next process does.
     void Restart() {
         queues.reset();
         preferences.reset();
@@ -60,7 +60,7 @@ struct PlayQueueManagerTest : testing::Test {
         const auto seasons = Await(client->GetContainerAsync((*show)->Address()));
         return Await(client->GetContainerAsync(seasons->Children().at(index)->Address()));
     }
-    /// What the server has, whatever we think.
+    /// The titles in the server's queue, which may differ from ours.
     QStringList TitlesOnServer(const Queue& queue) {
         const PlayQueueClient client(TavuClient::FromPrimaryServer());
         return Titles(*Await(client.GetPlayQueueAsync(*queue->Id(), {}, Related::Exclude)));
@@ -70,9 +70,11 @@ struct PlayQueueManagerTest : testing::Test {
         return Await(queues->CreatePlayQueueAsync({.container = container, .selectedItem = selected}));
     }
 
-    /// As a restart of the server does it, which numbers its queues anew. Not by `Ask`: its thread has them.
+    /// Deletes the server's play queues, as a restart does: the next one has the id 1 again. This takes a real request
+    /// instead of `Ask`, since only the server's thread may use the queues.
     void LoseQueues() { Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {})); }
-    /// How long a queue others have begun before that one decides about the numbers of its entries.
+    /// Deletes the server's play queues, and creates another one that gets the id of `queue`. The ids of its entries
+    /// depend on the length of `queueBefore`, which is created just before.
     void GiveToSomebodyElse(const PlayQueue& queue, const QString& queueBefore = {}) {
         const auto season = Season(0);
         const auto begin = [&](const QString& address) {
@@ -148,7 +150,7 @@ TEST_F(PlayQueueManagerTest, BelongsToTheUserWhoPlaysIt) {
     Play(his, 0);
 
     SignIn(1);
-    manager.RemoveServer(manager.FindServer(server.Identifier()));  // is found a while after the switch
+    manager.RemoveServer(manager.FindServer(server.Identifier()));  // it is found some time after the switch
     const auto restoration = queues->InitializeAsync();
     Open(server);
     Await(restoration);
@@ -401,7 +403,7 @@ TEST_F(PlayQueueManagerTest, BeginsWithTheEntryThatWasChosen) {
     EXPECT_EQ(Selected(Play(season, 2)), season->Children().at(2)->GetTitle());
 }
 
-/// How a server is asked for a queue.
+/// Checks the requests that create play queues.
 TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     HttpServer asked({.address = "127.0.0.3"});
     asked.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='asked' version='0.9.17.0'/>"));
@@ -437,9 +439,9 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
         {{.container = movies, .selectedItem = movies->Children()[0]},
          video + "sections%252F3%252Fall&extrasPrefixCount=2"},
         {{.container = movies, .selectedItem = movies->Children()[1]},
-         video + "sections%252F3%252Fall&key=%2Flibrary%2Fmetadata%2F9"},  // trailers would make it the first film
+         video + "sections%252F3%252Fall&key=%2Flibrary%2Fmetadata%2F9"},  // with trailers the first film would play
         {{.container = movies, .selectedItem = movies->Children()[0], .directoryAddressToCreateFrom = "/library/new"},
-         video + "new&key=%2Flibrary%2Fmetadata%2F8"},  // where it may be anywhere
+         video + "new&key=%2Flibrary%2Fmetadata%2F8"},  // the film's place in that list is unknown
         {{.container = begun}, video + "metadata%252F8"},
         {{.container = show}, video + "sections%252F3%252Fall%253Fshow.id%253D12"},
         {{.container = show, .unwatched = true},
@@ -494,7 +496,7 @@ struct LocalPlayQueueTest : PlayQueueManagerTest {
         return ReadContainer(TracksXml(count), "/library/sections/4/all", TavuClient::FromPrimaryServer());
     }
     QString File() const { return Platform::DataFolder() + "/PlayQueues/1/MusicPlayQueue.xml"; }
-    /// A process ends only when its queue is on the disk.
+    /// Waits until this version of the queue is on the disk, as a process does before it ends.
     bool IsOnDisk(const Queue& queue) const {
         const QByteArray version = "playQueueVersion=\"" + QByteArray::number(queue->Version().value()) + '"';
         return Eventually([&] {
@@ -504,7 +506,7 @@ struct LocalPlayQueueTest : PlayQueueManagerTest {
     }
     Queue Restore() {
         Restart();
-        manager.RemoveServer(manager.PrimaryServer());  // is found a while after the start
+        manager.RemoveServer(manager.PrimaryServer());  // it is found some time after the start
         const auto restored = queues->RefreshPlayQueueAsync(MediaType::Music, Related::Include);
         Open(old);
         return Await(restored);
