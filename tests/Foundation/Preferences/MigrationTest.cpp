@@ -13,9 +13,9 @@ namespace {
 struct MigrationTest : testing::Test {
     using Rows = std::map<QString, Setting>;
 
-    /// Starts `version` on what an earlier one left, and tells what is there afterwards.
+    /// Starts `version` with the settings of an earlier one, and returns the settings after the migration.
     Rows Migrate(const Rows& old, QVersionNumber version = Preferences::Version()) {
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // the last ones still read the file
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);  // former ones still use the file
         const QString file = Platform::ConfigFolder() + "/settings.db";
         QFile::remove(file);
         {

@@ -47,7 +47,7 @@ TEST(PreferencesOfManyProcesses, AreTheSame) {
     const Probe third({"SubtitleSize=60", "ThemeMusicVolume=5"});
     EXPECT_TRUE(Eventually([&] { return heard == QStringList({"100", "60"}); }));
     EXPECT_EQ(preferences->ThemeMusicVolume(), 5);
-    Async::Home::Leave(std::chrono::seconds(5));  // news may still be on their way to `events`
+    Async::Home::Leave(std::chrono::seconds(5));  // changes may still be on their way to `events`
 }
 
 TEST(PreferencesOfManyProcesses, OutliveAProcessThatIsKilledWhileItWrites) {

@@ -37,7 +37,8 @@ struct PreferencesTest : testing::Test {
         changed.clear();  // what the start itself writes
     }
 
-    /// Whether this is what was announced since the last question. Another thread may tell some of it, a moment later.
+    /// Whether exactly these changes were announced since the last call. Waits for them, since some are announced by
+    /// another thread.
     bool Announces(const QStringList& changes) {
         const bool isTold = Eventually([&] { return changed == changes; });
         if (!isTold) ADD_FAILURE() << changed.join(' ').toStdString();
@@ -45,7 +46,7 @@ struct PreferencesTest : testing::Test {
         return isTold;
     }
 
-    /// The next process finds what this one has left.
+    /// Creates the preferences anew, as the next process does.
     void Restart(const std::function<void()>& meanwhile = [] {}) {
         preferences.reset();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -60,7 +61,7 @@ struct PreferencesTest : testing::Test {
         return xml;
     }
 
-    /// Writes what only other versions write.
+    /// Stores a value that only another version would write.
     void Keep(const QString& name, const Setting& value) {
         Platform::SettingsStore(Platform::ConfigFolder() + "/settings.db").Set("Local", name, value);
     }
@@ -115,7 +116,7 @@ TEST_F(PreferencesTest, KeepValuesOfEveryKind) {
 }
 
 TEST_F(PreferencesTest, AnnounceWhatChanges) {
-    preferences->EnableDirectPlay.Set(true);  // the default, but nobody had said so
+    preferences->EnableDirectPlay.Set(true);  // the default, but it was not set before
     preferences->EnableDirectPlay.Set(true);
     EXPECT_TRUE(Announces({"EnableDirectPlay=true"}));
 
@@ -141,7 +142,7 @@ TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
     EXPECT_EQ(preferences->SubtitleSize(), 120);
     EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt);
     preferences->SubtitleSize.Set(80);
-    preferences->AudioBoost.Set(3);  // for everyone
+    preferences->AudioBoost.Set(3);  // shared by all users
     EXPECT_TRUE(Eventually([&] { return changed.endsWith("AudioBoost=3"); }));
     changed.clear();
 
@@ -150,7 +151,7 @@ TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
     EXPECT_EQ(preferences->VideoPlayQueueId(), 5);
     EXPECT_EQ(preferences->AudioBoost(), 3);
     EXPECT_TRUE(Announces({"SubtitleSize", "_VideoPlayQueueId"}));
-    preferences->EnableThemeMusic.Set(false);  // he who was here before does not inherit it
+    preferences->EnableThemeMusic.Set(false);  // does not reach the restricted user
 
     preferences->SetAccount({.accessToken = "token", .id = 2});
     EXPECT_EQ(preferences->SubtitleSize(), 120);
@@ -166,7 +167,7 @@ TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
 TEST_F(PreferencesTest, ProtectWhatARestrictedOrLockedUserMayNotChange) {
     preferences->SyncUseCellularData.Set(true);
     const TavuNet::MyTavuAccount locked{.accessToken = "token", .id = 3, .isLocked = true};
-    const TavuNet::MyTavuAccount withoutToken{.id = 7, .isRestricted = true};  // its key is not there just now
+    const TavuNet::MyTavuAccount withoutToken{.id = 7, .isRestricted = true};  // its key cannot be read now
     for (const auto& account : {Restricted(7), locked, withoutToken}) {
         preferences->SetAccount(account);
         EXPECT_FALSE(preferences->AreProtectedPreferencesAvailable());
