@@ -60,7 +60,8 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);
 }
 
-/// Most servers have no certificate. Who types an address in means it, whatever the setting says.
+/// Most servers have no certificate. When the user types in an address, it is used without encryption, whatever the
+/// setting says.
 TEST_F(AddServerAddress, KeepsThePlainAddressThatWasTypedIn) {
     const StandIn::MediaServer server;
     const OtherHost host("10.0.0.5", server);
@@ -69,7 +70,8 @@ TEST_F(AddServerAddress, KeepsThePlainAddressThatWasTypedIn) {
     EXPECT_EQ(manager.PrimaryServer(), attic) << "there was none";
     const auto typed = attic->ActiveConnection();
 
-    // Anybody can announce an address in the name of a server, so it changes nothing, and nobody asks there.
+    // Any device can announce an address in the name of a server. So an announced one changes nothing, and gets no
+    // requests.
     const auto announced = std::make_shared<TavuConnection>(QUrl("http://10.0.0.66:32400"));
     announced->origin = ConnectionOrigin::Discovered;
     const auto device = std::make_shared<TavuServer>(attic->id);
@@ -86,7 +88,7 @@ TEST_F(AddServerAddress, KeepsThePlainAddressThatWasTypedIn) {
     }
 }
 
-/// Then it needs a token, which nobody else may read.
+/// A server that belongs to an account needs a token, which nobody else may read.
 TEST_F(AddServerAddress, TakesTheSecureWayOnceTheAccountListsTheServer) {
     const StandIn::MediaServer server;
     const OtherHost host("10.0.0.5", server);

@@ -13,7 +13,7 @@ using Tavu::ServerManagerStorage;
 namespace {
 
 struct ServerManagerStorageTest : testing::Test {
-    /// What a run knows that begins with the file.
+    /// The devices that the next run restores from the file. With `work`, that run changes and saves them.
     static std::shared_ptr<const KnownDevices> NextRun(const std::function<void(TavuServerManager&)>& work = {}) {
         TavuServerManager manager;
         const auto storage = Async::Make<ServerManagerStorage>(manager);
@@ -25,7 +25,7 @@ struct ServerManagerStorageTest : testing::Test {
         return TavuServerManager::Published();
     }
 
-    void TearDown() override { Async::Home::Leave(std::chrono::seconds(5)); }  // the last save uses what is below
+    void TearDown() override { Async::Home::Leave(std::chrono::seconds(5)); }  // the last save uses the members below
     ServerManagerStorageTest() { TavuNet::allowInsecureConnections = AutoDowngradeToInsecureConnection::Never; }
 
     static void AddAttic(TavuServerManager& manager) {
@@ -124,7 +124,7 @@ TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
             EXPECT_TRUE(Eventually([&] { return warnings == 1; }));
             clock.Turn(std::chrono::minutes(2));
         }
-        if (isKilled) clock.Turn(std::chrono::minutes(2));  // there was room for a while before
+        if (isKilled) clock.Turn(std::chrono::minutes(2));  // there was room again until then
         else storage.reset();
         EXPECT_TRUE(Eventually([] { return File().contains("<AccessToken>protected:"); })) << isKilled;
         EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, "secret");
@@ -141,7 +141,7 @@ TEST_F(ServerManagerStorageTest, WritesEveryChange) {
 }
 
 TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
-    const Async::TurnedClock clock;  // no pause ever ends
+    const Async::TurnedClock clock;  // so the delay before a save never ends
     const auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();
@@ -152,7 +152,7 @@ TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
 }
 
 TEST_F(ServerManagerStorageTest, WritesWhatHappenedJustBeforeTheEnd) {
-    const Async::TurnedClock clock;  // no pause ever ends
+    const Async::TurnedClock clock;  // so the delay before a save never ends
     auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();
