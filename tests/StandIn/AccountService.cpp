@@ -148,8 +148,8 @@ void ServeSyncItems(const auto& onUser) {
     });
     onUser("POST /devices/*/sync_items", [=](auto& state, const HttpRequest& request, const User& user) {
         SyncLists::Item item{.user = user.name, .device = request.wildcards[0]};
-        TakeWishes(item, Address(request.target));
-        const auto list = state.syncLists.find(item.Wish("machineIdentifier"));
+        ReadOptions(item, Address(request.target));
+        const auto list = state.syncLists.find(item.Option("machineIdentifier"));
         return list == state.syncLists.end() ? AccountService::Refusal(422, "There is no such server")
                                              : write(*list, list->second->Add(item));
     });
@@ -161,7 +161,7 @@ void ServeSyncItems(const auto& onUser) {
                 if (address.Value("SyncItem[version]") != Number(item.version)) {
                     answer = AccountService::Refusal(409, "Somebody has changed it meanwhile");
                 } else {
-                    TakeWishes(item, address);
+                    ReadOptions(item, address);
                     ++item.version;
                     answer = write(list, item);
                 }

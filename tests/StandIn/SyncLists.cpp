@@ -31,16 +31,16 @@ bool SyncLists::Remove(int id) {
     return std::erase_if(items_, [id](const Item& item) { return item.id == id; }) > 0;
 }
 
-void TakeWishes(SyncLists::Item& item, const Address& address) {
+void ReadOptions(SyncLists::Item& item, const Address& address) {
     const QByteArray begin = "SyncItem[";
     for (const auto& [name, value] : address.query)
-        if (name.startsWith(begin)) item.wish[name.mid(begin.size()).chopped(1).replace("][", "/")] = value;
+        if (name.startsWith(begin)) item.options[name.mid(begin.size()).chopped(1).replace("][", "/")] = value;
 }
 
 void Write(pugi::xml_node parent, const SyncLists::Item& item, const QByteArray& server) {
     pugi::xml_node element = parent.append_child("SyncItem");
     Add(element, {{"id", Number(item.id)}, {"version", Number(item.version)}});
-    for (const char* name : {"rootTitle", "title", "metadataType"}) Add(element, {{name, item.Wish(name)}});
+    for (const char* name : {"rootTitle", "title", "metadataType"}) Add(element, {{name, item.Option(name)}});
     Add(element.append_child("Server"), {{"machineIdentifier", server}});
     pugi::xml_node status = element.append_child("Status");
     for (const auto& [name, value] : item.status) Add(status, {{name.constData(), value}});
@@ -49,7 +49,7 @@ void Write(pugi::xml_node parent, const SyncLists::Item& item, const QByteArray&
     for (const char* part : {"MediaSettings", "Policy", "Location"}) {
         pugi::xml_node child = element.append_child(part);
         const QByteArray begin = QByteArray(part) + '/';
-        for (const auto& [name, value] : item.wish)
+        for (const auto& [name, value] : item.options)
             if (name.startsWith(begin)) Add(child, {{name.constData() + begin.size(), value}});
     }
 }
@@ -61,23 +61,23 @@ pugi::xml_node AppendSyncList(pugi::xml_document& document, const QByteArray& de
 }
 
 void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier,
-                    const std::function<void()>& look) {
+                    const std::function<void()>& updateStatus) {
     server.On("GET /sync/*/status", [=](const HttpRequest& request) {
-        look();
+        updateStatus();
         pugi::xml_document document;
         pugi::xml_node items = AppendSyncList(document, request.wildcards[0]);
         for (const auto& item : lists->Items(request.wildcards[0])) Write(items, item, identifier);
         return Answer(document);
     });
     server.On("GET /sync/items/*/status", [=](const HttpRequest& request) {
-        look();
+        updateStatus();
         pugi::xml_document document;
         lists->Change(request.wildcards[0].toInt(), [&](const auto& item) { Write(document, item, identifier); });
         return document.first_child() ? Answer(document) : HttpAnswer{.status = 404};
     });
     for (const char* order : {"PUT /sync/refreshSynclists", "PUT /sync/uploadStatus"})
         server.On(order, [=](const HttpRequest&) {
-            look();
+            updateStatus();
             return HttpAnswer();
         });
 }

@@ -17,12 +17,14 @@ public:
         int id = 0;
         int version = 1;
         QByteArray user, device;
-        std::map<QByteArray, QByteArray> wish;    // "Policy/scope": "count", as the user has chosen
-        std::map<QByteArray, QByteArray> status;  // "itemsReadyCount": "3", as a test imposes it
-        std::map<QByteArray, QByteArray> found;   // the real status, used where no test imposes another
+        std::map<QByteArray, QByteArray> options;  // "Policy/scope": "count", as the user has chosen
+        std::map<QByteArray, QByteArray> status;   // "itemsReadyCount": "3", as a test imposes it
+        std::map<QByteArray, QByteArray> found;    // the real status, used where no test imposes another
         std::chrono::steady_clock::time_point addedAt = std::chrono::steady_clock::now();
 
-        QByteArray Wish(const QByteArray& name) const { return wish.contains(name) ? wish.at(name) : QByteArray(); }
+        QByteArray Option(const QByteArray& name) const {
+            return options.contains(name) ? options.at(name) : QByteArray();
+        }
     };
 
     /// The items for `device`, or for all devices when it is empty.
@@ -38,13 +40,13 @@ private:
 };
 
 /// Reads "SyncItem[Policy][scope]=count".
-void TakeWishes(SyncLists::Item& item, const Address& address);
+void ReadOptions(SyncLists::Item& item, const Address& address);
 void Write(pugi::xml_node parent, const SyncLists::Item& item, const QByteArray& server);
 /// Appends the document's frame, and returns the element for the items.
 pugi::xml_node AppendSyncList(pugi::xml_document& document, const QByteArray& device);
 
 /// The media server's routes for sync items. `updateStatus` brings `Item::found` up to date.
 void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier,
-                    const std::function<void()>& look);
+                    const std::function<void()>& updateStatus);
 
 }  // namespace StandIn

@@ -17,24 +17,24 @@ constexpr SectionList sectionLists[] = {{"all", "All", "all"},
                                         {"albums", "By Album", "all?type=9"}};
 
 /// The playable items that belong to a sync item, filtered and limited by its policy.
-Items Wanted(Library& library, const SyncLists::Item& wish) {
+Items Wanted(Library& library, const SyncLists::Item& syncItem) {
     // "library://<uuid>/directory/%2Flibrary%2Fmetadata%2F7%2Fchildren"
-    const QByteArray uri = QByteArray::fromPercentEncoding(wish.Wish("Location/uri"));
+    const QByteArray uri = QByteArray::fromPercentEncoding(syncItem.Option("Location/uri"));
     const QByteArray path = QByteArray::fromPercentEncoding(uri.mid(uri.indexOf('/', 10)));
     const Items around = library.ItemsAt(path.mid(path.indexOf("/library")));
     Items leaves;
     for (Item item : around) std::ranges::copy(Leaves(item), std::back_inserter(leaves));
-    if (wish.Wish("Policy/unwatched") == "1")
+    if (syncItem.Option("Policy/unwatched") == "1")
         std::erase_if(leaves, [](Item item) { return item.attribute("viewCount").as_int() > 0; });
-    const int count = wish.Wish("Policy/value").toInt();
-    if (wish.Wish("Policy/scope") == "count" && count < int(leaves.size())) leaves.resize(std::size_t(count));
+    const int count = syncItem.Option("Policy/value").toInt();
+    if (syncItem.Option("Policy/scope") == "count" && count < int(leaves.size())) leaves.resize(std::size_t(count));
     return leaves;
 }
 
 /// The progress of the server with one playable item.
 struct Preparation {
     Item item;
-    int wish = 0;
+    int syncItemId = 0;
     double progress = 1;  // from 0 to 1
     bool hasFailed = false;
     bool isDownloaded = false;
@@ -58,17 +58,17 @@ struct SyncServer {
     qint64 convertedFilm = 0;
     std::map<QByteArray, std::set<QByteArray>> downloaded = {};  // keys of items, by device
 
-    Preparations Prepare(const SyncLists::Item& wish) const {
+    Preparations Prepare(const SyncLists::Item& syncItem) const {
         const Address pace = instructions->Take("conversion");
         const double seconds = pace.Value("seconds").toDouble();
-        const std::chrono::duration<double> age = std::chrono::steady_clock::now() - wish.addedAt;
-        const auto there = downloaded.find(wish.device);
+        const std::chrono::duration<double> age = std::chrono::steady_clock::now() - syncItem.addedAt;
+        const auto there = downloaded.find(syncItem.device);
         Preparations preparations;
-        for (Item leaf : Wanted(*library, wish)) {
+        for (Item leaf : Wanted(*library, syncItem)) {
             const QByteArray key = Text(leaf, "ratingKey");
             const double done = seconds > 0 ? age.count() / seconds - double(preparations.size()) : 1;
             preparations.push_back({.item = leaf,
-                                    .wish = wish.id,
+                                    .syncItemId = syncItem.id,
                                     .progress = std::clamp(done, 0.0, 1.0),
                                     .hasFailed = done >= 1 && key == pace.Value("fails"),
                                     .isDownloaded = there != downloaded.end() && there->second.contains(key)});
@@ -79,21 +79,21 @@ struct SyncServer {
     /// The items that this device syncs, by their keys.
     std::map<QByteArray, Preparation> WantedBy(const QByteArray& device) const {
         std::map<QByteArray, Preparation> wanted;
-        for (const auto& wish : lists->Items(device))
-            for (const auto& preparation : Prepare(wish))
+        for (const auto& syncItem : lists->Items(device))
+            for (const auto& preparation : Prepare(syncItem))
                 wanted.emplace(Text(preparation.item, "ratingKey"), preparation);
         return wanted;
     }
 
-    void Look() const {
-        for (const auto& wish : lists->Items()) {
-            const Preparations preparations = Prepare(wish);
+    void UpdateStatus() const {
+        for (const auto& syncItem : lists->Items()) {
+            const Preparations preparations = Prepare(syncItem);
             const auto count = [&](const auto& is) { return qint64(std::ranges::count_if(preparations, is)); };
             const qint64 all = qint64(preparations.size());
             const qint64 complete = count([](const Preparation& each) { return each.progress >= 1; });
             const qint64 failed = count([](const Preparation& each) { return each.hasFailed; });
             const qint64 downloads = count([](const Preparation& each) { return each.isDownloaded; });
-            lists->Change(wish.id, [&](auto& item) {
+            lists->Change(syncItem.id, [&](auto& item) {
                 item.found = {{"state", complete == all ? "complete" : "processing"},
                               {"itemsCount", Number(all)},
                               {"itemsCompleteCount", Number(complete)},
@@ -119,16 +119,16 @@ void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteA
             element.attribute("size").set_value(std::min(element.attribute("size").as_llong(), convertedFilm));
         if (const auto preparation = wanted.find(key); preparation != wanted.end())
             Add(element, {{"syncId", key},
-                          {"syncItemId", Number(preparation->second.wish)},
+                          {"syncItemId", Number(preparation->second.syncItemId)},
                           {"transcodeState", preparation->second.State()},
                           {"transcodeStateContext", preparation->second.hasFailed ? "transcoderError" : ""}});
     }
     for (pugi::xml_node child : element.children()) Adapt(child, root, wanted, convertedFilm);
 }
 
-class Beginning : public HttpContent, public Async::Object {
+class TruncatedContent : public HttpContent, public Async::Object {
 public:
-    Beginning(std::shared_ptr<HttpContent> whole, qint64 size) : whole_(std::move(whole)), size_(size) {}
+    TruncatedContent(std::shared_ptr<HttpContent> whole, qint64 size) : whole_(std::move(whole)), size_(size) {}
 
     Async::Task<std::optional<qint64>> SizeAsync(std::stop_token token) override {
         co_return std::min(size_, (co_await whole_->SizeAsync(token)).value_or(size_));
@@ -150,7 +150,7 @@ HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpReque
     HttpAnswer answer = server.Ask(inner);
     pugi::xml_document document;
     if (answer.content && inner.Path().endsWith(".mkv"))
-        answer.content = Async::Make<Beginning>(answer.content, sync.convertedFilm);
+        answer.content = Async::Make<TruncatedContent>(answer.content, sync.convertedFilm);
     if (answer.content || !answer.file.isEmpty() || !document.load_string(answer.body.constData())) return answer;
 
     const auto wanted = sync.WantedBy(request.wildcards[0]);
@@ -216,27 +216,27 @@ std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identi
         return HttpAnswer();
     });
     server.On("GET /sync/items/*", [=](const HttpRequest& request) {
-        const auto wishes = lists->Items();
-        const auto wish = std::ranges::find(wishes, request.wildcards[0].toInt(), &SyncLists::Item::id);
-        if (wish == wishes.end()) return HttpAnswer{.status = 404};
+        const auto syncItems = lists->Items();
+        const auto syncItem = std::ranges::find(syncItems, request.wildcards[0].toInt(), &SyncLists::Item::id);
+        if (syncItem == syncItems.end()) return HttpAnswer{.status = 404};
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document);
         std::map<QByteArray, Preparation> wanted;
-        for (const auto& preparation : sync->Prepare(*wish)) {
+        for (const auto& preparation : sync->Prepare(*syncItem)) {
             ItemWriter{Address(request.target)}.Write(root, preparation.item);
             wanted.emplace(Text(preparation.item, "ratingKey"), preparation);
         }
-        Adapt(root, "/sync/" + wish->device + '/' + identifier, wanted, convertedFilm);
+        Adapt(root, "/sync/" + syncItem->device + '/' + identifier, wanted, convertedFilm);
         return Answer(document);
     });
     server.On("GET /sync/transcodeQueue", [=](const HttpRequest&) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document);
-        for (const auto& wish : lists->Items())
-            for (const auto& preparation : sync->Prepare(wish))
+        for (const auto& syncItem : lists->Items())
+            for (const auto& preparation : sync->Prepare(syncItem))
                 if (preparation.progress < 1)
                     Add(root.append_child("TranscodeJob"), {{"type", "transcode"},
-                                                            {"syncItemId", Number(wish.id)},
+                                                            {"syncItemId", Number(syncItem.id)},
                                                             {"ratingKey", Text(preparation.item, "ratingKey")},
                                                             {"title", Text(preparation.item, "title")},
                                                             {"progress", Number(qint64(preparation.progress * 100))},
@@ -244,7 +244,7 @@ std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identi
                                                             {"partCount", "1"}});
         return Answer(document);
     });
-    return [sync] { sync->Look(); };
+    return [sync] { sync->UpdateStatus(); };
 }
 
 }  // namespace StandIn

@@ -73,7 +73,7 @@ TEST_F(SyncListManagerTest, WishesReachTheAccountAndTheServerAndOutliveTheProces
         EXPECT_EQ(Failure(lists.AddOrUpdateSyncItemAsync(known)), "");
         known = lists.GetSyncItem(known.id).value();
     }
-    EXPECT_EQ(attic.SyncLists()->Items().front().Wish("Policy/value"), "3");
+    EXPECT_EQ(attic.SyncLists()->Items().front().Option("Policy/value"), "3");
 
     const auto next =
         Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase);

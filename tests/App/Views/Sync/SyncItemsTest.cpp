@@ -66,12 +66,13 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     TakeFinishedPicture("season-syncing");
     ASSERT_EQ(Wishes().size(), 1);
     const auto wish = Wishes()[0];
-    EXPECT_EQ(wish.Wish("title"), "The Varne Inquiry S2");
-    EXPECT_EQ(wish.Wish("rootTitle"), "Shows");
-    EXPECT_EQ(wish.Wish("metadataType"), "episode");
-    EXPECT_EQ(wish.Wish("Policy/unwatched") + wish.Wish("Policy/scope") + wish.Wish("Policy/value"), "1count3");
+    EXPECT_EQ(wish.Option("title"), "The Varne Inquiry S2");
+    EXPECT_EQ(wish.Option("rootTitle"), "Shows");
+    EXPECT_EQ(wish.Option("metadataType"), "episode");
+    EXPECT_EQ(wish.Option("Policy/unwatched") + wish.Option("Policy/scope") + wish.Option("Policy/value"), "1count3");
     const QByteArray path = season->Address().toUtf8().toPercentEncoding();
-    EXPECT_TRUE(wish.Wish("Location/uri").endsWith("/directory/" + path)) << wish.Wish("Location/uri").toStdString();
+    EXPECT_TRUE(wish.Option("Location/uri").endsWith("/directory/" + path))
+        << wish.Option("Location/uri").toStdString();
 
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 1'500'000; });
     auto& runs = *SyncOperationManager::Current();
@@ -174,8 +175,8 @@ protected:
 };
 
 TEST_F(SyncedFilmsTest, ComeAlongAsTheyAreFilteredAndAreThenShownFromHere) {
-    EXPECT_EQ(Wishes().at(0).Wish("title"), "Movies: Horror");
-    const QByteArray uri = QByteArray::fromPercentEncoding(Wishes()[0].Wish("Location/uri"));
+    EXPECT_EQ(Wishes().at(0).Option("title"), "Movies: Horror");
+    const QByteArray uri = QByteArray::fromPercentEncoding(Wishes()[0].Option("Location/uri"));
     EXPECT_TRUE(uri.contains("genre=Horror") && !uri.contains("excludeFields")) << uri.toStdString();
 
     ToggleSynced();
