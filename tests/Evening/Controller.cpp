@@ -14,7 +14,7 @@ Controller::Controller(const QUrl& player) : player_(player) {
     while (!resources.atEnd() && identifier_.isEmpty())
         if (resources.readNext() == QXmlStreamReader::StartElement && resources.name() == u"Player")
             identifier_ = resources.attributes().value("machineIdentifier").toUtf8();
-    if (identifier_.isEmpty()) throw Disappointment("a player at " + player.toString());
+    if (identifier_.isEmpty()) throw StepFailure("a player at " + player.toString());
 }
 
 void Controller::Press(const QString& command) {
@@ -27,7 +27,7 @@ QByteArray Controller::Ask(const QString& address) {
     request.setRawHeader("X-Tavu-Target-Client-Identifier", identifier_);
     const std::unique_ptr<QNetworkReply> reply(network_.get(request));
     WaitFor("an answer to " + address, [&] { return reply->isFinished(); });
-    if (reply->error() != QNetworkReply::NoError) throw Disappointment(address + ": " + reply->errorString());
+    if (reply->error() != QNetworkReply::NoError) throw StepFailure(address + ": " + reply->errorString());
     return reply->readAll();
 }
 

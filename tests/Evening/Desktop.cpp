@@ -92,7 +92,7 @@ QProcess& Desktop::Start(const QString& name, const QString& program, const QStr
     process.setStandardErrorFile(Folder(name + ".log"), QIODevice::Append);
     process.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
     process.start(program, arguments);
-    if (!process.waitForStarted()) throw Disappointment(program + ": " + process.errorString());
+    if (!process.waitForStarted()) throw StepFailure(program + ": " + process.errorString());
     return process;
 }
 
@@ -104,13 +104,13 @@ QByteArray Desktop::Run(const QString& program, const QStringList& arguments) {
     process.start(program, arguments);
     const QString words = program + ' ' + arguments.join(' ');
     WaitFor("the end of " + words, [&] { return process.state() == QProcess::NotRunning; });
-    if (process.error() == QProcess::FailedToStart) throw Disappointment(process.errorString());
+    if (process.error() == QProcess::FailedToStart) throw StepFailure(process.errorString());
     if (process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0)
-        throw Disappointment("a success of " + words);
+        throw StepFailure("a success of " + words);
     return process.readAllStandardOutput();
 }
 
-QImage Desktop::Look() {
+QImage Desktop::TakeScreenshot() {
     return QImage::fromData(Run("ffmpeg", {"-loglevel", "error", "-f", "x11grab", "-i", environment_.value("DISPLAY"),
                                            "-frames:v", "1", "-c:v", "bmp", "-f", "image2pipe", "-"}));
 }

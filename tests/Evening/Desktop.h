@@ -28,7 +28,7 @@ public:
     /// Runs a program until it ends, and returns its output. Throws a `StepFailure` when the program fails.
     QByteArray Run(const QString& program, const QStringList& arguments = {});
 
-    QImage Look();
+    QImage TakeScreenshot();
 
     /// The sound from the loudspeakers during the next half second.
     struct Sound {

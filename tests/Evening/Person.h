@@ -25,7 +25,7 @@ public:
     void WatchFilm();
 
 private:
-    std::optional<Thing> Find(const QString& name) const;
+    std::optional<AccessibleObject> Find(const QString& name) const;
 
     Desktop& desktop_;
     const ScreenReader& reader_;

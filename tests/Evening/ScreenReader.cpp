@@ -12,13 +12,13 @@ const QString root = QStringLiteral("/org/a11y/atspi/accessible/root");
 const QString accessible = QStringLiteral("org.a11y.atspi.Accessible");
 
 struct Node {
-    Thing thing;
+    AccessibleObject object;
     std::vector<Node> parts = {};
 };
 
-QDBusPendingCall Ask(const QDBusConnection& bus, const Thing& thing, const QString& interface, const QString& method,
-                     const QVariantList& arguments = {}) {
-    auto question = QDBusMessage::createMethodCall(thing.program, thing.path.path(), interface, method);
+QDBusPendingCall Ask(const QDBusConnection& bus, const AccessibleObject& object, const QString& interface,
+                     const QString& method, const QVariantList& arguments = {}) {
+    auto question = QDBusMessage::createMethodCall(object.program, object.path.path(), interface, method);
     question.setArguments(arguments);
     return bus.asyncCall(question);
 }
@@ -35,9 +35,9 @@ std::vector<Node> ReadParts(const QVariant& answer) {
     const auto list = answer.value<QDBusArgument>();
     list.beginArray();
     while (!list.atEnd()) {
-        Thing& thing = parts.emplace_back().thing;
+        AccessibleObject& object = parts.emplace_back().object;
         list.beginStructure();
-        list >> thing.program >> thing.path;
+        list >> object.program >> object.path;
         list.endStructure();
     }
     list.endArray();
@@ -52,32 +52,32 @@ void ReadBelow(const QDBusConnection& bus, std::vector<Node*> level) {
     while (!level.empty()) {
         std::vector<Questions> questions;
         for (const Node* node : level)
-            for (const auto& [thing, parts] : node->parts)
-                questions.push_back({Ask(bus, thing, "org.freedesktop.DBus.Properties", "Get", {accessible, "Name"}),
-                                     Ask(bus, thing, accessible, "GetRole"), Ask(bus, thing, accessible, "GetState"),
-                                     Ask(bus, thing, accessible, "GetChildren")});
+            for (const auto& [object, parts] : node->parts)
+                questions.push_back({Ask(bus, object, "org.freedesktop.DBus.Properties", "Get", {accessible, "Name"}),
+                                     Ask(bus, object, accessible, "GetRole"), Ask(bus, object, accessible, "GetState"),
+                                     Ask(bus, object, accessible, "GetChildren")});
         auto question = questions.begin();
         std::vector<Node*> next;
         for (Node* node : level) {
-            for (auto& [thing, parts] : node->parts) {
-                thing.name = Answer(question->name).value<QDBusVariant>().variant().toString();
-                thing.role = Answer(question->role).toUInt();
+            for (auto& [object, parts] : node->parts) {
+                object.name = Answer(question->name).value<QDBusVariant>().variant().toString();
+                object.role = Answer(question->role).toUInt();
                 const auto states = qdbus_cast<QList<uint>>(Answer(question->states));
-                thing.states = states.value(0) | quint64(states.value(1)) << 32;
+                object.states = states.value(0) | quint64(states.value(1)) << 32;
                 parts = ReadParts(Answer(question->parts));
                 ++question;
             }
-            std::erase_if(node->parts, [](const Node& part) { return !part.thing.Is(Thing::Showing); });
+            std::erase_if(node->parts, [](const Node& part) { return !part.object.Is(AccessibleObject::Showing); });
             for (Node& part : node->parts) next.push_back(&part);
         }
         level = std::move(next);
     }
 }
 
-void Collect(const std::vector<Node>& nodes, std::vector<Thing>& things) {
-    for (const auto& [thing, parts] : nodes) {
-        things.push_back(thing);
-        Collect(parts, things);
+void Collect(const std::vector<Node>& nodes, std::vector<AccessibleObject>& objects) {
+    for (const auto& [object, parts] : nodes) {
+        objects.push_back(object);
+        Collect(parts, objects);
     }
 }
 
@@ -103,23 +103,23 @@ bool ScreenReader::handleMessage(const QDBusMessage& message, const QDBusConnect
     return answer(QVariant::fromValue(registry));
 }
 
-std::vector<Thing> ScreenReader::Read() const {
+std::vector<AccessibleObject> ScreenReader::Read() const {
     std::vector<Node> programs;
     for (const QString& program : programs_) {
-        Node& node = programs.emplace_back(Node{.thing = {.program = program, .path = QDBusObjectPath(root)}});
-        node.parts = ReadParts(Answer(Ask(bus_, node.thing, accessible, "GetChildren")));
+        Node& node = programs.emplace_back(Node{.object = {.program = program, .path = QDBusObjectPath(root)}});
+        node.parts = ReadParts(Answer(Ask(bus_, node.object, accessible, "GetChildren")));
     }
     std::vector<Node*> level;
     for (Node& program : programs) level.push_back(&program);
     ReadBelow(bus_, level);
-    std::vector<Thing> things;
-    for (const Node& program : programs) Collect(program.parts, things);
-    return things;
+    std::vector<AccessibleObject> objects;
+    for (const Node& program : programs) Collect(program.parts, objects);
+    return objects;
 }
 
-QRect ScreenReader::PlaceOf(const Thing& thing) const {
+QRect ScreenReader::PlaceOf(const AccessibleObject& object) const {
     constexpr uint onScreen = 0;
-    const QVariant answer = Answer(Ask(bus_, thing, "org.a11y.atspi.Component", "GetExtents", {onScreen}));
+    const QVariant answer = Answer(Ask(bus_, object, "org.a11y.atspi.Component", "GetExtents", {onScreen}));
     return answer.isValid() ? qdbus_cast<QRect>(answer) : QRect();
 }
 

@@ -10,7 +10,7 @@
 namespace Evening {
 
 /// An object in a window as screen readers get it. The enums have the values of the accessibility service (AT-SPI).
-struct Thing {
+struct AccessibleObject {
     enum Role { CheckBox = 7, Label = 29, Heading = 83 };
     enum State { Checked = 4, Enabled = 8, Focused = 12, Showing = 25 };
 
@@ -30,9 +30,9 @@ public:
     explicit ScreenReader(const QString& bus);
 
     /// Everything that is visible, in reading order.
-    std::vector<Thing> Read() const;
+    std::vector<AccessibleObject> Read() const;
     /// The object's rectangle on the screen.
-    QRect PlaceOf(const Thing& thing) const;
+    QRect PlaceOf(const AccessibleObject& object) const;
 
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override;

@@ -10,19 +10,19 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QDeadlineTimer night(10min);
+QDeadlineTimer eveningEnd(10min);
 
 }  // namespace
 
 void WaitFor(const QString& what, const std::function<bool()>& condition) {
     const QDeadlineTimer patience(1min);
     while (!condition()) {
-        if (patience.hasExpired() || night.hasExpired()) throw Disappointment(what);
+        if (patience.hasExpired() || eveningEnd.hasExpired()) throw StepFailure(what);
         QCoreApplication::processEvents();
         QThread::msleep(20);
     }
 }
 
-void EndEvening() { night = QDeadlineTimer(0); }
+void EndEvening() { eveningEnd = QDeadlineTimer(0); }
 
 }  // namespace Evening

@@ -9,8 +9,8 @@
 namespace Evening {
 
 /// Thrown when a step of the evening fails. `what()` is what the step has waited for.
-struct Disappointment : std::runtime_error {
-    explicit Disappointment(const QString& what) : std::runtime_error(what.toStdString()) {}
+struct StepFailure : std::runtime_error {
+    explicit StepFailure(const QString& what) : std::runtime_error(what.toStdString()) {}
 };
 
 /// Runs the event loop until `condition` holds. Gives up after a minute, which a busy machine may need, and at once

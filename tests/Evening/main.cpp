@@ -26,7 +26,7 @@ const QString film = QStringLiteral("A Quiet Orbit"), music = QStringLiteral("ta
 void Write(const QString& name, const QByteArray& content) {
     QFile file(name);
     if (!QFileInfo(name).dir().mkpath(".") || !file.open(QIODevice::WriteOnly) || file.write(content) != content.size())
-        throw Disappointment(name + ": " + file.errorString());
+        throw StepFailure(name + ": " + file.errorString());
 }
 
 QByteArray Read(const QString& name) {
@@ -95,7 +95,7 @@ public:
         jane_.Press("Photos");
         jane_.Press("Home before dark");
         const QImage photo = QImage(SourceFile("tests/StandIn/library/photos/dusk.jpg"));
-        WaitFor("the photo", [&] { return Resembles(desktop_.Look(), photo); });
+        WaitFor("the photo", [&] { return Resembles(desktop_.TakeScreenshot(), photo); });
         desktop_.Press("Escape");
     }
 
@@ -175,11 +175,11 @@ public:
     }
 
     /// Saves the logs and a screenshot, to find out why a step has failed.
-    void Remember() {
+    void SaveLogs() {
         Write(SourceFile("build/pictures/evening.log"),
               Logs() + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
         std::fprintf(stderr, "In sight: %s\n", qPrintable(jane_.Names().join(" | ")));
-        desktop_.Look().save(SourceFile("build/pictures/evening.png"));
+        desktop_.TakeScreenshot().save(SourceFile("build/pictures/evening.png"));
     }
 
 private:
@@ -194,7 +194,7 @@ private:
     QUrl AddressOfTavu() const {
         static const QRegularExpression port(R"(Listening on port (\d+))");
         const auto match = port.match(QString::fromUtf8(Logs()));
-        if (!match.hasMatch()) throw Disappointment("a port on which Tavu listens");
+        if (!match.hasMatch()) throw StepFailure("a port on which Tavu listens");
         return QUrl("http://127.0.0.1:" + match.captured(1));
     }
 
@@ -217,9 +217,9 @@ private:
         jane_.Press("Close");
         WaitFor("the end of Tavu", [&] { return tavu_->state() == QProcess::NotRunning; });
         if (tavu_->exitStatus() != QProcess::NormalExit || tavu_->exitCode() != 0)
-            throw Disappointment("a clean end of Tavu");
+            throw StepFailure("a clean end of Tavu");
         for (const QByteArray& line : Read(desktop_.Folder("tavu.log")).split('\n'))
-            if (line.contains(".qml:")) throw Disappointment("a window without faults: " + line);
+            if (line.contains(".qml:")) throw StepFailure("a window without faults: " + line);
     }
 
     void PressMediaKey(const QString& key, const QString& player = "tavu") {
@@ -267,8 +267,8 @@ int main(int argc, char** argv) {
         std::printf("%5.1f s  %s\n", double(time.elapsed()) / 1000, words);
         std::fflush(stdout);
     };
-    const auto complain = [](const Disappointment& disappointment) {
-        std::fprintf(stderr, "Waited in vain for %s\n", disappointment.what());
+    const auto report = [](const StepFailure& failure) {
+        std::fprintf(stderr, "Waited in vain for %s\n", failure.what());
         return EXIT_FAILURE;
     };
     try {
@@ -277,14 +277,14 @@ int main(int argc, char** argv) {
             say(words);
             try {
                 (evening.*step)();
-            } catch (const Disappointment& disappointment) {
-                complain(disappointment);
-                evening.Remember();
+            } catch (const StepFailure& failure) {
+                report(failure);
+                evening.SaveLogs();
                 return EXIT_FAILURE;
             }
         }
-    } catch (const Disappointment& disappointment) {
-        return complain(disappointment);
+    } catch (const StepFailure& failure) {
+        return report(failure);
     }
     say("Good night");
 }

@@ -24,7 +24,7 @@ protected:
         for (; times > 0; --times) QTest::keyClick(&window, key);
     }
     /// The title of the tile with the keyboard focus.
-    QString Here() const {
+    QString FocusedTitle() const {
         const auto* item = qvariant_cast<DetailedItemDataSourceBase*>(window.activeFocusItem()->property("item"));
         return item ? item->Title() : QString();
     }
@@ -58,16 +58,16 @@ TEST_F(Gallery, ShowsEveryFamilyOfControls) {
 
 TEST_F(Gallery, IsWalkedThroughByArrows) {
     Press(Qt::Key_Down);
-    EXPECT_EQ(Here(), "The Varne Inquiry");
+    EXPECT_EQ(FocusedTitle(), "The Varne Inquiry");
     Press(Qt::Key_Down);
-    EXPECT_EQ(Here(), "Eleven Lanterns");
+    EXPECT_EQ(FocusedTitle(), "Eleven Lanterns");
     Press(Qt::Key_Right, 8);
     TakeWholePicture("gallery-home-keys");
-    EXPECT_EQ(Here(), "Neon Harvest");
+    EXPECT_EQ(FocusedTitle(), "Neon Harvest");
     Press(Qt::Key_Up);
-    EXPECT_EQ(Here(), "Deep Water Mail") << "the nearest above";
+    EXPECT_EQ(FocusedTitle(), "Deep Water Mail") << "the nearest above";
     Press(Qt::Key_Up);
-    EXPECT_EQ(Here(), "Deep Water Mail") << "there is nothing above";
+    EXPECT_EQ(FocusedTitle(), "Deep Water Mail") << "there is nothing above";
     Press(Qt::Key_Down, 9);
     TakeWholePicture("gallery-home-end");
 }
@@ -140,10 +140,10 @@ TEST_F(Gallery, OpensAMenuWhereTheTileIs) {
     const QPoint poster = title->mapToScene({20, -100}).toPoint();
     QTest::mouseClick(&window, Qt::RightButton, {}, poster);
     EXPECT_TRUE(Eventually([&] { return FindByText(window.contentItem(), "Mark as seen"); }));
-    EXPECT_EQ(Here(), "");
+    EXPECT_EQ(FocusedTitle(), "");
     TakeWholePicture("gallery-menu");
     Press(Qt::Key_Escape);
-    EXPECT_EQ(Here(), "Eleven Lanterns") << "the keyboard is back at the tile";
+    EXPECT_EQ(FocusedTitle(), "Eleven Lanterns") << "the keyboard is back at the tile";
     Press(Qt::Key_Menu);
     EXPECT_TRUE(Eventually([&] { return FindByText(window.contentItem(), "Mark as seen"); }));
 }

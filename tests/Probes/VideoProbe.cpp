@@ -34,8 +34,8 @@ long KeptMegabytes() {
 }
 
 /// A window that shows nothing but the film. It opens before the player is made.
-struct Cinema {
-    Cinema() {
+struct FilmWindow {
+    FilmWindow() {
         window.resize(1280, 720);
         picture.setSize(window.size());
         QObject::connect(&window, &QWindow::widthChanged, [this] { picture.setSize(window.size()); });
@@ -53,12 +53,12 @@ struct Cinema {
 };
 
 Async::Task<> PlayAsync(VideoPlayer::Source source, std::chrono::milliseconds length) {
-    Cinema cinema;
-    co_await Async::Emitted(&cinema.window, &QQuickWindow::frameSwapped);
+    FilmWindow filmWindow;
+    co_await Async::Emitted(&filmWindow.window, &QQuickWindow::frameSwapped);
     QElapsedTimer time;
     time.start();
-    cinema.Begin();
-    VideoPlayer& player = *cinema.player;
+    filmWindow.Begin();
+    VideoPlayer& player = *filmWindow.player;
     const Async::Completion<QString> end;
     QObject::connect(&player, &VideoPlayer::failed, &player,
                      [end](const PlayerError& error) { end.Set(error.Message()); });
@@ -81,10 +81,10 @@ Async::Task<> PlayAsync(VideoPlayer::Source source, std::chrono::milliseconds le
 Async::Task<> LeaveAgainAndAgainAsync(VideoPlayer::Source source, int times) {
     for (int i = 1; i <= times; ++i) {
         {
-            Cinema cinema;
-            cinema.Begin();
-            cinema.player->Open(source);
-            cinema.player->Play();
+            FilmWindow filmWindow;
+            filmWindow.Begin();
+            filmWindow.player->Open(source);
+            filmWindow.player->Play();
             co_await Async::Delay(std::chrono::milliseconds(i * 37 % 1500));
         }
         if (i % 10 == 0) std::printf("%d times, %ld MB\n", i, KeptMegabytes());

@@ -26,7 +26,7 @@ void SetAttribute(Item item, const char* name, const QByteArray& value) {
 bool Is(Item item, const QByteArray& type) { return item.attribute("type").value() == type; }
 
 /// `item` or its nearest ancestor of `type`; `item` when there is none.
-Item Around(Item item, const QByteArray& type) {
+Item SelfOrAncestor(Item item, const QByteArray& type) {
     for (Item around = item; around && !type.isEmpty(); around = around.parent())
         if (Is(around, type)) return around;
     return item;
@@ -57,7 +57,7 @@ void Sort(Items& items, const QByteArray& order) {
         std::vector<Keyed> keyed;
         keyed.reserve(items.size());
         for (Item item : items) {
-            const Item owner = path.size() > 1 ? Around(item, path.first()) : item;
+            const Item owner = path.size() > 1 ? SelfOrAncestor(item, path.first()) : item;
             auto attribute = owner.attribute(name.constData());
             if (!attribute && name == "titleSort") attribute = owner.attribute("title");
             keyed.push_back(
@@ -99,7 +99,7 @@ void Filter(Items& items, const Address& address) {
         const auto isNamed = [&](const FilterKind& filter) { return name == filter.name; };
         if (name != "id" && std::ranges::none_of(filters, isNamed)) continue;
         std::erase_if(items, [&, wanted = text.split(',')](Item item) {
-            const auto values = FilterValues(Around(item, owner), name);
+            const auto values = FilterValues(SelfOrAncestor(item, owner), name);
             return std::ranges::none_of(values, [&](const QByteArray& value) { return wanted.contains(value); });
         });
     }

@@ -56,7 +56,7 @@ struct Player::State {
 
     void TellChange() { changed.Set(); }
 
-    void Go(const QByteArray& to, std::chrono::milliseconds where) {
+    void SetPlayState(const QByteArray& to, std::chrono::milliseconds where) {
         playState = to;
         position = where;
         since = Clock::now();
@@ -68,7 +68,7 @@ struct Player::State {
     void Select(Item item) {
         if (!item) return;
         current = item;
-        Go(playState, 0ms);
+        SetPlayState(playState, 0ms);
     }
 
     void Execute(const QByteArray& command, const Address& address) {
@@ -76,17 +76,17 @@ struct Player::State {
             media = address;
             isQueueOld = true;
             current = {};
-            Go("buffering", std::chrono::milliseconds(address.Value("offset").toInt()));
+            SetPlayState("buffering", std::chrono::milliseconds(address.Value("offset").toInt()));
         } else if (command == "play") {
-            Go("playing", Position());
+            SetPlayState("playing", Position());
         } else if (command == "pause") {
-            Go("paused", Position());
+            SetPlayState("paused", Position());
         } else if (command == "stop") {
             media = Address({});
             current = {};
-            Go("stopped", 0ms);
+            SetPlayState("stopped", 0ms);
         } else if (command == "seekTo") {
-            Go(playState, std::chrono::milliseconds(address.Value("offset").toInt()));
+            SetPlayState(playState, std::chrono::milliseconds(address.Value("offset").toInt()));
         } else if (command == "skipNext") {
             Select(current.next_sibling());
         } else if (command == "skipPrevious") {
@@ -123,7 +123,7 @@ struct Player::State {
         current = root.find_child_by_attribute("playQueueItemID", before.constData());
         if (!current) current = root.find_child_by_attribute("key", media.Value("key").constData());
         if (!current) current = root.first_child();
-        if (playState == "buffering") Go(current ? "playing" : "error", position);
+        if (playState == "buffering") SetPlayState(current ? "playing" : "error", position);
     }
 
     QByteArray WriteTimelines(bool withItems) const {

@@ -105,7 +105,7 @@ QString SubtitleText(const QByteArray& language, std::chrono::seconds time) {
 
 Async::Task<QByteArray> Studio::RunAsync(std::shared_ptr<Work> work, Async::Lock places, std::stop_token token) {
     const auto place = co_await places.Obtain(token);
-    work->isLost = work->wish.expired();
+    work->isLost = work->waiters.expired();
     if (work->isLost) co_return QByteArray();
     const Job& job = work->job;
     Program program;
@@ -134,10 +134,10 @@ Async::Task<QByteArray> Studio::Do(Job job, std::stop_token token) {
         known = recent_.insert(recent_.end(), std::make_shared<Work>(std::move(job)));
     }
     const std::shared_ptr<Work> work = *known;
-    std::shared_ptr<void> wish = work->wish.lock();
-    if (!wish) work->wish = wish = std::make_shared<char>();
+    std::shared_ptr<void> waiters = work->waiters.lock();
+    if (!waiters) work->waiters = waiters = std::make_shared<char>();
     if (!work->made) work->made = RunAsync(work, places_, end_.get_token());
-    return WaitAsync(*work->made, wish, token);
+    return WaitAsync(*work->made, waiters, token);
 }
 
 Async::Task<QByteArray> Studio::FilmAsync(const Footage& footage, std::chrono::seconds time, std::chrono::seconds place,

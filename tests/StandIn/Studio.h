@@ -67,12 +67,12 @@ private:
     /// A job whose result several clients may wait for.
     struct Work {
         Job job;
-        std::weak_ptr<void> wish = {};  ///< owned by everybody who waits for the result
-        bool isLost = false;            ///< nobody was waiting when its turn came, or ffmpeg was killed
+        std::weak_ptr<void> waiters = {};  ///< owned by everybody who waits for the result
+        bool isLost = false;               ///< nobody was waiting when its turn came, or ffmpeg was killed
         std::optional<Async::Task<QByteArray>> made = {};
     };
     Async::Task<QByteArray> Do(Job job, std::stop_token token);
-    static Async::Task<QByteArray> WaitAsync(Async::Task<QByteArray> made, std::shared_ptr<void> wish,
+    static Async::Task<QByteArray> WaitAsync(Async::Task<QByteArray> made, std::shared_ptr<void> waiters,
                                              std::stop_token token);
     static Async::Task<QByteArray> RunAsync(std::shared_ptr<Work> work, Async::Lock places, std::stop_token token);
 

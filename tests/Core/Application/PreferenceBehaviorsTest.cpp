@@ -22,11 +22,11 @@ public:
 
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
-        wishes += message.member() == "Inhibit" ? 1 : -1;
+        inhibitions += message.member() == "Inhibit" ? 1 : -1;
         return bus.send(message.createReply(1u));
     }
 
-    int wishes = 0;
+    int inhibitions = 0;
 
 private:
     QDBusConnection bus_;
@@ -40,7 +40,7 @@ TEST(PreferenceBehaviors, KeepTheDisplayOnWhileTheUserWantsIt) {
     const Tavu::EventManager events;
     const auto preferences = Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
     Tavu::KeepDisplayActiveAccordingToPreferenceApplicationBehavior behavior(*preferences);
-    const auto isOn = [&](bool isOn) { return Eventually([&] { return screenSaver.wishes == int(isOn); }); };
+    const auto isOn = [&](bool isOn) { return Eventually([&] { return screenSaver.inhibitions == int(isOn); }); };
 
     preferences->AlwaysKeepDisplayOn.Set(true);
     behavior.OnInitializingProcess();
