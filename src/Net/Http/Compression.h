@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-/// Compressed bodies. Plain functions for the thread pool, and a reader for bodies of any length.
+/// Compression of HTTP bodies: plain functions for the thread pool, and `Inflater` for bodies of any length.
 namespace TavuNet {
 
 enum class ContentCoding { GZip, Deflate };
@@ -15,7 +15,7 @@ struct CompressionException : TavuException {
     using TavuException::TavuException;
 };
 
-/// None for a body that is not compressed, or in a way that we never ask for.
+/// The value of a "Content-Encoding" header. None when it is empty or a coding that we never ask for.
 std::optional<ContentCoding> ParseContentCoding(const QByteArray& name);
 inline const char* ToText(ContentCoding coding) { return coding == ContentCoding::GZip ? "gzip" : "deflate"; }
 
@@ -32,7 +32,7 @@ public:
     /// At most `limit` bytes; empty when it needs another piece or is at the end. Fails for damaged data.
     QByteArray Take(qsizetype limit);
     bool IsAtEnd() const { return isAtEnd_; }
-    /// Whether something is missing when nothing more comes.
+    /// Whether the data is incomplete if no further piece follows.
     bool IsCutOff() const;
 
 private:

@@ -24,7 +24,8 @@ QList<QNetworkCookie> ParseCookies(const QString& text) {
         const QString value = WithoutQuotes(parts[1].trimmed());
         if (name.compare("domain", Qt::CaseInsensitive) == 0) common.setDomain(value);
         else if (name.compare("path", Qt::CaseInsensitive) == 0) common.setPath(value);
-        else if (name.compare("expires", Qt::CaseInsensitive) == 0)  // a date as servers write it
+        else if (name.compare("expires", Qt::CaseInsensitive) ==
+                 0)  // Qt reads the date formats of servers only within a cookie
             common.setExpirationDate(
                 QNetworkCookie::parseCookies("a=; expires=" + value.toLatin1()).value(0).expirationDate());
         else cookies.emplace_back(name.toUtf8(), value.toUtf8());

@@ -8,8 +8,8 @@
 
 namespace TavuNet {
 
-/// Headers in their order. Names are found in any letter case and keep their own. Line breaks in a value, which would
-/// begin a header of their own, become blanks: device names and titles may hold them.
+/// HTTP headers in their order. Names are compared without regard to case and kept as they were written. Line breaks in
+/// a value, for example in a device name or title, become blanks, since they would begin another header.
 class HeaderTable {
 public:
     using Header = std::pair<QByteArray, QByteArray>;
@@ -18,21 +18,21 @@ public:
     HeaderTable(std::initializer_list<Header> headers);
 
     bool Has(QByteArrayView name) const;
-    /// Empty when there is none; the first of several.
+    /// The value of the first header with this name; empty when there is none.
     QByteArray Get(QByteArrayView name) const;
 
-    /// For a header that nobody else may have set: fails when there is one already.
+    /// Fails with a `std::invalid_argument` when there is a header with this name already.
     void Add(const QByteArray& name, const QByteArray& value);
-    /// Takes the place of the one that is there.
+    /// Replaces the header with this name, if there is one.
     void Set(const QByteArray& name, const QByteArray& value);
-    /// Beside those that are there; only cookies come in several headers.
+    /// Adds a header even when there is one with this name already, which is only right for cookies.
     void Append(const QByteArray& name, const QByteArray& value);
     void Remove(QByteArrayView name);
 
     auto begin() const { return headers_.begin(); }
     auto end() const { return headers_.end(); }
 
-    /// For the log: "Host = attic" and so on, a line each, without what others must not read.
+    /// For the log: "Host = attic" and so on, one line each, with tokens, logins and cookies masked.
     std::string ToString() const;
 
 private:

@@ -41,7 +41,7 @@ void CheckNetwork(bool allowCellular) {
             "Current network profile is cellular, but configuration prohibits cellular data usage over sync");
 }
 
-/// Whether the answer to a question for the rest of a file has another part of it, or none.
+/// Whether the answer to a range request from `offset` on contains another range, or says that there is no such range.
 bool HasWrongRange(const TavuHttpResponse& response, qint64 offset) {
     if (response.StatusCode() == 416) return true;
     const QByteArray begin = "bytes " + QByteArray::number(offset) + '-';
@@ -64,7 +64,8 @@ Async::Task<Response> AskAsync(QString address, qint64 offset, std::stop_token t
     return SendAsync(request, token);
 }
 
-/// Fails unless the answer is a file, or the rest of one, whose end can be told from a connection that breaks.
+/// Fails unless the answer is a file, or the rest of one, of a known length: otherwise a broken connection would look
+/// like the end of the file.
 void CheckAnswer(const TavuHttpResponse& response, const QString& address) {
     if (response.IsFromStranger())
         throw BinaryTransferException(ServerError, "Redirects to different hosts are not supported: " + address +
@@ -95,8 +96,8 @@ void Check(bool isWritten, const QFile& file) {
         throw BinaryTransferException(DiskError, "writing data to " + file.fileName() + ": " + file.errorString());
 }
 
-/// Whether the server still has what the file ends with. It makes a film anew when the user chooses another quality,
-/// and the beginning of one with the rest of the other would have the right size.
+/// Compares the end of the partial file with the same range on the server. The server converts a film again when the
+/// user chooses another quality, and the beginning of one version with the rest of the other would have the right size.
 Async::Task<bool> IsOfSameFileAsync(QString address, QFile* file, std::stop_token token) {
     const qint64 size = file->size(), begin = std::max(qint64(0), size - comparedSize);
     const Response response =
@@ -129,7 +130,7 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
         response = co_await AskAsync(transfer.address, offset, token);
     }
     CheckAnswer(*response, transfer.address);
-    if (response->StatusCode() != 206) offset = 0;  // the server has no ranges, and sends all of it
+    if (response->StatusCode() != 206) offset = 0;  // the server does not support ranges and sends the whole file
 
     const qint64 length = *response->ContentLength();
     transferLog.Verbose("Response {0} with content length {1}", response->StatusCode(), length);
@@ -141,7 +142,7 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
         *written += block.size();
         if (transfer.progressed) transfer.progressed(offset + *written, offset + length);
     }
-    // The server will hear that this device has the file, and may not keep it.
+    // Afterwards the server is told that this device has the file, and may delete its own copy.
     Check(::fdatasync(file.handle()) == 0, file);
 }
 

@@ -10,14 +10,14 @@ namespace TavuNet {
 
 enum class BinaryTransferOutcome { Success, Cancelled, NetworkError, ServerError, DiskError };
 
-/// Brings one large file to this device. What an earlier attempt has left of it stays, and only the rest is asked for.
-/// A plain value: set what differs and run it on a service thread, since it writes to the disk itself. It never fails
-/// with an exception; the log says what went wrong.
+/// Downloads one large file, and continues where an earlier attempt has ended. A plain value: set what differs and run
+/// it on a service thread, since it writes to the disk itself. It never fails with an exception; the log says what went
+/// wrong.
 struct HttpBinaryTransfer {
-    QString address;  ///< complete, with its token
-    QString file;     ///< its first part may be there
+    QString address;  ///< complete, with its access token
+    QString file;     ///< where to save it; may already hold the beginning
     bool allowCellular = true;
-    /// Hears how many bytes are in the file, and how many it will have.
+    /// Called with the number of bytes in the file so far, and with its final size.
     std::function<void(qint64 progress, qint64 size)> progressed = {};
 
     Async::Task<BinaryTransferOutcome> RunAsync(std::stop_token token) const;

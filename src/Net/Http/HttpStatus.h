@@ -6,15 +6,15 @@
 
 #include <string>
 
-/// The numbers of HTTP answers.
+/// HTTP status codes.
 namespace TavuNet {
 
-/// As answers say it: "Not Found". Empty for a number without a phrase of its own.
+/// The reason phrase of a status line: "Not Found". Empty for a code that has no standard phrase.
 QByteArray StandardReason(int statusCode);
-/// As log lines say it: "NotFound"; the number when there is no phrase.
+/// The name of a status in the log: "NotFound", or the number when there is no standard phrase.
 std::string StatusName(int statusCode);
 
-/// For a file that cannot be played: what its server says to a request for the first byte. 0 when nobody answers.
+/// Requests the first byte of a file that cannot be played, to learn from the status why. 0 when no answer comes.
 Async::Task<int> GetStatusOfFileAsync(QUrl address, std::stop_token token);
 
 }  // namespace TavuNet

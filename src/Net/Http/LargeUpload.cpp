@@ -11,7 +11,7 @@ namespace {
 constexpr qint64 sentAtOnce = 256 << 10;
 constexpr qsizetype longestAnswer = 1 << 20;
 
-/// What a body holds that was sent in pieces, each behind its size.
+/// Decodes a body in chunked transfer encoding.
 QByteArray Join(const QByteArray& pieces) {
     QByteArray whole;
     for (qsizetype begin = 0;;) {
@@ -56,7 +56,8 @@ void LargeUpload::SendHead() {
     QByteArray head = "POST " + url().toEncoded(place) + " HTTP/1.1\r\n";
     if (!request().hasRawHeader("Host")) head += "Host: " + url().toEncoded(host).mid(2) + "\r\n";
     head += "Content-Length: " + QByteArray::number(size_) + "\r\nConnection: close\r\n";
-    if (!request().hasRawHeader("User-Agent")) head += "User-Agent: Mozilla/5.0\r\n";  // as other requests have it
+    if (!request().hasRawHeader("User-Agent"))
+        head += "User-Agent: Mozilla/5.0\r\n";  // what Qt sends with all other requests
     for (const QByteArray& name : request().rawHeaderList()) head += name + ": " + request().rawHeader(name) + "\r\n";
     socket_.write(head + "\r\n");
     connect(&socket_, &QSslSocket::bytesWritten, this, &LargeUpload::TellProgress);
@@ -82,8 +83,8 @@ void LargeUpload::TellProgress() {
 
 qint64 LargeUpload::Unsent() const { return unread_ + socket_.bytesToWrite() + socket_.encryptedBytesToWrite(); }
 
-// Some servers answer before they have everything. When they refuse it, the rest stays here; when they take it, the
-// rest has to arrive all the same.
+// Some servers answer before they have received the whole body. After an error status we stop sending; after a success
+// the rest of the body must still arrive, so the answer has to wait.
 
 void LargeUpload::Receive() {
     if (isFinished()) return;

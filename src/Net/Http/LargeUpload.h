@@ -7,13 +7,14 @@ class QNetworkAccessManager;
 
 namespace TavuNet {
 
-/// Sends a large body on a connection of its own, from the thread that made it. The access manager hands a body from
-/// thread to thread in pieces of 16 KB, which takes six times the CPU for a video.
+/// Uploads a large body over its own socket, on the thread that created it. The access manager hands a body from thread
+/// to thread in pieces of 16 KB, which takes six times the CPU for a video.
 class LargeUpload : public QNetworkReply {
 public:
     static constexpr qint64 SmallestBody = 1 << 20;
 
-    /// POST, without a proxy. The manager's cookies go with it, and it ends with the manager.
+    /// Sends a POST request without a proxy. Cookies have to be among the headers of `request`; `manager` becomes the
+    /// parent.
     LargeUpload(QNetworkAccessManager& manager, const QNetworkRequest& request, std::shared_ptr<QIODevice> body);
 
     void abort() override;
@@ -29,7 +30,7 @@ private:
     void TellProgress();
     qint64 Unsent() const;
     void Receive();
-    /// Whether the last byte of the answer is there. Only the end of the connection tells it of some.
+    /// Whether the answer is complete. False for an answer without a length, which ends with the connection.
     bool HasWholeAnswer() const;
     void TakeHead(const QByteArray& head);
     void TakeEnd();
@@ -38,9 +39,9 @@ private:
 
     std::shared_ptr<QIODevice> body_;
     qint64 size_;
-    qint64 unread_;  // of the body
+    qint64 unread_;  // bytes of the request's body
     QSslSocket socket_;
-    QByteArray content_;  // of the answer
+    QByteArray content_;  // what was received of the answer
 };
 
 }  // namespace TavuNet

@@ -12,7 +12,8 @@ namespace TavuNet {
 
 namespace {
 
-/// One form for each: IPv6 has another for all of IPv4, and a scope says only by which interface.
+/// The canonical form of an IP address: IPv4 instead of an IPv4-mapped IPv6 address, and no scope, which only names an
+/// interface.
 QHostAddress Normal(QHostAddress address) {
     bool isIpv4 = false;
     const quint32 number = address.toIPv4Address(&isIpv4);
@@ -38,7 +39,7 @@ NetworkPlace PlaceOfNumber(const QHostAddress& address) {
     return isAtHome ? NetworkPlace::HomeNetwork : NetworkPlace::Elsewhere;
 }
 
-/// Null for a name. That of a secure direct host is the address in it.
+/// The IP address that a URL contains, also within the name of a secure direct host. Null for any other name.
 QHostAddress NumberIn(const QUrl& address) {
     const QHostAddress number = NumberInName(address);
     return Normal(number.isNull() ? QHostAddress(address.host()) : number);

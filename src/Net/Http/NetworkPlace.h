@@ -10,27 +10,27 @@
 /// How near a host is, as seen from this machine. Any thread.
 namespace TavuNet {
 
-/// The nearest first.
+/// Ordered from near to far.
 enum class NetworkPlace { ThisMachine, HomeNetwork, Elsewhere };
 
 bool IsOfThisMachine(const QHostAddress& address);
 
-/// By a number, or by a name that means something only here or at home. None for other names, which can lead anywhere:
-/// see `FindPlacesAsync`.
+/// Judges IP addresses, and names that only resolve on this machine or in the home network. None for other names, which
+/// may resolve to any address: see `FindPlacesAsync`.
 std::optional<NetworkPlace> PlaceOf(const QUrl& address);
 
-/// On this machine, or by its number in a network that this machine is in just now.
+/// Whether the URL contains an address of this machine, or an IP address in a subnet that it is connected to now.
 bool IsNearby(const QUrl& address);
 
-/// The same host and port. The name of a secure direct host is the address in it.
+/// Whether both have the same host and port. The name of a secure direct host equals the IP address in it.
 bool IsSameEndpoint(const QUrl& one, const QUrl& other);
 
-/// Of all that the name of a host leads to; elsewhere when nobody knows it.
+/// The nearest and the farthest of the IP addresses that a host name resolves to; `Elsewhere` when it does not resolve.
 struct NetworkPlaces {
     NetworkPlace nearest = NetworkPlace::Elsewhere;
     NetworkPlace farthest = NetworkPlace::Elsewhere;
 };
-/// The request itself takes the address from the same look-up, which Qt remembers for a minute.
+/// Resolves the host name. Qt caches the result for a minute, so a request that follows goes to one of these addresses.
 Async::Task<NetworkPlaces> FindPlacesAsync(QUrl address, std::stop_token token);
 
 }  // namespace TavuNet

@@ -9,15 +9,15 @@
 
 namespace TavuNet {
 
-/// Makes what a thread reaches the network through. Tests have networks of their own.
+/// Creates the access manager of a thread. Tests replace it to simulate a network.
 inline std::function<QNetworkAccessManager*()> newAccessManager = [] { return new QNetworkAccessManager; };
 
-/// An exchange of the network layer. It ends with its last owner.
+/// A request under way in Qt's network layer. It is aborted when its last owner lets go of it.
 using NetworkReply = std::shared_ptr<QNetworkReply>;
 
-/// Waits for the next that is heard of it: headers, a piece of the body or the end.
+/// Waits for the next event of the reply: headers, a piece of the body or the end.
 inline Async::Task<> Progress(NetworkReply reply, std::stop_token token) {
-    const Async::Completion<> news;  // one for all signals: this is what every request waits with
+    const Async::Completion<> news;  // one for all signals, to keep this cheap: every request waits here
     const QObject context;
     const auto tell = [news] { news.Set(); };
     QObject::connect(reply.get(), &QNetworkReply::metaDataChanged, &context, tell);
@@ -27,14 +27,14 @@ inline Async::Task<> Progress(NetworkReply reply, std::stop_token token) {
     co_await news.Awaited(token);
 }
 
-/// Fails when it ended before it was complete. An error status is an answer like any other.
+/// Throws an `HttpRequestException` when the reply has ended with a network error. An error status is no such error.
 inline void ThrowIfFailed(const QNetworkReply& reply) {
     const bool hasStatus = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid();
     const auto code = reply.error();
     if (!reply.isFinished() ||
         (hasStatus && (code == QNetworkReply::NoError || code > QNetworkReply::UnknownNetworkError)))
         return;
-    // The server hung up, and the request was one that is not sent twice.
+    // The server closed the connection without an answer, and the request must not be sent twice (`BodySentOnce`).
     if (code == QNetworkReply::ContentReSendError)
         throw HttpRequestException(QNetworkReply::RemoteHostClosedError, "Connection closed");
     throw HttpRequestException(code, reply.errorString());

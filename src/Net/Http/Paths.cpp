@@ -15,7 +15,7 @@ namespace TavuNet {
 
 namespace {
 
-/// Escapes the characters that no address may hold, a "%" without two digits among them.
+/// Escapes the characters that a URL must not contain, and each "%" that does not begin an escape.
 QByteArray EscapeForbidden(const QString& address) {
     static constexpr std::string_view allowed =
         "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=";
@@ -30,7 +30,7 @@ QByteArray EscapeForbidden(const QString& address) {
     return escaped;
 }
 
-/// What stands below ":" is done, but for pictures and the list that a channel begins with.
+/// A path below ":" is a command to the server, except for pictures and the root list of a channel.
 bool IsHarmlessBelowColon(const QStringList& path) {
     const bool isOfChannel = path.value(0) == "plugins" && path.size() > 2;
     return path.value(0) == "resources" || (isOfChannel && path[2] == "resources") ||
@@ -40,11 +40,11 @@ bool IsHarmlessBelowColon(const QStringList& path) {
 bool IsOrderPath(const QString& address) {
     const QString target = StripQueryString(SafeAbsolutePathAndQuery(address)).section('#', 0, 0);
     const QStringList path = UnescapeDataString(target).split('/', Qt::SkipEmptyParts);
-    // Nobody knows whether the server goes where these lead.
+    // Some servers may resolve "." and "..", so with them any segment could be the last one.
     const bool hasDots = path.contains(".") || path.contains("..");
     for (qsizetype i = path.indexOf(":"); i >= 0; i = path.indexOf(":", i + 1))
         if (hasDots || !IsHarmlessBelowColon(path.sliced(i + 1))) return true;
-    if (path.contains("sections") && path.contains("refresh")) return true;  // looks for new files of a library
+    if (path.contains("sections") && path.contains("refresh")) return true;  // scans a library for new files
     const auto changesChannel = [](const QString& segment) {
         return segment == "install" || segment == "update" || segment == "uninstall";
     };
@@ -76,7 +76,8 @@ QString CombinePaths(const QString& base, const QString& path) {
 
 QString ToPathSegment(const QString& identifier) {
     if (identifier.isEmpty() || identifier == "." || identifier == "..") throw std::invalid_argument("identifier");
-    return QString::fromLatin1(QUrl::toPercentEncoding(identifier, "!$&'()*+,;=:@"));  // what needs no escape there
+    return QString::fromLatin1(
+        QUrl::toPercentEncoding(identifier, "!$&'()*+,;=:@"));  // allowed unescaped in a path segment
 }
 
 QUrl ParseAddress(const QString& address) {
@@ -88,7 +89,7 @@ QUrl ParseAddress(const QString& address) {
 QUrl ParseRequestTarget(const QString& target) {
     QByteArray path = EscapeForbidden(ToRelativeUri(target));
     if (!path.startsWith('/')) return {};
-    while (path.startsWith("//")) path.remove(0, 1);  // would begin a host
+    while (path.startsWith("//")) path.remove(0, 1);  // "//" would begin a host name
     return QUrl::fromEncoded(path, QUrl::StrictMode);
 }
 
@@ -96,7 +97,7 @@ QString StripQueryString(const QString& address) { return address.section('?', 0
 
 bool IsOrder(const QString& address) {
     if (!IsOrderPath(address)) return false;
-    // The server fetches the picture that one of the parameters names.
+    // Scaling a picture is harmless, unless the address of that picture, which the server then fetches, is a command.
     static const QRegularExpression scaledPicture("^(/tms)?/photo/:/transcode$");
     if (!scaledPicture.match(StripQueryString(ToRelativeUri(address))).hasMatch()) return true;
     const QStringList parameters = address.section('?', 1).split('&');

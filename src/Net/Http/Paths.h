@@ -5,7 +5,8 @@
 
 #include <optional>
 
-/// Addresses and paths as servers write them, always as texts: QUrl would write some of their escapes anew. Any thread.
+/// Addresses and paths as servers write them, always as text, since QUrl would change some of their escapes. Any
+/// thread.
 namespace TavuNet {
 
 namespace UriSchemes {
@@ -17,33 +18,35 @@ inline constexpr char Delimiter[] = "://";
 bool IsHttpOrHttps(const QString& scheme);
 }  // namespace UriSchemes
 
-/// A complete address rather than a path on some server.
+/// Whether the text is a complete address rather than a path on some server.
 bool PathHasScheme(const QString& text);
 
-/// Where `path`, found in a document that came from `base`, leads: an address leads where it says, a path that begins
-/// with "/" from the root of the server, any other below the document.
+/// Resolves `path`, which stands in a document that came from `base`: a complete address stays as it is, a path that
+/// begins with "/" starts at the root of the server, any other path below the document.
 QString CombinePaths(const QString& base, const QString& path);
 
-/// An identifier that somebody else gave, as one name in a path, whatever is in it. Fails with a
-/// `std::invalid_argument` for those that mean another place: "", "." and "..".
+/// Escapes an identifier from outside so that it is exactly one segment of a path. Fails with a `std::invalid_argument`
+/// for "", "." and "..", which would lead to another path.
 QString ToPathSegment(const QString& identifier);
 
-/// A complete address as requests send it: as it was written, but for characters that no address may hold, which are
-/// escaped, and letters and digits, which need no escapes. (QUrl on its own would escape all escapes anew for a single
-/// stray "%".) Invalid for anything else.
+/// Parses a complete address and keeps it as it was written, except that forbidden characters are escaped and needless
+/// escapes of letters and digits removed. (QUrl on its own would escape all escapes again because of a single stray
+/// "%".) Invalid for anything else.
 QUrl ParseAddress(const QString& address);
 
-/// The same for what a request line names: path and query. Of a complete address these are left.
+/// The same for the target of a request line, which is a path with a query. Those are also taken from a complete
+/// address.
 QUrl ParseRequestTarget(const QString& target);
 
 /// The text before the query.
 QString StripQueryString(const QString& address);
 
-/// Whether a server does something when it is merely asked for this, as for "/:/scrobble?key=7". Others may name lists,
-/// items and pictures, but give no orders in the name of the user (`RequestRules.h`).
+/// Whether a mere GET request for this address is a command to the server, as for "/:/scrobble?key=7". Other devices
+/// may name lists, items and pictures to us, but must not make us send commands in the name of the user
+/// (`RequestRules.h`).
 bool IsOrder(const QString& address);
 
-/// The segments of a server's path, and the shapes that mean something to us.
+/// Splits a path on a server into segments, and recognises what kind of path it is.
 class PathParser {
 public:
     /// Takes a path that begins with "/"; any other has no segments.
@@ -52,7 +55,7 @@ public:
     const QStringList& Segments() const { return segments_; }
 
     bool IsPlayQueuePath() const;
-    /// 42 of "/library/metadata/42" and of all below it.
+    /// 42 for "/library/metadata/42" and all paths below it.
     std::optional<int> MetadataId() const;
     bool IsMetadataItemChildrenPath() const;
 

@@ -13,7 +13,8 @@ namespace TavuNet {
 
 namespace {
 
-/// `source` as the server sees it that has it and shall scale it: it then asks itself, whatever leads to it from here.
+/// The address under which a server that scales a picture of its own fetches it from itself: through the loopback
+/// interface, whichever address leads to the server from here.
 QString SeenFromItself(const TavuClient& server, const QUrl& source) {
     int port = TavuClient::DefaultPort;
     if (server.IsSelf()) port = SelfServerPort().value_or(port);
@@ -26,11 +27,11 @@ QString SeenFromItself(const TavuClient& server, const QUrl& source) {
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
                           const std::optional<TranscodeFilterOptions>& filters) {
     QUrl source = ParseAddress(image);
-    // He means his own machine or network, not ours.
+    // The sender means an address on its own machine or network, not on ours.
     const bool isForHimself = !source.isEmpty() && Judge(client.AsSender(), {.address = source}) == Permission::Refused;
     const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
-    if (IsOrder(SafeToString(source))) return {};  // others than the server can name its pictures, too
+    if (IsOrder(SafeToString(source))) return {};  // the address may come from another device than the server
     if (isOurs) return source;
     const auto transcoder = ChoosePhotoTranscodeClient(client);
     const bool scalesItsOwn = transcoder && transcoder->Address() == client.Address();

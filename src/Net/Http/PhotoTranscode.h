@@ -9,8 +9,9 @@ namespace TavuNet {
 
 enum class PhotoFit { Within = 0, Covering = 1 };
 
-/// The address of `image` (a path on the client's server, or any address) scaled to `size`; the picture as it is when
-/// nobody can scale it. Invalid when there is no such address, and when a server would take it for an order.
+/// The address of `image` (a path on the client's server, or any address) scaled to `size`; the address of the original
+/// when no server can scale it. Invalid when the picture has no valid address, or one that is a command to a server
+/// (`IsOrder`).
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
                           const std::optional<TranscodeFilterOptions>& filters = {});
 

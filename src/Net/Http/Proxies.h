@@ -6,12 +6,12 @@
 
 namespace TavuNet {
 
-/// What the environment names as proxy leads out of the house, not to the servers in it. Any thread.
+/// Uses the system's proxy for the internet, but connects directly to servers in the home network. Any thread.
 class ProxiesForOthers : public QNetworkProxyFactory {
 public:
-    /// Servers in the house have none, but Qt reads from them in two ways. For `NoProxy` it reads headers one byte at a
-    /// time, which takes as long as everything else. For `DefaultProxy` it uses a buffer, which costs large files a
-    /// copy.
+    /// `home` is the proxy type for servers in the home network. Both possible types connect directly, but Qt reads
+    /// from such a connection in two ways. For `NoProxy` it reads headers one byte at a time, which takes as long as
+    /// everything else. For `DefaultProxy` it uses a buffer, which costs large files a copy.
     explicit ProxiesForOthers(QNetworkProxy::ProxyType home = QNetworkProxy::DefaultProxy) : home_(home) {}
 
     QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override;
@@ -20,10 +20,11 @@ private:
     const QNetworkProxy::ProxyType home_;
 };
 
-/// Proxies have ways of their own, which the access manager knows.
+/// Whether a request to `url` uses no proxy. Only the access manager can talk to proxies.
 bool IsReachedDirectly(const QUrl& url);
 
-/// For players, which ask neither Qt for proxies nor us where a name may lead.
+/// How a media player, which opens its connections itself, may reach `url`: the proxy to use, or the IP addresses to
+/// which the host name may resolve.
 Platform::Way WayTo(const QUrl& url);
 
 }  // namespace TavuNet

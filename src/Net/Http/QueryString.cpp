@@ -79,7 +79,7 @@ QueryStringBuilder ParseQueryString(const QString& address) {
         (begin == -1 && PathHasScheme(address) ? QString() : address.mid(begin + 1)).section('#', 0, 0);
     QueryStringBuilder parameters;
     for (qsizetype place = 0, equals; (equals = query.indexOf('=', place)) != -1;) {
-        // A piece without "=" belongs to the name behind it, as servers read it.
+        // A piece without "=" belongs to the name that follows it, as servers read it.
         const QString name = query.mid(place, equals - place);
         const qsizetype next = query.indexOf('&', equals);
         const qsizetype end = next == -1 ? query.size() : next;

@@ -5,11 +5,11 @@
 
 #include <utility>
 
-/// Queries, exact to the byte. Any thread.
+/// Query strings, exact to the byte. Any thread.
 namespace TavuNet {
 
-/// Parameters in their order, as they stand in an address: what came escaped goes out with the same escapes. Setting
-/// one again keeps its place.
+/// The parameters of a query in their order. Those that were parsed from an address keep their escapes exactly. Setting
+/// a parameter again keeps its position.
 class QueryStringBuilder {
 public:
     using Pair = std::pair<QString, QString>;
@@ -20,14 +20,14 @@ public:
     void Set(const QString& name, const QString& value);
     void Delete(const QString& name);
     bool Has(const QString& name) const;
-    /// Empty when there is none.
+    /// The value without escapes; empty when there is no such parameter.
     QString Get(const QString& name) const;
 
-    /// Without their escapes.
+    /// Names and values without escapes.
     QList<Pair> Pairs() const;
     bool IsEmpty() const { return pairs_.isEmpty(); }
 
-    /// "?type=1&X-Tavu-Product=Tavu": our own parameters last. Nothing for no parameters.
+    /// "?type=1&X-Tavu-Product=Tavu": our own parameters come last. Empty without parameters.
     QString ToString() const;
     /// The same without "?".
     QString ToRawQueryString() const;
@@ -44,7 +44,7 @@ private:
 QString EscapeDataString(const QString& text);
 QString UnescapeDataString(const QString& text);
 
-/// The address with the parameters behind those that it has.
+/// Appends the parameters to those that the address has already.
 QString ToFullUrl(const QString& address, const QueryStringBuilder& parameters);
 
 /// The parameters of an address, or of a text that is nothing but a query.

@@ -15,8 +15,9 @@ namespace TavuNet {
 
 namespace {
 
-/// Where the one is who sends over this connection. The name of a server does not say it, but whoever knows the server
-/// does. A number says it itself: strangers may share a public address with the home.
+/// Where the device at the other end of the connection is. An IP address tells this on its own; what we know of the
+/// server does not count then, since a stranger may share the home's public address. A host name tells nothing, so
+/// there we use what we know of the server, or who named the address to us.
 NetworkPlace PlaceOfSender(const TavuConnection& way) {
     if (const auto place = PlaceOf(way.address)) return *place;
     const auto server = TavuServerManager::Published()->FindServer(way.DeviceId());
@@ -26,7 +27,8 @@ NetworkPlace PlaceOfSender(const TavuConnection& way) {
     return isNamedAtHome ? NetworkPlace::HomeNetwork : NetworkPlace::Elsewhere;
 }
 
-/// It has answered there under its own name. What else it lists may be the address of another.
+/// Whether the server has answered at this address with its own identifier. Other addresses that it lists may belong to
+/// another device.
 bool IsProvedToBeAt(const TavuServer& server, const QUrl& address) {
     const auto connection = server.GetConnectionForAddress(address);
     return connection && connection->State() == ConnectionState::Available;
@@ -38,7 +40,8 @@ bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
     return !(isSecondary && connection.type != TavuConnectionType::MyTavu) && url.path() != "/identity";
 }
 
-/// A certificate proves the name, not whose server it is.
+/// Whether the connection may have been announced by anybody in the network or on this machine. A certificate does not
+/// help: it proves the host name, not whose server it is.
 bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* device) {
     if (MayBeOfAnotherUser(connection)) return true;
     const auto* server = dynamic_cast<const TavuServer*>(device);
@@ -46,19 +49,19 @@ bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* de
            !(server && server->IsInSecureDomain(connection.address));
 }
 
-/// Judges the connection and the address: a document from a secure server may name a plain one.
+/// Checks both the connection and the address, since a document from a secure server may contain a plain http address.
 bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
-    // As it is now: the device may have been at home when the connection was copied.
+    // The device as it is known now: when the connection was copied, we may still have been in its network.
     const auto known = TavuServerManager::Published()->FindDevice(connection.DeviceId());
     const auto device = known ? known : connection.Device();
     if (IsAnnouncedByAnybody(connection, device.get())) return false;
     if (IsSecure(connection) && IsSecure(url)) return true;
     if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
     if (device) return AllowDowngradeToInsecureConnection(*device, connection);
-    return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with a token of its own
+    return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with its own token
 }
 
-/// The account service, or a server that belongs to the user or his home.
+/// Whether the recipient is the account service, or a server that belongs to the user or the home.
 bool MayKnowTokensOfOthers(const TavuConnection& connection) {
     if (MyTavuHosts::IsAuthenticatedMyTavuHost(connection.address.host())) return true;
     const auto device = connection.Device();
@@ -69,7 +72,7 @@ bool MayKnowTokensOfOthers(const TavuConnection& connection) {
 }  // namespace
 
 Sender SenderOf(const TavuConnection& connection, DocumentSender sender) {
-    // Our own server repeats what others said.
+    // Our own server is not trusted, since it repeats documents of other servers.
     if (IsSelfServer(connection.address)) return {.address = connection.address, .serverId = connection.DeviceId()};
     const auto server = TavuServerManager::Published()->FindServer(connection.DeviceId());
     return {.address = connection.address,
@@ -90,7 +93,7 @@ Permission Judge(const Sender& sender, const NamedRequest& request) {
     const bool isSameServer =
         server && server->id == sender.serverId && (sender.isTrusted || IsProvedToBeAt(*server, address));
     if (request.isOrder && !isSameServer) return Permission::Refused;
-    // The account service also tells of servers that nobody has heard of yet.
+    // The account service may also name servers that we do not know yet.
     const bool isAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(sender.address.host());
     if (sender.isTrusted && (server || (isAccount && !request.serverId.isEmpty()))) return Permission::WithToken;
     if (PlaceOf(address).value_or(NetworkPlace::Elsewhere) < sender.place) return Permission::Refused;
@@ -130,7 +133,8 @@ Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token) {
 Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token) {
     const NetworkPlace place = (co_await FindPlacesAsync(address, token)).nearest;
     if (place >= sender.place) co_return;
-    // Its certificate proves that the sender himself is there, as behind a VPN, and not a device of the home.
+    // With https the certificate proves that this is the sender itself, for example behind a VPN, and no device of the
+    // home.
     const bool isItself = IsHttpsScheme(address) && address.host() == sender.address.host();
     const bool isBetweenOurs = sender.isTrusted && TavuServerManager::Published()->GetServerForAddress(address);
     if (place == NetworkPlace::HomeNetwork && (isItself || isBetweenOurs)) co_return;
@@ -150,7 +154,8 @@ QString AddAccessToken(const TavuConnection& connection, const QString& address)
     if (!IsAccessTokenRequired(connection, url)) return address;
 
     QString token = connection.accessToken;
-    const auto device = connection.Device();  // somebody may name it together with an address of his own
+    const auto device =
+        connection.Device();  // a stranger may name this device together with an address that is not the device's
     if (token.isEmpty() && device && device->GetConnectionForAddress(connection.address))
         token = device->GetAnyAccessToken();
     if (token.isEmpty() || !IsSafeToSendAccessToken(connection, url)) return address;

@@ -10,82 +10,88 @@ namespace TavuNet {
 
 class TavuConnection;
 
-/// The only place that decides which requests others may lead to, and which of them get an access token. Any thread,
-/// with the servers as they were published last.
+/// The only place that decides which addresses named by other devices we request, and which requests get an access
+/// token. Any thread, with the servers as they were published last.
 ///
-/// Documents, redirects, timelines and commands name addresses that we then ask, and some of them come from strangers,
-/// or from servers that repeat what strangers said. So
+/// Documents, redirects, timelines and commands contain addresses that we then request. Some of them come from
+/// strangers, or from servers that repeat what strangers said. Therefore
 ///
-/// - nobody leads us nearer than he is himself: programs on this machine and devices at home trust whoever asks from
-///   there. The servers of the user may name each other, wherever they are;
-/// - nobody gives an order to another (`IsOrder`), whether we know that one or not;
-/// - only the account service and the servers of the user and his home have requests made in the user's name.
+/// - a sender must not name an address that is nearer to us than the sender itself: programs on this machine and
+///   devices in the home network trust requests that come from there. The user's servers may name each other, wherever
+///   they are;
+/// - a sender must not name a command (`IsOrder`) to another server, whether we know that server or not;
+/// - only the account service and the servers of the user and the home can cause requests to other known servers with
+///   the user's token.
 ///
-/// The account service's media node is everybody's, and takes no token.
+/// The account service's media node is open to everybody and takes no token.
 
-/// Whoever names an address.
+/// The device or service that named an address to us.
 struct Sender {
-    QUrl address = {};  ///< his own; players and controllers speak for none
+    QUrl address = {};  ///< the sender's own; empty for players and controllers
     QString serverId = {};
     NetworkPlace place = NetworkPlace::Elsewhere;
-    bool isTrusted = false;  ///< the account service, or a server of the user or his home
+    bool isTrusted = false;  ///< the account service, or a server of the user or the home
 };
 
-/// Whoever sent a document that came over this connection.
+/// The sender of a document that came over this connection.
 Sender SenderOf(const TavuConnection& connection, DocumentSender sender = DocumentSender::Anybody);
-/// Whoever answers at this address.
+/// The device at this address, as the sender of its answers.
 Sender SenderAt(const QUrl& address);
-/// Players and controllers are at home, or in the user's hand.
+/// Stands for all players and controllers: they are in the home network, or the user is holding them.
 inline const Sender playerOrController{.place = NetworkPlace::HomeNetwork};
 
 struct NamedRequest {
     QUrl address;           ///< empty for a path on the sender's own server
-    bool isOrder = false;   ///< what is asked for, or something in it, is one
-    QString serverId = {};  ///< said to be at this address
+    bool isOrder = false;   ///< the address, or one within the object that it belongs to, is a command
+    QString serverId = {};  ///< the server that is said to be at this address
 };
 
 enum class Permission {
     Refused,
-    WithoutToken,  ///< not in the name of the user, who has a server there
-    WithToken,     ///< with the one for that address, if there is any and `AddAccessToken` agrees
+    WithoutToken,  ///< a known server is there, for which the sender may not use the user's token
+    WithToken,     ///< with the token for that address, if there is one and `AddAccessToken` allows it
 };
 
 Permission Judge(const Sender& sender, const NamedRequest& request);
-/// Whether anything may be asked of `address`, a complete one or a path.
+/// Whether we may request `address`, a complete one or a path on the sender's server.
 bool MayLeadTo(const Sender& sender, const QString& address);
 
-/// A server nearby does the work of the account service's media node, with the user's token.
+/// Whether the sender may name addresses on the account service's media node that we then request from a server nearby
+/// instead, with the user's token.
 bool MayUseNode(const TavuConnection& sender);
 
-// Names that only a look-up can judge. Friends choose those of their servers themselves, and may let them lead
-// elsewhere at any time.
+// Host names that have to be resolved before they can be judged. Friends choose the names of their servers themselves,
+// and can point them to another address at any time.
 
-/// Not a name that a stranger may have made: it is a number, or the user, his account or this machine knows it.
+/// Whether the host needs no look-up: it is an IP address, or a name that the user, the account service or this machine
+/// has chosen, and no stranger.
 bool IsWellKnown(const QUrl& address);
-/// As `SenderAt`, with the place that the name leads to just now.
+/// Like `SenderAt`, with the place of the address that the host name resolves to now.
 Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token);
-/// Fails when the address leads nearer than `sender` is.
+/// Resolves the host name and fails when the address is nearer than `sender`.
 Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token);
-/// The same for an address that `Judge` has let pass: only unknown names are left.
+/// The same for an address that `Judge` has allowed: only names that are not well known are left to check.
 Async::Task<> CheckNameAsync(Sender sender, QUrl address, std::stop_token token);
 
-// Access tokens. Only the account client has one in a header, for the account service; all others are the parameter
-// "X-Tavu-Token".
+// Access tokens are sent in the parameter "X-Tavu-Token". Only the account client sends the account service's token in
+// a header.
 
 /// `url`, asked for over `connection`, gets the token of that connection, or of another one where the device lists
 /// both, when
 ///
 /// - it leads to the host of the connection or to the account service,
-/// - the other side wants one: players, small servers beside full ones and "/identity" do not,
-/// - the account service knows the domain of the server's secure address, where that was merely announced,
-/// - nobody else who uses this machine answers at an address that was found here,
-/// - nobody can listen in, or the user allowed plain http for this device. The account service never gets it that way.
+/// - the recipient uses one: players, secondary servers and "/identity" do not,
+/// - in case the server's secure address was merely announced in the network: the account service has confirmed its
+///   domain,
+/// - the address was not found on this machine, where a program of another user may answer,
+/// - nobody can listen in, or the user has allowed plain http for this device. The account service never gets its token
+///   over plain http.
 ///
 /// Any other address comes back as it is.
 QString AddAccessToken(const TavuConnection& connection, const QString& url);
 
-/// Whether `address` has a token that the server at `recipient`, another one, must not learn though it could fetch
-/// something there: it is a stranger's, or others could listen in.
+/// Whether `address`, which the server at `recipient` is to fetch from another server, contains a token that this
+/// server must not learn: it belongs to a stranger, or others could listen in.
 bool WouldTellToken(const TavuConnection& recipient, const QString& address);
 
 }  // namespace TavuNet

@@ -8,10 +8,10 @@ namespace TavuNet {
 
 class TavuPart;
 
-/// What a server wants to know before it decides how to send us something. Any thread.
+/// The facts by which a server decides whether to send a file as it is or to convert it. Any thread.
 namespace StreamingDecisionHelper {
 
-/// Adds it to the parameters of a request for `part`; nothing for servers that do not ask.
+/// Adds these facts to the parameters of a request for `part`, unless its server is too old to use them.
 void SetStreamingDecisionQueryParameters(QueryStringBuilder& parameters, const TavuPart& part);
 
 /// "lan", "wan" or "cellular": where we are, seen from the server.

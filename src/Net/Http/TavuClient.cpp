@@ -32,8 +32,8 @@ std::shared_ptr<TavuConnection> ActiveConnection(const std::shared_ptr<TavuDevic
     return device ? device->ActiveConnection() : nullptr;
 }
 
-/// Whether the object names an order: itself, the files of an item or whatever else belongs to it. Pictures are judged
-/// when they are fetched.
+/// Whether an address in the object is a command to a server (`IsOrder`): its own, those of an item's files or of any
+/// element below it. Pictures are checked when they are fetched.
 bool NamesOrder(const TavuAddressableObject& object) {
     if (IsOrder(object.GetAddress())) return true;
     const auto& document = object.SourceDocument();
@@ -43,7 +43,7 @@ bool NamesOrder(const TavuAddressableObject& object) {
     const auto first = object.SourceElement(), end = item ? document->End(first) : first + 1;
     for (auto element = first; element < end; ++element)
         for (const auto& [name, value] : document->Attributes(element)) {
-            // On the account's lists the number of an item may be a web link.
+            // In lists of the account service the "ratingKey" of an item may be a web link.
             const bool isNumber = name.ends_with("atingKey") && value.find("://") != value.npos;
             const bool isLink = name.ends_with("key") || name.ends_with("Key") || name == "path" || name == "theme";
             if (isLink && !isNumber && IsOrder(CombinePaths(base, QString::fromUtf8(value)))) return true;
@@ -87,7 +87,7 @@ TavuClient::Pointer TavuClient::FromServer(const QString& machineIdentifier, Mil
 Async::Task<TavuClient::Pointer> TavuClient::FromServerAsync(QString machineIdentifier, Milliseconds timeout,
                                                              std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(machineIdentifier);
-    if (!server) co_return FromServer(machineIdentifier, timeout);  // maybe our own
+    if (!server) co_return FromServer(machineIdentifier, timeout);  // may be this application's own server
     const auto active = server->ActiveConnection();
     if (!active || active->State() == ConnectionState::Untested)
         co_await server->TryTestConnectionsAsync(TestForce::WhenWorthwhile, TavuDevice::TestUntil::OneIsActive, token);
@@ -182,7 +182,8 @@ TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object,
         if (const auto client = FromServer(machineIdentifier, current->Timeout())) return client;
         const auto& document = object.SourceDocument();
         if (current->DeviceId() == machineIdentifier || (document && document->IsOfFormerUser())) return current;
-        // Any server may say that the user owns a server, and where that is.
+        // Any server can claim that the user owns a server at some address, so only the account service's word gets the
+        // token.
         const auto server =
             TavuServer::FromAttributes(object, isOfAccount ? known->MyTavuAccount().accessToken : QString());
         if (const auto client = FromUnchanged(ActiveConnection(server), current->Timeout())) return client;
@@ -214,7 +215,7 @@ QString TavuClient::ConnectionDeviceId() const {
 
 TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milliseconds timeout) {
     if (connectionDeviceId == TavuDefaultHttpHeaders::Current().clientIdentifier)
-        if (const auto self = TavuServer::FromSelf())  // it is on no list
+        if (const auto self = TavuServer::FromSelf())  // the manager does not list our own server
             return Pointer(new TavuClient(self->ActiveConnection(), self, timeout));
     const auto known = TavuServerManager::Published();
     std::shared_ptr<TavuConnection> connection;
@@ -222,7 +223,7 @@ TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milli
         connection = TavuConnection::FromMyTavu(known->MyTavuAccount().accessToken);
     } else if (const auto device = known->FindDevice(connectionDeviceId)) {
         connection = device->ActiveConnection();
-        if (!connection) {  // `FromItem` finds the way when there is one
+        if (!connection) {  // `FromItem` finds the connection once there is one
             connection = std::make_shared<TavuConnection>();
             connection->SetDevice(device);
         }
@@ -263,7 +264,8 @@ QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
     const QUrl url = ParseAddress(path);
     if (url.isEmpty()) return Complete(path);
     const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host()) && MayUseNode(*connection_);
-    // It has sent us what the node seems to have said.
+    // A server nearby answers our requests to the media node, so documents of the node have really come from that
+    // server.
     const auto server = isOnNode || MyTavuHosts::IsTheNodeHost(Address().host()) ? FromServerNearby() : nullptr;
     const TavuClient& asked = server ? *server : *this;
     if (!MayLeadTo(asked.AsSender(), path)) return {};

@@ -13,21 +13,21 @@ class TavuContainer;
 struct Sender;
 struct TimelineData;
 
-/// What a request may have beside its method and path.
+/// The options of a request besides its method and path.
 struct RequestOptions {
     HeaderTable headers = {};
-    /// Only a POST sends one.
+    /// Sent with a POST request only.
     std::shared_ptr<QIODevice> body = {};
 
     struct Range {
         qint64 begin = 0;  ///< 0 asks for everything
-        qint64 end = 0;    ///< behind the last byte
+        qint64 end = 0;    ///< one past the last byte
     };
     Range range = {};
 
-    /// "gzip", "deflate" or "gzip, deflate": the body comes as the server packed it.
+    /// "gzip", "deflate" or "gzip, deflate": asks for this encoding and leaves the body compressed.
     QByteArray rawEncoding = {};
-    /// Instead of the client's.
+    /// Replaces the client's time limit.
     std::optional<std::chrono::milliseconds> timeout = {};
 
     // As in `TavuHttpClient`.
@@ -36,13 +36,13 @@ struct RequestOptions {
 };
 
 /// The request layer's handle on one server, player or service: a connection and a time limit. It is a value that never
-/// changes, so any thread with an event loop may use it, and every request through it goes the same way.
+/// changes, so any thread with an event loop may use it, and all its requests use the same connection.
 ///
-/// A client has copies of its connection and device. Those who look for one ask `TavuServerManager::Published()`, which
-/// works on any thread and is as new as the main thread's last `Publish`; a client made from a live device or
-/// connection is for the main thread to make. What a request tells about a connection reaches the original, since all
-/// copies share it. Whether plain http is allowed and whether the user still has to approve a connection is asked anew
-/// each time.
+/// A client has copies of its connection and device. The functions below that look for a device ask
+/// `TavuServerManager::Published()`, which works on any thread and is as recent as the main thread's last `Publish`.
+/// Only the main thread may make a client from a live device or connection. Whether a request succeeded is noted at the
+/// original connection, too, since all copies share that state. Each request checks again whether plain http is allowed
+/// and whether the user still has to approve the connection.
 class TavuClient {
 public:
     static constexpr int DefaultPort = 32400;
@@ -53,46 +53,46 @@ public:
     explicit TavuClient(const std::shared_ptr<TavuConnection>& connection,
                         Milliseconds timeout = Timeouts::ClientDefault);
 
-    // All of these return null when there is nobody to talk to.
+    // All of these return null when the device is unknown or has no connection.
 
-    /// Over the active connection.
+    /// Uses the active connection.
     static Pointer FromDevice(const std::shared_ptr<TavuDevice>& device,
                               Milliseconds timeout = Timeouts::ClientDefault);
-    /// This application's own server, too, by the identifier of this installation.
+    /// Also finds this application's own server, by the identifier of this installation.
     static Pointer FromServer(const QString& machineIdentifier, Milliseconds timeout = Timeouts::ClientDefault);
-    /// The same, but a server that nobody has reached yet is tested first. Main thread only.
+    /// The same, but tests the connections of a server first if none has been tested yet. Main thread only.
     static Async::Task<Pointer> FromServerAsync(QString machineIdentifier, Milliseconds timeout, std::stop_token token);
     static Pointer FromPlayer(const QString& machineIdentifier, Milliseconds timeout = Timeouts::ClientDefault);
     static Pointer FromSelf(Milliseconds timeout = Timeouts::ClientDefault);
     static Pointer FromPrimaryServer(Milliseconds timeout = Timeouts::ClientDefault);
-    /// The primary server, unless it is a small one beside full ones: then the first full one that can be reached and
-    /// belongs to the user or his home.
+    /// The primary server. If that is a secondary server, the first other one that is available and belongs to the user
+    /// or the home.
     static Pointer FromAnyPrimaryServer(Milliseconds timeout = Timeouts::ClientDefault);
-    /// The account service, for who is signed in.
+    /// The account service, with the token of the user who is signed in.
     static Pointer FromMyTavuAccessToken(Milliseconds timeout = Timeouts::MyTavuDefault);
     static Pointer FromMyTavuAccessToken(const QString& accessToken, Milliseconds timeout = Timeouts::MyTavuDefault);
     static Pointer FromMyTavuNode(Milliseconds timeout = Timeouts::ClientDefault);
-    /// Whoever is at this address: a server that we know, the account service or a stranger. Fails for a mere path.
+    /// A client for any complete address: of a known server, the account service or a stranger. Fails for a mere path.
     static Pointer FromAbsoluteUrl(const QString& address, Milliseconds timeout = Timeouts::ClientDefault);
-    /// The best client for an object that a server sent: that of the server which it names, as far as `RequestRules.h`
-    /// allows it, else the one it came by.
+    /// The best client for an object that a server sent: one for the server that the object names, if `RequestRules.h`
+    /// allows it, otherwise the client that fetched the object.
     static Pointer FromItem(const TavuAddressableObject& object);
     /// The server from which a player plays.
     static Pointer FromTimeline(const TimelineData& timeline);
 
-    /// For saved objects: `ConnectionDeviceId` is what a client leaves behind, and `Restore` finds the way to that
-    /// device as it is now. Fails when nobody knows the device any more.
+    /// For saved objects: `ConnectionDeviceId` is saved in place of the client, and `Restore` makes a client with the
+    /// present connection of that device. `Restore` fails when the device is no longer known.
     QString ConnectionDeviceId() const;
     static Pointer Restore(const QString& connectionDeviceId, Milliseconds timeout);
 
-    /// The same way with another token.
+    /// The same connection with another access token.
     Pointer WithAccessToken(const QString& accessToken) const;
 
     Milliseconds Timeout() const { return timeout_; }
     const TavuConnection& Connection() const { return *connection_; }
     const QUrl& Address() const { return connection_->address; }
 
-    // What stands at the other end.
+    // What the connection leads to.
     bool IsMyTavu() const { return connection_->type == TavuConnectionType::MyTavu; }
     bool IsLocalServer() const { return connection_->type == TavuConnectionType::Local; }
     bool IsRemoteServer() const { return connection_->type == TavuConnectionType::Remote; }
@@ -111,17 +111,19 @@ public:
     /// A copy; null without a device, or when it is a player.
     std::shared_ptr<const TavuServer> Server() const { return std::dynamic_pointer_cast<const TavuServer>(device_); }
 
-    /// Whoever names an address to it. The account's lists have those of the user's servers.
+    /// This server as the sender of the addresses in its documents. The account service is trusted, since its lists
+    /// contain the addresses of the user's servers.
     Sender AsSender() const;
 
     /// For the log.
     QString ToString() const;
 
     /// The address of `path`, which this server named, with the access token where the rules allow it. Empty when the
-    /// server has no business there (`RequestRules.h`).
+    /// server may not name that address (`RequestRules.h`).
     QString MakeAbsoluteUrl(const QString& path) const;
 
-    // Requests. They fail with a `TavuException` when no answer comes. Whoever gets a response judges its status.
+    // Requests. They fail with a `TavuException` when no answer comes. The caller has to check the status of the
+    // response.
 
     using Response = std::shared_ptr<TavuHttpResponse>;
     using Caller = std::source_location;
@@ -143,8 +145,8 @@ public:
         return SendAsync(HttpVerb::Delete, path, {}, token, caller);
     }
 
-    // Documents. These also fail when the status, the type or the content of the answer is wrong, and when it takes
-    // longer than the time limit to arrive and to be read.
+    // Requests for documents. They also fail when the status, the type or the content of the answer is wrong, and when
+    // it takes longer than the time limit to arrive and to be parsed.
 
     using Container = std::shared_ptr<TavuContainer>;
 
@@ -177,17 +179,18 @@ public:
 private:
     TavuClient(std::shared_ptr<const TavuConnection> connection, std::shared_ptr<const TavuDevice> device,
                Milliseconds timeout);
-    /// For a connection that nobody changes any more; null for null.
+    /// For a connection that no longer changes; null for null.
     static Pointer FromUnchanged(const std::shared_ptr<const TavuConnection>& connection, Milliseconds timeout);
-    /// That of the server which the object names, whoever says so.
+    /// A client for the server that the object names, without checking whether its sender may name that server.
     static Pointer FromNamesIn(const TavuAddressableObject& object, const Pointer& current);
-    /// A full server of the user or his home on this network. It has what the account service's media node has.
+    /// A server in this network that is no secondary server and not shared. It offers the same as the account service's
+    /// media node.
     static Pointer FromServerNearby();
 
     QString Complete(const QString& path) const;
 
     std::shared_ptr<const TavuConnection> connection_;
-    std::shared_ptr<const TavuDevice> device_;  ///< that of the connection; null without one
+    std::shared_ptr<const TavuDevice> device_;  ///< the device of the connection; null without one
     Milliseconds timeout_;
 };
 

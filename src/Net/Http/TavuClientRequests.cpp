@@ -33,7 +33,7 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
     TavuHttpRequest request{
         .method = verb, .url = ParseAddress(client.MakeAbsoluteUrl(path)), .postData = options.body};
     if (request.url.isEmpty()) throw TavuException("Invalid path: " + path);
-    // Friends choose the names of their servers themselves.
+    // Friends choose the names of their shared servers themselves, so these may resolve to any address.
     const auto& connection = client.Connection();
     request.isHostKnown = request.url.host() == connection.address.host() && !connection.isNamedByOthers &&
                           connection.ownership != ConnectionOwnership::Shared;
@@ -59,7 +59,8 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
         const auto response = co_await http.SendAsync(request, token);
         client.Connection().InformCommunicationSuccessful();
         co_return response;
-    } catch (const std::exception& failure) {  // also when the user gave up: maybe he waited in vain
+    } catch (
+        const std::exception& failure) {  // cancellations included: the user may have given up because no answer came
         client.Connection().ForgetLastSuccessfulCommunication();
         const auto chain = GetInnerExceptionChainText(std::current_exception());
         if (IsTimeoutException(std::current_exception()))
@@ -90,7 +91,7 @@ DocumentSender SenderOf(const QUrl& url) {
     return isAccount ? DocumentSender::AccountService : DocumentSender::Anybody;
 }
 
-/// For an answer that is no document, like the page of a login or a proxy.
+/// Fails for an answer that is no XML document, like the login page of a proxy, and logs how it begins.
 Async::Task<> RejectAsync(TavuClient::Response response, std::stop_token token) {
     QByteArray begin;
     try {
@@ -116,7 +117,7 @@ Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl u
         clientLog.Verbose("Container from {0} has {1} child item(s)", url, container->Get("size"));
         co_return container;
     } catch (const std::exception& failure) {
-        Async::ThrowIfCanceled(token);  // nobody waits for it any more
+        Async::ThrowIfCanceled(token);  // the caller no longer waits for the document
         if (dynamic_cast<const XmlException*>(&failure)) ThrowUnreadableAnswer(clientLog);
         throw;
     }
@@ -154,7 +155,7 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
                                                     std::stop_token token, std::source_location caller) {
     if (postUrl.isEmpty()) co_return co_await client.GetContainerAsync(path, token, caller);
 
-    // The page is for the server that wants it, and what it names is no order to another.
+    // The page may only be posted to the server that asked for it: the path might be a command to another device.
     const QUrl target = ParseAddress(path), outside = ParseAddress(postUrl);
     const bool isItsOwn = target.isEmpty() || target.host() == client.Address().host() ||
                           (client.IsMyTavu() && MyTavuHosts::IsTheNodeHost(target.host()));
@@ -163,7 +164,8 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
     const TavuHttpClient http{.timeout = client.Timeout(),
                               .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host()),
                               .reader = TavuHttpClient::Reader::Server};
-    // Nothing that it could not fetch itself; and what is on this machine may be for the user alone.
+    // Fetch nothing for the server that it could not reach itself, and nothing from this machine, which may be for the
+    // user alone.
     const NetworkPlace place = (co_await FindPlacesAsync(client.Address(), token)).farthest;
     const Sender server{.place = std::max(place, NetworkPlace::HomeNetwork)};
     const auto response = co_await http.SendAsync({.url = outside, .sender = server}, token);

@@ -2,7 +2,7 @@
 
 #include <QByteArrayView>
 
-/// The names of our own headers; query parameters bear the same.
+/// The names of our own headers; query parameters use the same names.
 namespace TavuNet::TavuHeaders {
 
 inline constexpr char Prefix[] = "X-Tavu-";

@@ -8,7 +8,7 @@ namespace TavuNet {
 class TavuContainer;
 class TavuHttpResponse;
 
-/// What our own listener answers to others: plain data, which it writes out as it stands. Any thread.
+/// An answer of our own HTTP listener: plain data, which the listener sends as it is. Any thread.
 struct TavuHttpAnswer {
     /// A status alone.
     explicit TavuHttpAnswer(int statusCode);
@@ -16,20 +16,20 @@ struct TavuHttpAnswer {
     TavuHttpAnswer(int statusCode, std::shared_ptr<QIODevice> body, std::optional<qint64> contentLength,
                    const QByteArray& contentType);
     TavuHttpAnswer(int statusCode, const QByteArray& xml);
-    /// Explains in XML what went wrong.
+    /// An XML document that explains what went wrong.
     TavuHttpAnswer(int statusCode, const TavuError& error);
 
     static TavuHttpAnswer Redirect(const QByteArray& location);
-    /// Allows pages of other origins, which asked beforehand, to use what we serve.
+    /// The answer to a CORS preflight request: allows web pages of all origins to use our server.
     static TavuHttpAnswer AccessGranted(const TavuHttpRequest& request);
     /// As XML; items that cannot be written are left out. Slow for long lists: a function for the thread pool.
     static TavuHttpAnswer FromContainer(const TavuContainer& container);
 
     int statusCode;
-    QByteArray statusReason = {};  ///< the usual one when empty
+    QByteArray statusReason = {};  ///< the standard phrase when empty
     HeaderTable headers = {};
     std::shared_ptr<QIODevice> body = {};
-    /// Instead of a body of our own: passes on what another server answered, as it comes in.
+    /// Another server's response, whose body is passed on in place of `body` while it arrives.
     std::shared_ptr<TavuHttpResponse> relayed = {};
 };
 

@@ -30,27 +30,28 @@ namespace TavuNet {
 namespace {
 
 constexpr int maximumRedirects = 10;
-constexpr qint64 readBufferSize = 1 << 20;  // what the window's thread takes in at one go
+constexpr qint64 readBufferSize = 1 << 20;  // limits how much the main thread reads at one go
 
-/// What servers recognise a user by. The next one begins without.
+/// The cookies of one user. The next user begins with an empty jar.
 struct UserCookies : QNetworkCookieJar {
     const UserSession user;
 };
 
 QThreadStorage<QNetworkAccessManager*> usualManagers, managersOfLargeFiles;
 
-/// That of this thread, with its connections and cookies.
+/// The access manager of this thread, which keeps connections and cookies.
 QNetworkAccessManager& AccessManager(const TavuHttpClient& client) {
     Invariant::Assert(Async::Home::IsDeclared(), "a thread that makes requests has an event loop");
     auto& accessManagers = client.expectsLargeFile ? managersOfLargeFiles : usualManagers;
     if (!accessManagers.hasLocalData()) {
         auto* manager = newAccessManager();
-        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // the default
+        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // what `DefaultProxy` then stands for
         manager->setProxyFactory(
             new ProxiesForOthers(client.expectsLargeFile ? QNetworkProxy::NoProxy : QNetworkProxy::DefaultProxy));
-        manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // the automatic one takes all headers along
+        manager->setRedirectPolicy(
+            QNetworkRequest::ManualRedirectPolicy);  // otherwise Qt would send all headers to the new host, too
         accessManagers.setLocalData(manager);
-        // Closing secure connections takes the application object.
+        // Closing TLS connections needs the application object, so the main thread's managers must end before it.
         if (QThread::currentThread() == qApp->thread())
             qAddPostRoutine([] {
                 usualManagers.setLocalData(nullptr);
@@ -63,13 +64,14 @@ QNetworkAccessManager& AccessManager(const TavuHttpClient& client) {
     return manager;
 }
 
-/// What is left of the body.
+/// The number of bytes from the body's present position to its end.
 qint64 SizeOf(const std::shared_ptr<QIODevice>& body) { return body ? body->size() - body->pos() : 0; }
 
-/// The body of a request that must not arrive twice. When a server hangs up without an answer, the access manager sends
-/// the request again on a new connection, unless its body cannot be rewound; so an empty body is one, too. Sometimes it
-/// loses a connection before it sends anything, mostly right behind a request that was given up: the headers go with
-/// the first piece of the body, so it may begin again as long as nobody has read that.
+/// The body of a request that must not arrive twice. When a server closes the connection without an answer, the access
+/// manager sends the request again on a new one, unless its body cannot be rewound; therefore requests without content
+/// get such a body, too. Sometimes the connection is lost before anything was sent, mostly right after a canceled
+/// request. The headers are sent together with the first piece of the body, so rewinding is allowed until somebody
+/// reads that piece.
 class BodySentOnce : public QIODevice {
 public:
     explicit BodySentOnce(std::shared_ptr<QIODevice> source) : source_(std::move(source)), size_(SizeOf(source_)) {
@@ -93,7 +95,7 @@ private:
     bool wasRead_ = false;
 };
 
-/// What is left of `body`; a part of it is worse than nothing.
+/// Reads `body` from its present position to its end, and fails when that is not possible completely.
 QByteArray ReadAll(QIODevice& body) {
     const qint64 size = body.size() - body.pos();
     const QByteArray data = body.readAll();
@@ -114,11 +116,12 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
     if (!client.userAgent.isEmpty()) headers.Set("User-Agent", client.userAgent);
     if (client.automaticDecompression) headers.Set("Accept-Encoding", "gzip, deflate");
     else if (!headers.Has("Accept-Encoding"))
-        headers.Set("Accept-Encoding", "identity");  // else it decompresses itself
+        headers.Set("Accept-Encoding", "identity");  // without this header Qt asks for gzip and decompresses by itself
     return headers;
 }
 
-/// Goes straight to the address that a secure direct name holds. The certificate has to be for the name all the same.
+/// Connects to the IP address within the name of a secure direct host, without a DNS look-up. The certificate is still
+/// checked against the name.
 QNetworkRequest MakeRequest(const QUrl& url) {
     const QHostAddress number = NumberInName(url);
     if (number.isNull() || !IsReachedDirectly(url)) return QNetworkRequest(url);
@@ -133,13 +136,15 @@ QNetworkRequest MakeRequest(const QUrl& url) {
 NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request, const HeaderTable& headers) {
     QNetworkRequest platform = MakeRequest(request.url);
     platform.setPriority(request.priority);
-    platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
-    // Cookies belong to the name that was asked, which need not be where the request goes. See `KeepCookies`, too.
+    platform.setAttribute(QNetworkRequest::Http2AllowedAttribute,
+                          false);  // with HTTP/2, Qt would not make the server wait for a slow reader
+    // Cookies belong to the host name in `request.url`, while Qt may only know its IP address (`MakeRequest`). So we
+    // attach them here and store them in `KeepCookies`.
     platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);
     platform.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
 
-    // A large upload has a socket that could encrypt.
+    // `LargeUpload` has a `QSslSocket` even for plain http.
     if (request.url.scheme() == "https" || SizeOf(request.postData) >= LargeUpload::SmallestBody)
         Platform::KeepOpenSslToTheEnd();
     QNetworkAccessManager& manager = AccessManager(client);
@@ -161,14 +166,14 @@ NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request,
             auto* body = new BodySentOnce(request.method == HttpVerb::Post ? request.postData : nullptr);
             reply = manager.sendCustomRequest(platform, ToText(request.method), body);
             body->setParent(reply);
-            // Qt begins a request with a body only in an event of its own, and takes no limit before. An answer without
-            // an end, read without one, would keep the thread of all requests for ever.
+            // Qt starts a request with a body in a later event, and ignores a buffer size that was set before. Without
+            // that limit an endless answer would occupy the thread of all requests for ever.
             const auto limit = [reply] { reply->setReadBufferSize(readBufferSize); };
             QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
         }
     }
     reply->setReadBufferSize(readBufferSize);
-    // The access manager takes its replies along when its thread ends.
+    // The access manager deletes its replies when its thread ends, so `reply` may be null by then.
     return {reply.get(), [reply](QNetworkReply*) {
                 if (reply) reply->deleteLater();
             }};
@@ -181,20 +186,22 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
     }
 }
 
-/// Unless they are for a user who has gone meanwhile.
+/// Stores the cookies of an answer, unless the user has changed since the request began.
 void KeepCookies(const TavuHttpClient& client, const QUrl& url, const QNetworkReply& reply, const UserSession& user) {
     if (user.IsOver()) return;
     const auto cookies = reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
     AccessManager(client).cookieJar()->setCookiesFromUrl(cookies, url);
 }
 
-/// The account service has several hosts; to all others the same request means something else.
+/// Whether `other` is a different server, for which the same request would mean something else. All hosts of the
+/// account service count as one.
 bool IsStrangerTo(const QUrl& asked, const QUrl& other) {
     return asked.host() != other.host() && !(MyTavuHosts::IsAuthenticatedMyTavuHost(asked.host()) &&
                                              MyTavuHosts::IsAuthenticatedMyTavuHost(other.host()));
 }
 
-/// Fails when the request must not go to its address (`RequestRules.h`), to which `redirector` has sent us.
+/// Fails when the request must not go to its address (`RequestRules.h`). `redirector` is the address that redirected us
+/// there; empty without a redirect.
 Async::Task<> CheckAddressAsync(TavuHttpClient::Reader reader, TavuHttpRequest request, QUrl redirector,
                                 std::stop_token token) {
     const QUrl& address = request.url;
@@ -208,7 +215,8 @@ Async::Task<> CheckAddressAsync(TavuHttpClient::Reader reader, TavuHttpRequest r
     }
 }
 
-/// Turns `request` into the one that a redirect asks for. False when the answer is none, or one not to be followed.
+/// Turns `request` into the one that a redirect asks for. False when the answer is no redirect, or one that must not be
+/// followed.
 bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest& request) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
     const QUrl target = request.url.resolved(QUrl::fromEncoded(reply.rawHeader("Location")));
@@ -216,9 +224,9 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
     if (!isRedirect || !reply.hasRawHeader("Location") || !UriSchemes::IsHttpOrHttps(target.scheme())) return false;
     if (IsHttpsScheme(request.url) && !IsHttpsScheme(target)) return false;
 
-    // Another host cannot do what this one was to do, though the login page of a hotel's network says "200 OK" to
-    // everything. And the body may hold a password, or what only this server may know.
-    // Nor is a redirect a way to give orders to others.
+    // Only requests that read something may be redirected to another server. It cannot do what this server was asked to
+    // do, though the login page of a hotel's network answers "200 OK" to everything, and the body may hold a password
+    // or other data for this server alone. Nor may a redirect make us send a command to another server.
     const bool isReading = request.method == HttpVerb::Get || request.method == HttpVerb::Head ||
                            request.method == HttpVerb::Options || status == 303;
     if ((!isReading || IsOrder(SafeToString(target))) && IsStrangerTo(request.url, target)) return false;
@@ -235,11 +243,11 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
         client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
     }
     request.url = target;
-    request.cookies.clear();  // the access manager has them, and knows where they belong
+    request.cookies.clear();  // the cookie jar has them by now and knows their host
     return true;
 }
 
-/// Says in the log and to the caller why no answer came. For `catch` blocks.
+/// Logs why no answer came, and throws a `TavuException` that tells the caller. For `catch` blocks.
 [[noreturn]] void Fail(const TavuHttpClient& client, const TavuHttpRequest& request, const HeaderTable& headers,
                        const std::stop_token& token) {
     constexpr auto tag = "TavuHttpClient";
@@ -294,7 +302,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
             if (request.postData)
                 QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
                                  [&](qint64 sent, qint64 size) {
-                                     if (sent == 0) return;  // also at the end, whatever was sent
+                                     if (sent == 0) return;  // Qt signals this at the end, whatever was sent
                                      beginTimeoutAnew();
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });

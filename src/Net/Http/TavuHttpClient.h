@@ -7,37 +7,39 @@
 
 namespace TavuNet {
 
-/// Sends requests, from any thread with an event loop, which keeps its connections for later requests. A plain value:
-/// set what differs and send.
+/// Sends HTTP requests from any thread with an event loop. Each thread keeps its connections for later requests. A
+/// plain value: set what differs and send.
 ///
 ///     const auto response = co_await TavuHttpClient{.timeout = 5s}.SendAsync({.url = address}, token);
 ///
-/// Redirects are followed, never from https to http, and to another host only when something is asked, not when it is
-/// to be done. That host gets no token, login or cookie of ours, and learns who we are only when it belongs to the
-/// account service. Nobody leads nearer than he is himself (`RequestRules.h`).
+/// Redirects are followed, never from https to http, and to another host only when the request reads something and
+/// changes nothing. That host gets no token, login or cookie of ours, and the headers that identify us only when it
+/// belongs to the account service. A server cannot redirect us to an address that is nearer than itself
+/// (`RequestRules.h`).
 ///
-/// A thread has six connections to each host. Whoever wants many things at once, like pictures, asks for a few at a
-/// time: the time limit begins when the request is made.
+/// A thread has at most six connections to each host. To load many things, like pictures, send only a few requests at a
+/// time: the time limit of a request includes the wait for a free connection.
 struct TavuHttpClient {
-    /// Until the headers of the answer have arrived. It begins anew while the server takes the body, however long that
-    /// is.
+    /// The time limit for the headers of the answer. It begins again whenever a part of the request's body was sent, so
+    /// long uploads do not time out.
     std::chrono::milliseconds timeout = Timeouts::ClientDefault;
     /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
     bool automaticDecompression = true;
     bool sendTavuHeaders = true;
-    /// Takes many megabytes with less work, and short answers with more, on connections of its own.
+    /// Makes large downloads cheaper and short answers more expensive. Uses separate connections.
     bool expectsLargeFile = false;
-    /// Who gets the answer. Nothing is fetched for servers that only the user may see, and nothing with his cookies.
+    /// Who gets the answer. For a server, nothing is fetched that only the user may see, and no cookies are sent.
     enum class Reader { User, Server };
     Reader reader = Reader::User;
     /// How to compress the body of a POST.
     std::optional<ContentCoding> compressionEncoding = {};
-    /// Instead of a neutral one.
+    /// Replaces Qt's neutral default.
     QByteArray userAgent = {};
-    /// Without, every answer is one to this request: for what is meant for one server alone, and for servers that mean
-    /// something else by such a status.
+    /// When false, redirects are returned like any other answer: for requests that are meant for one server alone, and
+    /// for servers that use these status codes for something else.
     bool followRedirects = true;
-    /// Hears, on this thread, how much of the body of a POST has gone out, and how much it is.
+    /// Called on the requesting thread with the number of bytes of a POST request's body that were sent, and with its
+    /// size.
     std::function<void(qint64 sent, qint64 size)> bodySent = {};
 
     /// Fails with a `TavuException` that says in plain words why no answer came. Inside it is a `HttpRequestException`,

@@ -7,7 +7,7 @@
 
 namespace TavuNet {
 
-/// No answer came: what the network said, inside the `TavuException` that callers get.
+/// The network error because of which no answer came. Callers get it nested in a `TavuException`.
 struct HttpRequestException : std::runtime_error {
     HttpRequestException(QNetworkReply::NetworkError code, const QString& message)
         : std::runtime_error(message.toStdString()), code(code) {}
@@ -15,7 +15,7 @@ struct HttpRequestException : std::runtime_error {
     QNetworkReply::NetworkError code;
 };
 
-/// What a server says of its own failure.
+/// A server's explanation of an error.
 struct TavuError {
     std::optional<int> errorCode;
     QString status;
@@ -29,10 +29,10 @@ public:
     TavuHttpException(int statusCode, const QString& message) : TavuException(message), statusCode(statusCode) {}
 
     int statusCode;
-    std::shared_ptr<const TavuConnection> connection;  ///< a copy of the one it happened on; null when nobody noted it
+    std::shared_ptr<const TavuConnection> connection;  ///< a copy of the connection that was used; null when unknown
 };
 
-/// The server explained it, too.
+/// The same with the server's explanation.
 class TavuErrorException : public TavuHttpException {
 public:
     explicit TavuErrorException(const TavuError& error) : TavuErrorException(200, error) {}

@@ -27,7 +27,7 @@ struct SocketInfo {
 /// A request, sent by us or received by our own listener.
 struct TavuHttpRequest {
     HttpVerb method = HttpVerb::Get;
-    QUrl url;  ///< from `ParseAddress` when it is to reach the wire as it was written
+    QUrl url;  ///< from `ParseAddress`, so that it is sent exactly as it was written
     HeaderTable headers = {};
 
     // The bytes asked for, both inclusive: 500 and none is "from 500 on", none and 500 "the last 500".
@@ -38,20 +38,20 @@ struct TavuHttpRequest {
     std::shared_ptr<QIODevice> postData = {};
     QList<QNetworkCookie> cookies = {};
 
-    /// A page that somebody waits for goes before the pictures of the last one.
+    /// The document of a page that the user is waiting for goes before the pictures of the previous page.
     QNetworkRequest::Priority priority = QNetworkRequest::NormalPriority;
 
-    /// The user or his account knows the host. Any other name leads no nearer than whoever named it is: `sender`, or
-    /// the host itself.
+    /// Whether the user or the account service has chosen the host. Any other host name must not resolve to an address
+    /// nearer than `sender`, or, without a sender, nearer than the host is known to be.
     bool isHostKnown = false;
     std::optional<Sender> sender = {};
 
-    // What came to our listener also tells where from. Its `url` is a path with a query.
+    // Only set in requests that our listener received. Their `url` is a path with a query.
     SocketInfo info = {};
     QVersionNumber version = {};
 
     QueryStringBuilder Query() const;
-    /// Of the body; none when the request does not say it, or no number.
+    /// The "Content-Length" header; none when it is missing or no number.
     std::optional<qint64> ContentLength() const;
 };
 

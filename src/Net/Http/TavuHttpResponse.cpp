@@ -47,7 +47,8 @@ TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body bo
       statusCode_(reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt()),
       statusReason_(reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString()) {
     for (const auto& [name, values] : reply_->rawHeaderPairs())
-        for (const QByteArray& value : values.split('\n')) headers_.Append(name, value);  // several cookies
+        for (const QByteArray& value : values.split('\n'))
+            headers_.Append(name, value);  // Qt joins cookies with line breaks
     const bool hasBody = reply_->operation() != QNetworkAccessManager::HeadOperation && statusCode_ != 304;
     if (hasBody) missing_ = headers_.Get("Content-Length").toLongLong();
     if (body == Body::AsItComes) return;
@@ -62,7 +63,7 @@ QString TavuHttpResponse::ContentType() const {
 }
 
 std::optional<qint64> TavuHttpResponse::ContentLength() const {
-    // The second is what servers say of bodies that they compress.
+    // The second header is the uncompressed length, which servers add to bodies that they compress.
     for (const char* name : {"Content-Length", "X-Tavu-Content-Original-Length"}) {
         bool isNumber = false;
         const qint64 length = headers_.Get(name).toLongLong(&isNumber);
@@ -76,7 +77,7 @@ Async::Task<QByteArray> TavuHttpResponse::ReceiveAsync(qint64 limit, std::stop_t
         while (!reply_->bytesAvailable()) {
             ThrowIfFailed(*reply_);
             if (reply_->isFinished()) {
-                // When the connection ends at a certain moment, Qt takes that for the end of the body.
+                // When the connection breaks at a certain moment, Qt reports the regular end of the body.
                 if (missing_ > 0) throw TavuException("Connection closed");
                 co_return QByteArray();
             }
@@ -147,7 +148,7 @@ Async::Task<> TavuHttpResponse::ThrowIfUnsuccessfulAsync(std::stop_token token) 
             const auto coding = ParseContentCoding(ContentEncoding());
             error = ReadError(coding ? Inflate(document, *coding, maximumErrorDocument) : document);
         } catch (const std::exception&) {
-            Async::ThrowIfCanceled(token);  // what does not arrive whole explains nothing
+            Async::ThrowIfCanceled(token);  // an incomplete document explains nothing
         }
     }
     if (error) throw TavuErrorException(StatusCode(), *error);

@@ -11,31 +11,32 @@
 
 namespace TavuNet {
 
-/// An answer whose headers have arrived. The body stays on the wire until somebody reads it, and ends with the last
-/// owner of the response. Lives on the thread that sent the request.
+/// An answer whose headers have arrived. The body is only received while somebody reads it; the transfer is aborted
+/// with the last owner of the response. Lives on the thread that sent the request.
 class TavuHttpResponse : public Async::Object {
 public:
     enum class Body { Decompressed, AsItComes };
     enum class Sender { Asked, Stranger };
 
-    /// `timeout` holds for what nobody wants to wait for: short answers, and the explanation of an error.
+    /// `timeout` limits the reading of short answers (`ReadShortContentAsync`) and of the explanation of an error.
     TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout,
                      Sender sender = Sender::Asked);
 
-    /// Who answered, which is not always who was asked.
+    /// The address that sent the answer, which after redirects is not the one in the request.
     QUrl Url() const { return reply_->url(); }
-    /// Another host answered, which has done nothing of what that one was to do.
+    /// Whether a redirect led to another server, which has done nothing of what the first one was asked to do.
     bool IsFromStranger() const { return sender_ == Sender::Stranger; }
     int StatusCode() const { return statusCode_; }
     QString StatusReason() const { return statusReason_; }
     bool IsSuccessStatusCode() const { return statusCode_ >= 200 && statusCode_ <= 299; }
 
-    /// Those that came; without the length and coding of a body that is decompressed on the way.
+    /// The headers received, without "Content-Length" and "Content-Encoding" when the body is decompressed while
+    /// reading.
     const HeaderTable& Headers() const { return headers_; }
     /// "text/xml", without parameters; empty when the server names none.
     QString ContentType() const;
     bool IsXml() const { return ContentType() == "text/xml" || ContentType() == "application/xml"; }
-    /// None when the server does not tell.
+    /// The uncompressed length, if the server sends it; none when the length is unknown.
     std::optional<qint64> ContentLength() const;
     QByteArray ContentEncoding() const { return headers_.Get("Content-Encoding"); }
 
@@ -44,8 +45,7 @@ public:
     Async::Task<QByteArray> ReadAsync(qint64 limit, std::stop_token token = {});
     /// The whole body; fails when it is longer than `limit`.
     Async::Task<QByteArray> ReadContentAsync(qint64 limit, std::stop_token token = {});
-    /// The same for an answer that is to come at once: fails with a `TavuException` when it takes longer than the time
-    /// limit.
+    /// The same for a short answer: fails with a `TavuException` when it takes longer than the time limit.
     Async::Task<QByteArray> ReadShortContentAsync(qint64 limit);
     Async::Task<QString> ReadContentAsStringAsync(qint64 limit, std::stop_token token = {});
 
@@ -54,7 +54,7 @@ public:
     Async::Task<> ThrowIfUnsuccessfulAsync(std::stop_token token = {});
 
 private:
-    /// The next piece as it comes.
+    /// The next piece as received, which may be compressed.
     Async::Task<QByteArray> ReceiveAsync(qint64 limit, std::stop_token token);
 
     std::shared_ptr<QNetworkReply> reply_;
@@ -63,9 +63,9 @@ private:
     int statusCode_;
     QString statusReason_;
     HeaderTable headers_;
-    std::optional<ContentCoding> coding_;  ///< to be undone on the way
+    std::optional<ContentCoding> coding_;  ///< how the body is compressed; none when it is returned as received
     std::optional<Inflater> inflater_;
-    qint64 missing_ = 0;  ///< of the length that was announced
+    qint64 missing_ = 0;  ///< bytes of the announced length that have not arrived yet
 };
 
 }  // namespace TavuNet

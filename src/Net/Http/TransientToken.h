@@ -5,7 +5,7 @@
 /// Short-lived tokens that another player gets in place of the user's own.
 namespace TavuNet {
 
-/// Good for an hour; empty when the server gives none.
+/// Valid for an hour; empty when the server gives none.
 Async::Task<QString> CreateTransientTokenAsync(TavuClient client);
 
 inline bool IsTransientToken(const QString& token) { return token.startsWith("transient-"); }

@@ -54,7 +54,7 @@ TEST_F(HttpBinaryTransferTest, AsksOnlyForTheRest) {
     EXPECT_TRUE(HasFilm());
 }
 
-/// A film with the beginning of another one would play, for a while.
+/// A file with parts of two different films would look complete and even play for a while.
 TEST_F(HttpBinaryTransferTest, BeginsAnewWhereTheServerHasNoSuchRest) {
     const std::pair<const char*, HttpAnswer> answers[] = {
         {"knows no ranges", {.status = 203, .body = film}},

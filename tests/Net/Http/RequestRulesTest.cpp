@@ -38,13 +38,14 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
         addServer("attic", Owned, {"http://10.0.0.5:32400", "https://attic.example"}),
         addServer("barn", Owned, {"https://barn.example"}),     // the user's, elsewhere
         addServer("cabin", Shared, {"https://cabin.example"}),  // a friend's
-        addServer("den", Shared, {"http://10.0.0.9:32400"}),    // and one at home
+        addServer("den", Shared, {"http://10.0.0.9:32400"}),    // a friend's, in the home network
         SenderOf(TavuClient::FromMyTavuAccessToken()->Connection(), DocumentSender::AccountService),
         playerOrController,
     };
     const struct {
         const char* named;
-        std::string_view permissions;  ///< for each sender: refused, without the token for that server, or with any
+        std::string_view
+            permissions;  ///< one character for each sender: "." refused, "-" without a token, "+" with one
     } cases[] = {
         {"/library/metadata/1", "++++++"},
         {"/:/rate?key=1", "+++++."},
@@ -54,7 +55,7 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
         {"http://10.0.0.5:32400/:/rate?key=1", "+....."},
         {"https://attic.example:443/:/rate?key=1", "+....."},
         {"https://10-0-0-5.f00.direct.example:32400/:/rate?key=1", "+....."},
-        // Another device at home, or a server there that nobody has heard of.
+        // Another device in the home network, or an unknown server there.
         {"http://10.0.0.1/reboot", "+..+.+"},
         {"http://router/reboot", "+..+.+"},
         {"http://10.0.0.1:32400/:/rate?key=1", "......"},
@@ -76,7 +77,7 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
 TEST(RequestRules, BelieveNoNeighbourWhoSharesThePublicAddress) {
     TavuServerManager manager;
     const auto cabin = std::make_shared<TavuServer>("cabin");
-    cabin->isOnOurNetwork = true;  // as the account service takes it
+    cabin->isOnOurNetwork = true;  // the account service concludes this from the public address
     const QList<QUrl> listed{QUrl("http://203.0.113.7:32400"), QUrl("http://10.0.0.5:32400")};
     for (const QUrl& address : listed) {
         const auto connection = std::make_shared<TavuConnection>(address);
@@ -127,7 +128,7 @@ TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
         {"https://old.example/x", "https://attic.example", Device::Server, Always, false, "only by its present name"},
         {"https://node.example:32443/x", "https://attic.example", Device::Server, Always, false, "the node takes none"},
 
-        // What a document says may be less secure than the way by which it came.
+        // Addresses in a document may be less secure than the connection over which the document came.
         {"http://attic.example/x", "https://attic.example", Device::Server, Never, false, "plain http"},
         {"http://attic.example/x", "https://attic.example", Device::Server, Always, true, "allowed for this server"},
         {"http://attic.example/x", "https://attic.example", Device::None, Always, false, "nobody allowed it"},

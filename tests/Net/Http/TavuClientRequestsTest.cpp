@@ -212,7 +212,7 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
     EXPECT_TRUE(outside.Log("/log").empty());
     EXPECT_TRUE(server.Log().empty());
 
-    // As nobody in particular, and for this server alone.
+    // The page is fetched without the user's cookies, and its own cookies are not passed on.
     outside.On("/page", {.headers = {{"Set-Cookie", "session=jane"}}, .body = "for Jane"});
     Await(TavuHttpClient{}.SendAsync({.url = QUrl(page)}));
     Await(Client().DownloadIndirectContainerAsync("/video/url", page));
@@ -244,9 +244,10 @@ TEST_F(TavuClientRequestsTest, ReadNothingAtHomeForServersElsewhere) {
             << place;
 }
 
-/// Whoever has a domain can let its names lead anywhere.
+/// The owner of a domain can point its names to any address.
 TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
-    const QString name = QHostInfo::localHostName();  // without `NetworkInformation` nobody knows that it is our own
+    const QString name =
+        QHostInfo::localHostName();  // not known as our own here, since there is no `NetworkInformation`
     if (QHostInfo::fromName(name).addresses().isEmpty()) GTEST_SKIP() << "This machine does not know its own name";
     QUrl here = server.Url("/x");
     here.setHost(name);

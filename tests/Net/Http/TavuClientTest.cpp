@@ -35,7 +35,7 @@ struct TavuClientTest : testing::Test {
         return server;
     }
 
-    /// The client of the first item in a document that came by `client`.
+    /// The client for the first item in a document that `client` fetched.
     static TavuClient::Pointer FromItemOf(const TavuClient::Pointer& client, const QByteArray& item,
                                           DocumentSender sender = DocumentSender::Anybody) {
         const auto container =
@@ -113,7 +113,7 @@ TEST_F(TavuClientTest, LetsNoFriendCommandTheServersOfTheUser) {
     manager.Publish();
     const auto friendly = TavuClient::FromServer("cabin"), stranger = TavuClient::FromAbsoluteUrl("http://10.0.0.9/");
     SetSelfServerPort(32500);
-    const auto self = TavuClient::FromSelf();  // it repeats what others said
+    const auto self = TavuClient::FromSelf();  // our own server repeats documents of other servers
     const auto claim = FromItemOf(
         friendly, R"(<Video machineIdentifier="new" name="N" version="1.2" owned="1" address="9.9.9.9" port="1"/>)");
     EXPECT_EQ(claim->DeviceId(), "new");
@@ -333,7 +333,7 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
     EXPECT_TRUE(scaled(attic, "http://127.0.0.1:32500/thumb").startsWith("http://10.0.0.5:32400/photo/:/transcode"))
         << "it means its own machine";
 
-    // The account service has no picture of its own to give away over plain http.
+    // The address of an account picture contains the account's token, which no server may get over plain http.
     manager.SetMyTavuAccount({.accessToken = "account"});
     const auto account = TavuClient::FromMyTavuAccessToken();
     EXPECT_EQ(scaled(account, "/a.jpg"),
@@ -342,7 +342,8 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
     AddServer("cellar", "http://10.0.0.6:32400", "token", ConnectionCapability::PhotoTranscoder);
     EXPECT_EQ(scaled(account, "/a.jpg"), "https://account.example/a.jpg?X-Tavu-Token=account");
 
-    // Whoever announces a server can scale pictures, but gets no token that is not his.
+    // A server that was merely announced in the network can scale pictures, but must not get the token of another
+    // server.
     const auto neighbour = AddServer("neighbour", "https://10.0.0.8:32400", "", ConnectionCapability::PhotoTranscoder);
     neighbour->ActiveConnection()->origin = ConnectionOrigin::Discovered;
     neighbour->ActiveConnection()->ownership = ConnectionOwnership::Unknown;
@@ -383,7 +384,7 @@ TEST_F(TavuClientTest, GivesNoOrdersAsPictures) {
         EXPECT_TRUE(source(attic, picture).startsWith(itself + picture));
     EXPECT_EQ(source(attic, "https://art.example/update/a.jpg"), "https://art.example/update/a.jpg");
 
-    // What others name is no business between the server and itself.
+    // Only for its own pictures does a server get an address on its loopback interface, not for those that others name.
     EXPECT_EQ(source(account, "http://10.0.0.5:32400/a.jpg"), "http://10.0.0.5:32400/a.jpg");
     EXPECT_EQ(source(TavuClient::FromServer("small"), "/a.jpg"), "http://10.0.0.5:32500/a.jpg");
 }

@@ -7,7 +7,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// As the listener writes it.
+/// Status, headers and body, as the listener would send them.
 std::string Written(const TavuHttpAnswer& answer) {
     std::string text = std::to_string(answer.statusCode) + '\n' + answer.headers.ToString();
     return answer.body ? text + "\r\n\r\n" + answer.body->readAll().toStdString() : text;

@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// What comes of a request: the body, or "status: message" of its failure.
+/// The body of the answer, or the failure as "status: message" or just its message.
 QByteArray Outcome(const TavuHttpClient& client, const TavuHttpRequest& request, std::stop_token token = {}) {
     try {
         const auto response = Await(client.SendAsync(request, token));
@@ -272,7 +272,7 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
     request.url.setHost("0.0.0.0");
     EXPECT_EQ(Outcome(client, request), "there") << "a server on this machine may name another address of it";
 
-    // What says "200 OK" to everything has not done what the server was to do.
+    // A host that answers "200 OK" to everything has not done what the server was asked to do.
     stranger.ClearLog();
     for (const int status : {302, 307}) {
         server.On("/far", HttpAnswer::Redirect(stranger.Url("/x").toEncoded(), status));
@@ -329,9 +329,9 @@ TEST_F(TavuHttpClientTest, SendsBodiesOnce) {
 
     for (const auto verb : {HttpVerb::Post, HttpVerb::Put, HttpVerb::Delete}) {
         server.ClearLog();
-        EXPECT_EQ(Outcome(client, {.method = verb, .url = server.Url("/")}), "ok");  // leaves a connection behind
+        EXPECT_EQ(Outcome(client, {.method = verb, .url = server.Url("/")}), "ok");  // leaves an open connection behind
         EXPECT_EQ(Outcome(client, {.method = verb, .url = server.Url("/hangs-up")}), "Connection closed");
-        EXPECT_EQ(Outcome(client, To("/")), "ok");  // whatever came before has arrived
+        EXPECT_EQ(Outcome(client, To("/")), "ok");  // all earlier requests have arrived by then
         EXPECT_EQ(server.Log("/hangs-up").size(), 1) << ToText(verb);
         EXPECT_EQ(server.Log("/hangs-up").front().Header("Content-Length"), "0");
     }
@@ -347,7 +347,7 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
     ASSERT_TRUE(slow.listen(QHostAddress("127.0.0.1")));
     QUrl address("http://127.0.0.1");
     address.setPort(slow.serverPort());
-    constexpr qint64 size = 64 << 20;  // more than the system takes before anybody reads
+    constexpr qint64 size = 64 << 20;  // more than the socket buffers hold
     qint64 gone = 0;
     const TavuHttpClient patient{.timeout = 10s, .bodySent = [&](qint64 sent, qint64 whole) {
                                      EXPECT_EQ(whole, size);
@@ -367,7 +367,7 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
         }));
         ASSERT_FALSE(response.IsDone());
     }
-    // Buffers may still take a little, and each time that counts as a movement.
+    // The socket buffers may still accept a little, which restarts the time limit each time.
     EXPECT_TRUE(Eventually([&] {
         clock.Turn(11s);
         return response.IsDone();
@@ -409,7 +409,7 @@ TEST_F(TavuHttpClientTest, SendsALargeBodyLikeASmallOne) {
     ASSERT_EQ(secure.Log().size(), 1);
     EXPECT_EQ(secure.Log().back().body, video);
 
-    // Whoever refuses it hears nothing of the rest.
+    // After an error status the rest of the body is not sent.
     QTcpServer strict;
     ASSERT_TRUE(strict.listen(QHostAddress("127.0.0.1")));
     const QUrl address("http://127.0.0.1:" + QString::number(strict.serverPort()));
@@ -420,7 +420,7 @@ TEST_F(TavuHttpClientTest, SendsALargeBodyLikeASmallOne) {
     EXPECT_EQ(Await(refused)->StatusReason(), "Forbidden");
 }
 
-/// No name server knows these names.
+/// DNS does not know these names.
 TEST_F(TavuHttpClientTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForIt) {
     SetSecureDirectHostSuffix(".direct.example");
     HttpServer secure({.address = "127.0.0.4", .isSecure = true});
@@ -458,7 +458,7 @@ TEST_F(TavuHttpClientTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForI
 }
 
 TEST_F(TavuHttpClientTest, SendsAllOfALargeBodyToAServerThatSaysYesAtOnce) {
-    constexpr qint64 size = 24 << 20;  // more than the system takes before anybody reads
+    constexpr qint64 size = 24 << 20;  // more than the socket buffers hold
     QTcpServer hasty;
     ASSERT_TRUE(hasty.listen(QHostAddress("127.0.0.1")));
     qint64 received = 0, patience = 2 * size;
