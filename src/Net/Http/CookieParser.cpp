@@ -24,8 +24,7 @@ QList<QNetworkCookie> ParseCookies(const QString& text) {
         const QString value = WithoutQuotes(parts[1].trimmed());
         if (name.compare("domain", Qt::CaseInsensitive) == 0) common.setDomain(value);
         else if (name.compare("path", Qt::CaseInsensitive) == 0) common.setPath(value);
-        else if (name.compare("expires", Qt::CaseInsensitive) ==
-                 0)  // Qt reads the date formats of servers only within a cookie
+        else if (name.compare("expires", Qt::CaseInsensitive) == 0)  // Qt only reads such dates in cookies
             common.setExpirationDate(
                 QNetworkCookie::parseCookies("a=; expires=" + value.toLatin1()).value(0).expirationDate());
         else cookies.emplace_back(name.toUtf8(), value.toUtf8());

@@ -56,8 +56,7 @@ void LargeUpload::SendHead() {
     QByteArray head = "POST " + url().toEncoded(place) + " HTTP/1.1\r\n";
     if (!request().hasRawHeader("Host")) head += "Host: " + url().toEncoded(host).mid(2) + "\r\n";
     head += "Content-Length: " + QByteArray::number(size_) + "\r\nConnection: close\r\n";
-    if (!request().hasRawHeader("User-Agent"))
-        head += "User-Agent: Mozilla/5.0\r\n";  // what Qt sends with all other requests
+    if (!request().hasRawHeader("User-Agent")) head += "User-Agent: Mozilla/5.0\r\n";  // Qt's own default
     for (const QByteArray& name : request().rawHeaderList()) head += name + ": " + request().rawHeader(name) + "\r\n";
     socket_.write(head + "\r\n");
     connect(&socket_, &QSslSocket::bytesWritten, this, &LargeUpload::TellProgress);

@@ -76,8 +76,7 @@ QString CombinePaths(const QString& base, const QString& path) {
 
 QString ToPathSegment(const QString& identifier) {
     if (identifier.isEmpty() || identifier == "." || identifier == "..") throw std::invalid_argument("identifier");
-    return QString::fromLatin1(
-        QUrl::toPercentEncoding(identifier, "!$&'()*+,;=:@"));  // allowed unescaped in a path segment
+    return QString::fromLatin1(QUrl::toPercentEncoding(identifier, "!$&'()*+,;=:@"));  // allowed in a segment
 }
 
 QUrl ParseAddress(const QString& address) {

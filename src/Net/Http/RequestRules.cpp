@@ -154,8 +154,7 @@ QString AddAccessToken(const TavuConnection& connection, const QString& address)
     if (!IsAccessTokenRequired(connection, url)) return address;
 
     QString token = connection.accessToken;
-    const auto device =
-        connection.Device();  // a stranger may name this device together with an address that is not the device's
+    const auto device = connection.Device();  // a document may name it with a stranger's address
     if (token.isEmpty() && device && device->GetConnectionForAddress(connection.address))
         token = device->GetAnyAccessToken();
     if (token.isEmpty() || !IsSafeToSendAccessToken(connection, url)) return address;

@@ -59,8 +59,7 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
         const auto response = co_await http.SendAsync(request, token);
         client.Connection().InformCommunicationSuccessful();
         co_return response;
-    } catch (
-        const std::exception& failure) {  // cancellations included: the user may have given up because no answer came
+    } catch (const std::exception& failure) {  // also when canceled: maybe no answer came
         client.Connection().ForgetLastSuccessfulCommunication();
         const auto chain = GetInnerExceptionChainText(std::current_exception());
         if (IsTimeoutException(std::current_exception()))

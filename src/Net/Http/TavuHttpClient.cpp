@@ -48,8 +48,7 @@ QNetworkAccessManager& AccessManager(const TavuHttpClient& client) {
         QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // what `DefaultProxy` then stands for
         manager->setProxyFactory(
             new ProxiesForOthers(client.expectsLargeFile ? QNetworkProxy::NoProxy : QNetworkProxy::DefaultProxy));
-        manager->setRedirectPolicy(
-            QNetworkRequest::ManualRedirectPolicy);  // otherwise Qt would send all headers to the new host, too
+        manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // otherwise Qt would resend all headers
         accessManagers.setLocalData(manager);
         // Closing TLS connections needs the application object, so the main thread's managers must end before it.
         if (QThread::currentThread() == qApp->thread())
@@ -136,8 +135,7 @@ QNetworkRequest MakeRequest(const QUrl& url) {
 NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request, const HeaderTable& headers) {
     QNetworkRequest platform = MakeRequest(request.url);
     platform.setPriority(request.priority);
-    platform.setAttribute(QNetworkRequest::Http2AllowedAttribute,
-                          false);  // with HTTP/2, Qt would not make the server wait for a slow reader
+    platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
     // Cookies belong to the host name in `request.url`, while Qt may only know its IP address (`MakeRequest`). So we
     // attach them here and store them in `KeepCookies`.
     platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);

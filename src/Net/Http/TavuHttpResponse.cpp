@@ -47,8 +47,7 @@ TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body bo
       statusCode_(reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt()),
       statusReason_(reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString()) {
     for (const auto& [name, values] : reply_->rawHeaderPairs())
-        for (const QByteArray& value : values.split('\n'))
-            headers_.Append(name, value);  // Qt joins cookies with line breaks
+        for (const QByteArray& value : values.split('\n')) headers_.Append(name, value);  // Qt joins several cookies
     const bool hasBody = reply_->operation() != QNetworkAccessManager::HeadOperation && statusCode_ != 304;
     if (hasBody) missing_ = headers_.Get("Content-Length").toLongLong();
     if (body == Body::AsItComes) return;

@@ -11,14 +11,15 @@ namespace TavuNet {
 
 namespace {
 
-/// The items of a container, and the elements of an item, become objects at one go and on the thread that shows them.
-/// Somebody's largest library fits; a small answer with millions of them would hold the window up for half a minute.
+/// The limit for the items of a container, and for the elements of an item. All of them become objects at once, on the
+/// main thread. The largest known library stays below the limit; a small answer with millions of elements would block
+/// the window for half a minute.
 constexpr Document::Element maximumObjects = 200'000;
-/// The same for the entries of all rows on a page, which have a tile each, also those out of sight. We ask for 40 in a
-/// row.
+/// The limit for the entries of all rows on a page together. Each entry gets a tile, even when it is scrolled out of
+/// sight. We ask servers for 40 entries in a row.
 constexpr int maximumTiles = 20'000;
 
-/// What an element is read as. It follows from its name and from what its parent is.
+/// How an element is interpreted. This depends on its name and on the role of its parent.
 enum class Role {
     Container,
     Item,
@@ -27,14 +28,14 @@ enum class Role {
     Part,
     Line,
     Related,
-    Row,  ///< a hub among what is related to an item
+    Row,  ///< a hub within a `Related` element
     Extras,
     OnDeck,
-    Video,      ///< that of an on-deck element
-    Directory,  ///< of a row, or among what is related to an item
+    Video,      ///< the video within an `OnDeck` element
+    Directory,  ///< within a `Row` or `Related` element
     Connection,
     Leaf,     ///< has attributes only
-    Ignored,  ///< with all that is in it
+    Ignored,  ///< together with everything in it
 };
 
 Role GetRole(Role parent, std::string_view name) {
@@ -110,7 +111,7 @@ void CheckElement(const Document& document, Document::Element element, Role role
         throw Failure("Unknown item type: {0}, {1}", document.Name(element), Get(document, element, "type"));
 }
 
-/// Everything below `top`, too.
+/// Checks `top` and all elements below it.
 void CheckElements(const Document& document, Document::Element top, Role topRole) {
     CheckElement(document, top, topRole);
 
@@ -131,7 +132,7 @@ void CheckElements(const Document& document, Document::Element top, Role topRole
             element = document.End(element);
         } else {
             CheckElement(document, element, role);
-            if (parent == Role::Container && role == Role::Item) tiles = 0;  // its own rows are on its own page
+            if (parent == Role::Container && role == Role::Item) tiles = 0;  // its rows are on a page of their own
             const bool isTile = parent == Role::HubItem || parent == Role::Row || parent == Role::Extras;
             if (isTile && ++tiles > maximumTiles) throw XmlException("The rows have too many items");
             parents.push_back({document.End(element), role});

@@ -13,7 +13,7 @@ namespace TavuNet {
 
 namespace {
 
-/// Like `std::count_if`, six times as fast: processors compare many bytes at once when a byte can hold the count.
+/// Like `std::count_if`, six times as fast: the compiler vectorises the inner loop, since its count fits into one byte.
 template <class Predicate>
 qsizetype Count(QByteArrayView text, Predicate predicate) {
     qsizetype count = 0;
@@ -25,15 +25,15 @@ qsizetype Count(QByteArrayView text, Predicate predicate) {
     return count;
 }
 
-/// Cuts it between two characters.
+/// Shortens a text to `MaximumText` without cutting a character in two.
 std::string_view Limit(std::string_view text) {
     if (text.size() <= Document::MaximumText) return text;
     std::size_t size = Document::MaximumText;
-    while (size > 0 && (text[size] & 0xC0) == 0x80) --size;  // inside of a character
+    while (size > 0 && (text[size] & 0xC0) == 0x80) --size;  // not at the beginning of a character
     return text.substr(0, size);
 }
 
-/// Null characters stand between texts.
+/// Fails for characters that XML does not allow, except null characters, which separate the texts.
 void CheckCharacters(QByteArrayView text) {
     const auto isForbidden = [](char c) {
         return (static_cast<unsigned char>(c) < ' ') & (c != 0) & (c != '\t') & (c != '\n') & (c != '\r');
@@ -91,7 +91,7 @@ private:
             throw XmlException("An element has too many attributes");
 
         std::string text;
-        for (const pugi::xml_node child : node.children()) text += child.value();  // elements have none
+        for (const pugi::xml_node child : node.children()) text += child.value();  // empty for elements
         if (!text.empty()) AddAttribute(0, text);
         document_.elements_.push_back({firstAttribute, 0, NameId(node.name()), !text.empty()});
         return element;
@@ -114,7 +114,8 @@ private:
         return id;
     }
 
-    /// Most values are short and come again soon: codecs, languages, the year, the duration of film and file.
+    /// Stores a value, or finds the same value where it was stored before. Most values are short and soon repeated:
+    /// codecs, languages, the year, the duration of film and file.
     std::uint32_t Store(std::string_view value) {
         QByteArray& text = document_.text_;
         const qsizetype size = static_cast<qsizetype>(value.size()) + 1;  // with its null character
@@ -131,13 +132,13 @@ private:
 
     void Finish() {
         document_.elements_.push_back({.firstAttribute = static_cast<std::uint32_t>(document_.attributes_.size())});
-        document_.elements_.shrink_to_fit();  // there is room for the end tags, too
+        document_.elements_.shrink_to_fit();  // the reserved size counted end tags, too
         document_.text_.squeeze();
     }
 
     Document& document_;
-    std::vector<Element> lastUses_;    ///< of each name as an attribute: the number behind that of the element
-    std::vector<std::uint32_t> seen_;  ///< where values stand, by their hash
+    std::vector<Element> lastUses_;    ///< for each attribute name: 1 + the last element that has it
+    std::vector<std::uint32_t> seen_;  ///< positions of stored values, by their hash
 };
 
 std::shared_ptr<const Document> Document::Read(QByteArray text, DocumentSender sender) {
@@ -146,7 +147,8 @@ std::shared_ptr<const Document> Document::Read(QByteArray text, DocumentSender s
     const auto attributes = Count(text, [](char c) { return c == '='; });
     if (tags > MaximumTags || tags + attributes > MaximumParts) throw XmlException("The document has too many parts");
 
-    // The tree of a large document leaves hundreds of megabytes in small pieces. The thread would keep them.
+    // The tree of a large document leaves hundreds of megabytes of freed memory in small pieces, which the allocator
+    // would keep for this thread.
     constexpr qsizetype largeTree = 500'000;
     const auto end = qScopeGuard([isLarge = tags + attributes > largeTree] {
         if (isLarge) Platform::ReleaseFreeMemory();

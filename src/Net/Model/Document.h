@@ -20,14 +20,14 @@ struct XmlException : std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-/// The name and value of an attribute, in UTF-8. They belong to whom they were asked of.
+/// The name and value of an attribute, in UTF-8. Both are views into the object that returned them.
 struct Property {
     std::string_view name;
     std::string_view value;
 };
 
-/// Who really sent a document, after all redirects. A document of the account service is believed when it says where
-/// the user's servers are; whatever another one says of itself counts for nothing.
+/// The actual sender of a document, after all redirects. Only the account service is believed when a document says
+/// where the user's servers are, whatever a document says about its own origin.
 enum class DocumentSender { Anybody, AccountService };
 
 /// An XML document as a server sent it. Nobody changes it, so any thread may read it.
@@ -55,11 +55,12 @@ public:
     static std::shared_ptr<const Document> Read(QByteArray text, DocumentSender sender = DocumentSender::Anybody);
 
     DocumentSender Sender() const { return sender_; }
-    /// It may name servers and tokens that were his alone.
+    /// Whether the user has changed since the document was read. It may contain servers and tokens of the former user
+    /// alone.
     bool IsOfFormerUser() const { return session_.IsOver(); }
 
     std::string_view Name(Element element) const { return names_[elements_[element].name]; }
-    /// Its text outside of other elements; white space alone is none.
+    /// The text directly within the element, outside of its children; empty when there is only white space.
     std::string_view Text(Element element) const;
 
     std::optional<std::string_view> Find(Element element, std::string_view attribute) const;
@@ -83,7 +84,7 @@ private:
         std::uint32_t firstAttribute;  ///< the last one ends where those of the next element begin
         Element end;
         std::uint16_t name;
-        bool hasText;  ///< it stands behind the attributes
+        bool hasText;  ///< the text is stored behind the attributes, as one more of them
     };
 
     struct Hash : std::hash<std::string_view> {
@@ -95,7 +96,7 @@ private:
 
     DocumentSender sender_ = DocumentSender::Anybody;
     const UserSession session_;
-    std::vector<ElementEntry> elements_;  ///< and one behind the last
+    std::vector<ElementEntry> elements_;  ///< with one more at the end, where the last element's attributes end
     std::vector<Attribute> attributes_;
     QByteArray text_;  ///< the values, each with a null character behind it
     std::unordered_map<std::string, std::uint16_t, Hash, std::equal_to<>> nameIds_;

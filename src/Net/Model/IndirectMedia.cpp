@@ -7,7 +7,8 @@ namespace TavuNet {
 
 namespace {
 
-/// A page from outside is for the server that wants it, not for a stranger whom it names.
+/// The client that resolves the media of `item`. The page that we fetch for this may only be sent to a known server,
+/// not to a stranger that the item names.
 TavuClient::Pointer ChooseResolver(const TavuItem& item) {
     const auto named = TavuClient::FromItem(item);
     return TavuServerManager::Published()->FindServer(named->DeviceId()) ? named : item.OriginalClient();
@@ -17,7 +18,7 @@ TavuClient::Pointer ChooseResolver(const TavuItem& item) {
 
 Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media, FetchContainer fetch,
                                                              std::stop_token token) {
-    // A server that sends us on for ever must not keep us.
+    // A server could refer us from one indirect medium to the next for ever.
     constexpr int longestWay = 3;
 
     if (!media->IsIndirect()) throw TavuException("Media is not indirect");

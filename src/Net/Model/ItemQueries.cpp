@@ -11,7 +11,7 @@ namespace {
 
 constexpr char homeVideoAgent[] = "com.tavuapp.agents.none";
 
-/// Some servers forget how far a track was played, and send an old place.
+/// Older servers do not store how far a track was played, and send an outdated position.
 bool KeepsAudioOffsets(const TavuClient& client) {
     return client.IsSelf() ||
            (client.Server() && client.Server()->IsVersionOrGreater(ServerKnowledge::AudioOffsetVersion));

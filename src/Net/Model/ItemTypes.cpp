@@ -13,7 +13,7 @@ namespace {
 struct Conversions {
     TavuItemType type;
     MetadataType metadata;
-    TavuItemType leaf;  ///< `None`: nobody should ask
+    TavuItemType leaf;  ///< `None` for types that are never played; using them is reported as a bug
     const char* metrics;
 };
 
@@ -60,7 +60,7 @@ TavuItemType GetVideoType(std::string_view type) {
     return GenericVideoItem;
 }
 
-/// A list says what it holds.
+/// A container names the type of its items in "viewGroup", which tells its own type.
 TavuItemType GetContainerType(std::string_view viewGroup) {
     using enum TavuItemType;
     if (viewGroup == "movie") return MovieSection;

@@ -5,11 +5,11 @@
 
 #include <QString>
 
-/// The kinds of things in a library, as we tell them apart, as servers number them and as the usage metrics call them.
-/// Whatever has no counterpart is a mistake of ours: it is reported, and something harmless comes back.
+/// The types of library items in our code, in the protocol of servers and in the usage metrics, with conversions
+/// between them. Converting a type without a counterpart is a bug of ours: it is reported, and the result is harmless.
 namespace TavuNet {
 
-/// The kind of an element. The numbers are those of saved files, and their order matters: items, then directories.
+/// The type of an element. The numbers are stored in files, and their order matters: first items, then directories.
 enum class TavuItemType {
     None = 0,
     Unknown = 1,
@@ -59,7 +59,7 @@ enum class TavuItemType {
     Lyrics = 45,
 };
 
-/// What servers call "type" in numbers.
+/// The numeric "type" in the protocol of servers.
 enum class MetadataType {
     Unknown = 0,
     Movie = 1,
@@ -83,7 +83,7 @@ enum class MetadataType {
 
 enum class PlaylistType { None = 0, Video = 1, Audio = 2, Photo = 3 };
 
-/// What an extra video has to do with the film that it belongs to.
+/// How an extra video is related to its film.
 enum class TavuMetadataRelation {
     Unknown = 0,
     RelatedTrailer = 1,
@@ -100,16 +100,16 @@ enum class TavuMetadataRelation {
     RelatedOther = 12,
 };
 
-/// What an element is, by its name and attributes. `Unknown` for a name that nobody told us of.
+/// The type of an element, which follows from its name and attributes. `Unknown` for an unknown name.
 TavuItemType GetItemType(const Document& document, Document::Element element);
-/// The name under which an item of this kind is written.
+/// The name of the XML element for an item of this type.
 std::string_view GetElementName(TavuItemType type);
 
 bool IsVideoItem(TavuItemType type);
 bool IsLibrarySection(TavuItemType type);
 
 MetadataType ToMetadataType(TavuItemType type);
-/// What is played in the end: the episodes of a show, the tracks of an artist.
+/// The type of what is finally played: the episodes of a show, the tracks of an artist.
 TavuItemType ToLeafType(TavuItemType type);
 QString ToLeafTypeString(TavuItemType type);
 
@@ -121,7 +121,7 @@ PlaylistType ToPlaylistType(std::optional<MediaType> type);
 bool Includes(std::optional<MediaType> filter, MediaType type);
 
 QString ToMetricsType(TavuItemType type);
-/// Fails with a `std::out_of_range` for what the metrics have no word for.
+/// Fails with a `std::out_of_range` for a type that the metrics do not know.
 QString ToMetricsType(MetadataType type);
 /// The row of a home page as the metrics call it; none for other rows.
 std::optional<QString> ToTavuMetricsContext(const QString& hubIdentifier);

@@ -61,7 +61,7 @@ void MediaResolution::Members(Saved& saved) {
 
 MediaResolution Scale(double width, double height, double factor, ScaledSizes sizes) {
     const auto scale = [&](double side) {
-        const int scaled = static_cast<int>(std::nearbyint(side * factor));  // halves to the even neighbour
+        const int scaled = static_cast<int>(std::nearbyint(side * factor));  // rounds halves to the even neighbour
         return sizes == ScaledSizes::Even ? scaled + scaled % 2 : scaled;
     };
     return {scale(width), scale(height)};

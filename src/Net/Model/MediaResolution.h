@@ -20,7 +20,7 @@ struct MediaResolution {
 
     bool HasValue() const { return x && y; }
 
-    /// The class that transcoders know: 480, 576, 720 or 1080 lines, 2560 for 4k and 5120 for 8k.
+    /// The resolution class that transcoders use: 480, 576, 720 or 1080 lines, 2560 for 4k and 5120 for 8k.
     std::optional<int> ToVideoResolution() const;
     /// The same as servers write it: "sd", "720", "4k".
     QString ToVideoResolutionString() const;
@@ -30,8 +30,8 @@ struct MediaResolution {
     QString ToString() const;
 
     bool operator==(const MediaResolution&) const = default;
-    /// By area, and without a value below all others. A picture and the same one turned are neither equal nor is one
-    /// of them less.
+    /// Compares areas; a size without a value is less than all others. Different sizes with the same area, like those
+    /// of a picture and the same picture rotated, are unordered.
     std::partial_ordering operator<=>(const MediaResolution& other) const;
 
     void Members(Saved& saved);
@@ -39,7 +39,7 @@ struct MediaResolution {
 
 enum class ScaledSizes { Any, Even };
 
-/// Both sides times `factor`, rounded. Even sizes are what video encoders take; odd ones grow by one.
+/// Both sides times `factor`, rounded. Video encoders need `Even` sizes, for which odd ones grow by one.
 MediaResolution Scale(double width, double height, double factor, ScaledSizes sizes);
 
 }  // namespace TavuNet

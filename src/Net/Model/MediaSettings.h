@@ -6,7 +6,7 @@ namespace TavuNet {
 
 class Saved;
 
-/// The quality in which something is played or taken along. What is empty is the server's choice.
+/// The quality in which media are played or downloaded. The server chooses what is empty.
 struct MediaSettings {
     /// From the attributes of an element "MediaSettings". None when a number is negative; fails with a
     /// `std::out_of_range` when "directPlay" or "directStream" is no protocol boolean.
@@ -38,14 +38,14 @@ struct TavuServerDecisionInfo {
     TavuServerDecisionInfo(const PropertyContainer& answer, std::string_view codeName, std::string_view textName)
         : code(answer.Get<std::optional<int>>(codeName)), text(answer.Get(textName)) {}
 
-    /// Also when the server gave no reason.
+    /// Also true when the server sent no code.
     bool IsSuccess() const { return !code || (*code >= 1000 && *code <= 1999); }
 
     std::optional<int> code;
     QString text;
 };
 
-/// What a server does to a picture that it scales.
+/// The filters that a server applies to a picture while scaling it.
 struct TranscodeFilterOptions {
     QString backgroundColor;  ///< six hexadecimal digits
     std::optional<int> blur;

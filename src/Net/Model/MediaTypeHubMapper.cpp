@@ -5,7 +5,7 @@
 namespace TavuNet {
 
 std::optional<QString> GetHubByType(const QString& word) {
-    // In some languages two of the words are the same.
+    // In some languages two of these words are the same; then the first one counts.
     static constexpr std::pair<const char*, const char*> types[] = {
         {"MovieMediaType", "movie"},   {"FilmMediaType", "movie"},      {"ShowMediaType", "show"},
         {"TvShowMediaType", "show"},   {"EpisodeMediaType", "episode"}, {"AlbumMediaType", "album"},

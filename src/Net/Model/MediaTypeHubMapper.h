@@ -6,8 +6,8 @@
 
 namespace TavuNet {
 
-/// What servers call the kind of media that somebody asked for by voice, in the user's language: "song" is "track".
-/// None for any other word.
+/// Translates the word for a type of media in a voice command, spoken in the user's language, to the servers' name for
+/// it: "song" becomes "track". None for any other word.
 std::optional<QString> GetHubByType(const QString& word);
 
 }  // namespace TavuNet

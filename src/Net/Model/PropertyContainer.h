@@ -10,11 +10,11 @@
 
 namespace TavuNet {
 
-/// The attributes of an element: names with texts, which are converted when somebody reads them. Belongs to one thread
-/// at a time, and tells nobody of a change.
+/// The attributes of an element. Values are stored as text and converted when they are read. Belongs to one thread at a
+/// time, and has no change signal.
 ///
-/// What a server sent is a look into the `Document`, so copies cost next to nothing. The first change gives a container
-/// a list of its own.
+/// Attributes that a server sent are read directly from the `Document`, so copies cost next to nothing. The first
+/// change copies them to a list in this container.
 class PropertyContainer {
 public:
     PropertyContainer() = default;
@@ -26,16 +26,17 @@ public:
     bool Has(std::string_view name) const { return Find(name).has_value(); }
     /// Empty when there is no such name.
     QString Get(std::string_view name) const;
-    /// The first of them that is not empty.
+    /// The first value that is not empty.
     QString GetFirstOf(std::initializer_list<std::string_view> names) const;
 
     /// A number, 0 for any other text; or a `std::optional` of one, which is empty then.
     template <class T>
     T Get(std::string_view name) const;
-    /// True for "1" alone. Nobody who shows an item has to be ready for an odd text in it; documents that need the
-    /// right one are checked when they are read.
+    /// True only for "1". Any other text means false, so that code which shows an item needs no error handling; where
+    /// the text has to be valid, it is checked when the document is read.
     bool GetBoolean(std::string_view name) const { return Find(name) == "1"; }
-    /// By its name in the code, in whichever case, or by its number; the one numbered 0 for any other text.
+    /// Finds an enumerator by its name in the code, ignoring case, or by its number. Any other text gives the one
+    /// numbered 0.
     template <class Enum>
     Enum GetEnum(std::string_view name) const {
         return ParseEnum<Enum>(Find(name).value_or(std::string_view())).value_or(Enum());
@@ -56,13 +57,13 @@ public:
     void Clear();
 
     void CopyProperties(const PropertyContainer& other);
-    /// Leaves out the names that are here already.
+    /// Copies only the properties whose names do not exist here yet.
     void CopyNewProperties(const PropertyContainer& other);
 
     /// In the order in which they came; valid until the next change.
     std::vector<Property> Properties() const;
 
-    /// Where it was read; null when no server sent it.
+    /// The document that the attributes come from; null when no server sent them.
     const std::shared_ptr<const Document>& SourceDocument() const { return document_; }
     Document::Element SourceElement() const { return element_; }
 

@@ -10,7 +10,8 @@ namespace TavuNet {
 
 namespace {
 
-// Servers and players get a selection of what we know (`ToXml`); this is all of it.
+// Unlike `ToXml`, which writes a selection for servers and players, these functions write everything that we know of an
+// item.
 
 void WriteItem(XmlWriter& writer, const TavuItem& item);
 
@@ -50,7 +51,7 @@ void WriteItem(XmlWriter& writer, const TavuItem& item) {
     writer.End();
 }
 
-/// An item with a text that XML cannot hold is left out.
+/// Leaves out an item that has a text which XML cannot hold.
 void TryWriteItem(XmlWriter& writer, const TavuItem& item) {
     const auto before = writer.Now();
     try {
@@ -78,7 +79,7 @@ TavuClient::Pointer RestoreClient(const TavuSourceState& source) {
     return TavuClient::Restore(source.connectionDeviceId, source.timeout);
 }
 
-/// Null when the state is of no use (any more).
+/// Null when the saved state is damaged, or its server is no longer known.
 std::shared_ptr<TavuContainer> ReadContainer(const TavuSourceState& source, const QByteArray& xml) {
     try {
         return TavuContainer::FromXml(RestoreClient(source), source.address, xml, source.sender);
@@ -94,8 +95,8 @@ bool AreEqual(const PropertyContainer& some, const PropertyContainer& others) {
     });
 }
 
-/// A list may have items from many servers and libraries, as a play queue does. Neighbours that came in the same
-/// container stand in one state.
+/// The saved states of a list of items. The items may come from many servers and libraries, as in a play queue;
+/// adjacent items from the same container share one state.
 QList<TavuItemState> ToStates(const std::vector<const TavuItem*>& items) {
     QList<TavuItemState> states;
     XmlWriter writer;
@@ -123,12 +124,12 @@ QList<TavuItemState> ToStates(const std::vector<const TavuItem*>& items) {
     return states;
 }
 
-/// Without those that are of no use (any more).
+/// The items of a saved state; none when it is damaged, or its server is no longer known.
 TavuContainer::Items ToItems(const TavuItemState& state) {
     const auto container = ReadContainer(state.source, state.xml);
     if (!container) return {};
     for (auto& item : container->Children()) {
-        if (item->Type() != state.type) {  // one that we had made ourselves
+        if (item->Type() != state.type) {  // an item that no server sent, but that we created
             const auto made = std::make_shared<TavuItem>(*container, state.type);
             made->CopyProperties(*item);
             if (!item->IsMediaSynthesized())
@@ -175,7 +176,7 @@ std::shared_ptr<TavuContainer> ToContainer(const TavuContainerState& state) {
     return container;
 }
 
-// By the alphabet.
+// The file format wants the members in alphabetical order (`Saved.h`).
 
 void TavuSourceState::Members(Saved& saved) {
     saved("Address", address);

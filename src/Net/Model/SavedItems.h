@@ -4,19 +4,19 @@
 
 #include <Net/Storage/Saved.h>
 
-/// Items and containers as saved objects have them. They come back with all that the server had said and the user had
-/// changed; the server itself stands there by its identifier, and the way to it is found anew.
+/// Items and containers in the form in which they are saved. They are restored with everything that the server sent and
+/// the user changed. Only the identifier of the server is saved, and its present connection is used afterwards.
 ///
-/// `ToState` is for the thread of the item, what comes out for any.
+/// Call `ToState` on the thread of the item; the result can be used on any thread.
 namespace TavuNet {
 
-/// Who sent it, and from where.
+/// The sender of a container or item, and the address of the container.
 struct TavuSourceState {
-    QString connectionDeviceId;  ///< null when no server did, or one that we know by its address alone
+    QString connectionDeviceId;  ///< null when no server sent it, or one of which we only know the address
     DocumentSender sender = DocumentSender::Anybody;
-    QString strangerAddress;  ///< of that one
+    QString strangerAddress;  ///< the address of such a server
     std::chrono::milliseconds timeout{};
-    QString address;  ///< of the container
+    QString address;  ///< the address of the container
 
     bool operator==(const TavuSourceState&) const = default;
     void Members(Saved& saved);
@@ -27,16 +27,16 @@ struct TavuItemState {
     QList<QueryStringBuilder::Pair> addressParameters;
     bool isDetailedItem = false;
     TavuItemType type = TavuItemType::None;
-    QByteArray xml;  ///< in the container that it came in, perhaps with others of which the same holds
+    QByteArray xml;  ///< a container with the item, and with adjacent items for which all of this is the same
 
     bool operator==(const TavuItemState&) const = default;
     void Members(Saved& saved);
 };
 TavuItemState ToState(const TavuItem& item);
-/// Null when nobody knows the server any more, or when the item could not be saved.
+/// Null when the server is no longer known, or when the item could not be saved.
 std::shared_ptr<TavuItem> ToItem(const TavuItemState& state);
 
-/// Its items come back from their own servers and libraries, without those whose server nobody knows any more.
+/// Restored items belong to their own servers and libraries. Items whose server is no longer known are left out.
 struct TavuContainerState {
     TavuSourceState source;
     bool isArtificial = false;

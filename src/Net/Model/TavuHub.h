@@ -7,7 +7,7 @@ namespace TavuNet {
 
 class TavuItem;
 
-/// What an item leads to without being it: "All albums", "Similar artists".
+/// A link from an item to a list: "All albums", "Similar artists".
 class TavuDirectory : public TavuObject {
 public:
     TavuDirectory(const std::shared_ptr<const Document>& document, Document::Element element);
@@ -26,12 +26,11 @@ struct TavuHubItem {
     std::shared_ptr<TavuDirectory> directory;
     TavuHubItemType itemType;
 
-    /// Whether both are entries for the same thing, as that of a refreshed list is for that of the old one.
+    /// Whether both entries stand for the same item or directory, also when the list was loaded again in between.
     bool operator==(const TavuHubItem& other) const;
 };
 
-/// A row of things that belong together. Home pages get theirs as items of the type `Hub`; this one stands among what
-/// is related to an item.
+/// A row of related content below an item. (The rows of home pages are items of the type `Hub` instead.)
 class TavuHub : public TavuObject {
 public:
     TavuHub(const TavuItem& parent, Document::Element element);
@@ -43,7 +42,7 @@ public:
 class TavuRelated : public TavuObject {
 public:
     TavuRelated(const TavuItem& parent, Document::Element element);
-    /// Its directories; the hubs stay out.
+    /// Writes the directories, but not the hubs.
     void ToXml(XmlWriter& writer) const;
 
     std::vector<TavuDirectory> directories;
@@ -58,17 +57,17 @@ public:
     std::vector<std::shared_ptr<TavuItem>> videos;
 };
 
-/// The video of an on-deck element, which has less than an item.
+/// The video of an on-deck element, which has fewer properties than an item.
 class TavuVideo : public TavuObject {
 public:
     TavuVideo(const std::shared_ptr<const Document>& document, Document::Element element);
-    /// Without its tags.
+    /// Writes the video without its tags.
     void ToXml(XmlWriter& writer) const;
 
     std::shared_ptr<TavuMedia> media;  ///< null when there is none
 };
 
-/// What to go on with: the next episode of a show.
+/// What to watch next: the next episode of a show.
 class TavuOnDeck : public TavuObject {
 public:
     TavuOnDeck(const std::shared_ptr<const Document>& document, Document::Element element);

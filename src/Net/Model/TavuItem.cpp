@@ -18,7 +18,7 @@ bool IsSameServer(const std::shared_ptr<const TavuClient>& client, const std::sh
     return !client->DeviceId().isEmpty() || client->Address() == other->Address();
 }
 
-/// None for what is no entry of a hub.
+/// The type of a hub's entry, by the name of its element; none when the element is no entry.
 std::optional<TavuHubItemType> GetHubItemType(std::string_view element) {
     using enum TavuHubItemType;
     for (const auto& [name, type] :
@@ -32,7 +32,7 @@ QString GetTrackTitle(const TavuItem& item) {
     if (const QString track = item.Get("track"); !track.isEmpty()) return track;
     for (const auto& media : item.Media()) {
         for (const auto& part : media->Parts()) {
-            // The server's path, which may be one of another system.
+            // This is a path on the server, which may run on another operating system.
             const QString name = part->Get("file").replace('\\', '/').section('/', -1);
             if (!name.isEmpty()) return QFileInfo(name).completeBaseName();
         }
@@ -45,13 +45,13 @@ struct AudioFormat {
     const char* codec = nullptr;
 };
 
-/// This plug-in names neither container nor codec.
+/// One plug-in sends neither container nor codec, so they are derived from the file's ending.
 AudioFormat GuessAudioFormat(const TavuItem& item) {
     if (!item.IsMusicItem() || item.containerProperties.Find("identifier") != "com.tavuapp.plugins.itunes") return {};
     const QString key = item.Get("key").toLower();
     if (key.endsWith(".mp3")) return {"mp3", "mp3"};
     if (!key.endsWith(".m4a") && !key.endsWith(".m4b")) return {};
-    // The same endings have lossless files, which take more bytes a millisecond.
+    // Lossless files have the same endings, but more bytes per millisecond.
     const auto size = item.Get<qint64>("size");
     const auto duration = item.Get<qint64>("totalTime");
     return size > 0 && duration > 0 && size / duration <= 75 ? AudioFormat{"mp4", "aac"} : AudioFormat{};
@@ -85,7 +85,7 @@ TavuItem::TavuItem(const std::shared_ptr<const Document>& document, Document::El
       type_(GetItemType(*document, element)),
       client_(std::move(client)) {
     if (type_ != TavuItemType::TrackItem) return;
-    // Libraries of plug-ins have names of their own.
+    // Libraries of plug-ins use other names for some attributes.
     for (const auto& [theirs, ours] : {std::pair("artist", "grandparentTitle"), std::pair("album", "parentTitle"),
                                        std::pair("track", "title"), std::pair("totalTime", "duration")})
         if (const auto value = Find(theirs)) Set(ours, *value);
@@ -108,7 +108,7 @@ void TavuItem::ToXml(XmlWriter& writer) const {
 }
 
 bool TavuItem::operator==(const TavuItem& other) const {
-    // Not by complete addresses: those change with the way to the server, and with its token.
+    // Do not compare complete addresses: they change with the connection to the server and with its token.
     return this == &other || (isDetailedItem == other.isDetailedItem && Address() == other.Address() &&
                               IsSameServer(Client(), other.Client()));
 }
@@ -117,7 +117,7 @@ std::shared_ptr<const TavuClient> TavuItem::Client() const {
     const auto latest = TavuServerManager::PublicationNumber();
     if (client_ && (!chosenClient_ || choice_ != latest)) {
         choice_ = latest;
-        chosenClient_ = client_;  // which is what `FromItem` asks for
+        chosenClient_ = client_;  // `FromItem` calls this function, too, and needs the original client
         chosenClient_ = TavuClient::FromItem(*this);
     }
     return chosenClient_;
@@ -155,7 +155,7 @@ const std::vector<TavuTag>& TavuItem::Tags() const {
 TavuItem::Children& TavuItem::Below() const {
     if (!below_) {
         below_ = std::make_unique<Children>();
-        // A constant item leads to children that may be changed, and that know their item as one that may be changed.
+        // Even a const item gives access to children that can be changed, and that refer to their item as non-const.
         const_cast<TavuItem*>(this)->ReadChildren();
     }
     return *below_;
@@ -182,16 +182,16 @@ void TavuItem::ReadChild(std::string_view name, Document::Element element) {
     else if (Type() != TavuItemType::Hub) tags_.emplace_back(document, element);
 }
 
-/// The entries learn from which kind of library they are, since clips are found in several.
+/// Stores in the entries of a hub which type of library they are from, since several types have clips.
 void TavuItem::AppendHubData() {
     const auto libraryType = ParseEnum<MetadataType>(Find("type").value_or(std::string_view()));
     if (!libraryType) return;
     for (const TavuHubItem& entry : below_->hubItems) entry.item->Set("libraryType", static_cast<int>(*libraryType));
 }
 
-/// Plug-ins and simple servers only name a file, while players ask for media, parts and streams.
+/// Creates the media, parts and streams that players need when a plug-in or simple server only names a file.
 void TavuItem::SynthesizeMedia() {
-    if (!SourceDocument()) return;  // whoever made it adds what it has
+    if (!SourceDocument()) return;  // an item that no server sent gets its media from the code that created it
     const bool namesFile = IsMusicItem() || IsPhotoItem() || Type() == TavuItemType::GenericVideoItem;
     if (below_->media.empty() && namesFile) {
         below_->isMediaSynthesized = true;

@@ -13,51 +13,52 @@ namespace TavuNet {
 
 class TavuContainer;
 
-/// What containers say of where they come from, under "identifier".
+/// Values of a container's "identifier", which tells where the container comes from.
 inline constexpr std::string_view LibraryIdentifier = "com.tavuapp.plugins.library";
 inline constexpr std::string_view MyTavuIdentifier = "com.tavuapp.plugins.mytavu";
 
-/// One thing in a server's library: a film, a track, a show, a section, a hub, a playlist, a setting, a user. It
-/// answers from its own attributes, those of the container that it came in, and what its client knows of the server.
+/// One thing in a server's library: a film, a track, a show, a section, a hub, a playlist, a setting, a user. Its
+/// functions use its own attributes, those of its container, and what its client knows of the server.
 ///
-/// What stands below it (media, tags, entries of a hub) is made when somebody first asks for any of it. An item can be
-/// kept without its container. It is always made with `std::make_shared`, so that its media find back to it.
+/// Its children (media, tags, entries of a hub) are created together on first access. An item can outlive its
+/// container. Always create it with `std::make_shared`, since its media refer to it with a weak pointer.
 class TavuItem : public TavuAddressableObject, public std::enable_shared_from_this<TavuItem> {
 public:
-    /// One that no server sent, as if it came in `container`.
+    /// An item that no server sent, with the client, address and attributes of `container`.
     TavuItem(const TavuContainer& container, TavuItemType type);
-    /// One that a server sent, by `client`, in the container that is described.
+    /// An item that `client` received, in a container with this address and these properties.
     TavuItem(const std::shared_ptr<const Document>& document, Document::Element element,
              std::shared_ptr<const TavuClient> client, QString containerAddress, PropertyContainer containerProperties);
     TavuItem(const TavuItem&) = delete;
-    /// One that came in the same container and stands somewhere below this one.
+    /// Creates the item for an element below this one, as part of the same container.
     std::shared_ptr<TavuItem> ReadItem(Document::Element element) const;
     void ToXml(XmlWriter& writer) const;
 
-    /// The same thing on the same server, known in the same detail.
+    /// Whether both are the same item on the same server, loaded with the same amount of detail.
     bool operator==(const TavuItem& other) const;
 
     TavuItemType Type() const { return type_; }
-    QString containerAddress;               ///< where the item's own addresses begin
+    QString containerAddress;               ///< the base for relative addresses in the item
     PropertyContainer containerProperties;  ///< the attributes of the container, as the server sent them
-    QueryStringBuilder addressParameters;   ///< go with the item's address
-    bool isDetailedItem = false;            ///< the server was asked for everything that it knows of the item
+    QueryStringBuilder addressParameters;   ///< the query that is added to the item's address
+    bool isDetailedItem = false;            ///< loaded with everything that the server knows of the item
 
-    // Where it is.
-    /// The best client for the server that the item names, else for the one that it came from, as that is reached now.
+    // The item's server and address.
+    /// A client for the server that the item names, or else for the one that it came from, with that server's present
+    /// connection.
     std::shared_ptr<const TavuClient> Client() const override;
-    /// The one that it came by, whatever it names.
+    /// The client that received the item, whichever server the item names.
     const std::shared_ptr<const TavuClient>& OriginalClient() const { return client_; }
     QString Address() const;
     QString GetAddress() const override { return Address(); }
     QString GetFullPath(std::string_view attribute) const override { return MakeFullPath(Get(attribute)); }
-    /// Nothing stays nothing.
+    /// Empty for an empty path.
     QString MakeFullPath(const QString& path) const;
-    /// Complete where the client is known, with the access token where the rules allow it.
+    /// The complete address if there is a client, with the access token if the rules allow it.
     QString MakeAbsoluteUrl(const QString& path) const;
     QString AbsoluteUrl() const { return MakeAbsoluteUrl(Address()); }
 
-    // What stands below it.
+    // The item's children.
     const std::vector<std::shared_ptr<TavuMedia>>& Media() const { return Below().media; }
     void AddMedia(std::shared_ptr<TavuMedia> media);
     void ReplaceMedia(const TavuMedia& old, std::shared_ptr<TavuMedia> media);
@@ -70,10 +71,10 @@ public:
     const std::vector<TavuNetworkConnection>& NetworkConnections() const { return Below().networkConnections; }
     const std::optional<TavuExtras>& Extras() const { return Below().extras; }
     const std::optional<TavuOnDeck>& OnDeck() const { return Below().onDeck; }
-    /// The server named a file and no media, so these are our guess.
+    /// Whether we created the media ourselves, because the server only named a file.
     bool IsMediaSynthesized() const { return Below().isMediaSynthesized; }
 
-    // What kind of thing it is.
+    // The item's type.
     bool IsVideoItem() const { return TavuNet::IsVideoItem(type_); }
     bool IsMusicItem() const { return type_ == TavuItemType::TrackItem; }
     bool IsPhotoItem() const { return type_ == TavuItemType::PhotoItem; }
@@ -81,10 +82,10 @@ public:
     bool IsMediaItem() const { return IsVideoItem() || IsMusicItem() || IsPhotoItem(); }
     bool IsDirectory() const { return type_ >= TavuItemType::Directory; }
     bool IsLibrarySection() const { return TavuNet::IsLibrarySection(type_); }
-    /// Fails with a `std::logic_error` for what is neither video, track nor photo.
+    /// Fails with a `std::logic_error` unless the item is a video, track or photo.
     TavuNet::MediaType MediaType() const;
 
-    // Where it comes from. This, and what the user may do, is for items with a client.
+    // The item's origin. These functions, and those that tell what the user may do, need an item with a client.
     bool IsLibraryItem() const;
     bool IsMyTavuItem() const;
     bool IsChannelItem() const;
@@ -96,10 +97,10 @@ public:
     QString ServerId() const;
     QString LibrarySectionUuid() const;
 
-    // What its attributes say.
+    // Values of the item's attributes.
     QString GetTitle() const override;
     std::optional<int> MetadataId() const { return Get<std::optional<int>>("ratingKey"); }
-    /// None for what is no entry of a play queue.
+    /// None unless the item is an entry of a play queue.
     std::optional<int> PlayQueueItemId() const { return Get<std::optional<int>>("playQueueItemID"); }
     bool IsRecommendedItem() const { return !Get("recommender").isEmpty(); }
     bool IsPaged() const { return GetBoolean("paging"); }
@@ -108,20 +109,20 @@ public:
     bool IsAccessible() const;
     bool IsAccessibilityKnown() const;
     std::chrono::milliseconds Duration() const { return std::chrono::milliseconds(Get<int>("duration")); }
-    /// Null when nobody knows.
+    /// Null when unknown.
     QDate OriginallyAvailable() const;
 
-    // What the user did with it. Changes stay here: telling the server is the caller's work.
+    // What the user did with the item. The setters only change this object; the caller has to inform the server.
     int ViewCount() const { return Get<int>("viewCount"); }
     void SetViewCount(int count);
     std::chrono::milliseconds ViewOffset() const { return std::chrono::milliseconds(Get<int>("viewOffset")); }
     void SetViewOffset(std::chrono::milliseconds offset);
-    /// The user's, else the world's.
+    /// The user's own rating, or else the public one.
     std::optional<double> Rating() const;
     void SetRating(std::optional<double> rating);
 
-    // What the user may do with it.
-    /// The server keeps what this user watched and rated.
+    // What the user may do with the item.
+    /// Whether the server stores for this user what was watched and rated.
     bool IsPersonalizableItem() const;
     bool CanMarkAsWatched() const;
     bool CanMarkAsUnwatched() const;
@@ -150,14 +151,14 @@ private:
     void ReadChild(std::string_view name, Document::Element element);
     void AppendHubData();
     void SynthesizeMedia();
-    /// It is played itself, unlike a show.
+    /// Whether the item itself is played, unlike a show.
     bool IsLeaf() const { return IsMediaItem() && type_ != TavuItemType::GenericVideoItem; }
 
     TavuItemType type_;
-    std::shared_ptr<const TavuClient> client_;                ///< it came by this one
-    mutable std::shared_ptr<const TavuClient> chosenClient_;  ///< null until somebody asks
-    mutable std::uint32_t choice_ = 0;                        ///< the publication that it was made from
-    mutable std::unique_ptr<Children> below_;                 ///< the same
+    std::shared_ptr<const TavuClient> client_;                ///< the client that received the item
+    mutable std::shared_ptr<const TavuClient> chosenClient_;  ///< the result of `Client`; null before the first call
+    mutable std::uint32_t choice_ = 0;         ///< the publication number of the server list that it was chosen from
+    mutable std::unique_ptr<Children> below_;  ///< the children; null before the first access
 };
 
 /// For sets and maps of items that come from one server, where the address alone tells them apart.

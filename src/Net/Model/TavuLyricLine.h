@@ -4,7 +4,7 @@
 
 namespace TavuNet {
 
-/// A piece of a line, sung at a time of its own: "startOffset", "endOffset", "text".
+/// A part of a line with its own time: "startOffset", "endOffset", "text".
 using TavuLyricSpan = PropertyContainer;
 
 /// One line of a song.

@@ -17,7 +17,7 @@ enum class TavuStreamType { Unknown = 0, Video = 1, Audio = 2, Subtitle = 3, Lyr
 /// One track of a file.
 class TavuStream : public PropertyContainer {
 public:
-    static constexpr int NoStreamId = 0;  ///< "none", where a server asks for a choice
+    static constexpr int NoStreamId = 0;  ///< stands for "no stream" in a selection
 
     using PropertyContainer::PropertyContainer;
     TavuStream(TavuStreamType type, bool isSelected);
@@ -32,7 +32,7 @@ public:
     MediaResolution GetResolution() const { return MediaResolution::FromWidthAndHeight(*this); }
 };
 
-/// What is played of a file; null where there is nothing.
+/// The streams of a file that are played; null for a type without one.
 struct SelectedStreams {
     std::shared_ptr<TavuStream> video;
     std::shared_ptr<TavuStream> audio;
@@ -42,41 +42,44 @@ struct SelectedStreams {
     const std::shared_ptr<TavuStream>& GetStream(TavuStreamType type) const;
 };
 
-/// One file of a medium. Neither it nor the medium keeps what it belongs to: who keeps a part keeps its item, too.
+/// One file of a medium. Parts and media do not own what they belong to: whoever uses a part has to keep its item
+/// alive, too.
 class TavuPart : public PropertyContainer {
 public:
     using PropertyContainer::PropertyContainer;
-    /// With its streams.
+    /// Reads a part with its streams.
     static std::shared_ptr<TavuPart> FromXml(const std::shared_ptr<const Document>& document,
                                              Document::Element element);
     void ToXml(XmlWriter& writer) const;
 
     std::shared_ptr<TavuMedia> Parent() const { return parent_.lock(); }
-    /// What the medium belongs to.
+    /// The item that the medium belongs to.
     std::shared_ptr<TavuItem> Item() const;
-    /// Its place in the medium; -1 without one.
+    /// The index in the medium; -1 without a medium.
     int PartIndex() const;
     const std::vector<std::shared_ptr<TavuStream>>& Streams() const { return streams_; }
     void AddStream(std::shared_ptr<TavuStream> stream) { streams_.push_back(std::move(stream)); }
 
     int Id() const { return Get<int>("id"); }
     std::chrono::milliseconds Duration() const { return std::chrono::milliseconds(Get<int>("duration")); }
-    /// The film's, with "(2 of 3)" behind it when there are more parts.
+    /// The title of the item, followed by "(2 of 3)" when there is more than one part.
     QString GetTitle() const;
     MediaResolution GetResolution() const;
 
     QString Address() const { return GetFullPath("key"); }
     QString GetFullPath(std::string_view attribute) const;
-    /// Complete, with the access token where the rules allow it; one that is complete already stays as it is.
+    /// The complete address in an attribute, with the access token if the rules allow it. An address that is complete
+    /// already is returned unchanged.
     QString GetAbsolute(std::string_view attribute) const;
 
     bool IsVideo() const;
     bool IsMusic() const;
-    /// The server can read the file.
+    /// Whether the server can read the file.
     bool IsAccessible() const { return GetBoolean("accessible"); }
     bool IsAccessibilityKnown() const { return Has("accessible"); }
 
-    /// The selected stream of each type, else the first one. Subtitles are shown only when somebody selected them.
+    /// The selected stream of each type, else the first one. Subtitles have no such default: they are only shown when
+    /// selected.
     SelectedStreams GetSelectedStreams() const;
     std::shared_ptr<TavuStream> GetSelectedStream(TavuStreamType type) const {
         return GetSelectedStreams().GetStream(type);
@@ -96,7 +99,7 @@ public:
     static constexpr int StandardDefinitionHeight = 360;  ///< what "sd" stands for
 
     using PropertyContainer::PropertyContainer;
-    /// With its parts.
+    /// Reads a medium with its parts.
     static std::shared_ptr<TavuMedia> FromXml(const std::shared_ptr<const Document>& document,
                                               Document::Element element);
     void ToXml(XmlWriter& writer) const;
@@ -107,14 +110,14 @@ public:
     void AddPart(std::shared_ptr<TavuPart> part);
 
     int Id() const { return Get<int>("id"); }
-    /// Its own, else that of its parts together.
+    /// The duration that the server sent, or else the sum of all parts.
     std::chrono::milliseconds Duration() const;
-    /// Of all files whose size is known.
+    /// The sum of all file sizes that are known.
     std::optional<quint64> GetTotalSize() const;
     MediaResolution GetVideoResolution() const;
     QString GetFullPath(std::string_view attribute) const;
 
-    /// Only tells the address that leads to the real one.
+    /// Whether the medium only contains the address of the real one (`IndirectMedia.h`).
     bool IsIndirect() const { return GetBoolean("indirect"); }
     bool IsAccessible() const;
     bool IsAccessibilityKnown() const;
@@ -123,7 +126,7 @@ public:
         int partIndex;
         std::chrono::milliseconds initialPosition;
     };
-    /// Which part plays at `position`, and where it begins; none behind the end.
+    /// Which part plays at `position` of the medium, and the corresponding position in that part; none behind the end.
     std::optional<PartPosition> GetPartIndexAndInitialPosition(std::chrono::milliseconds position) const;
 
 private:

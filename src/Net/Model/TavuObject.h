@@ -6,7 +6,7 @@ namespace TavuNet {
 
 class TavuClient;
 
-/// A child that says one thing of its parent: `<Genre tag="Drama"/>`.
+/// A child element with one property of its parent: `<Genre tag="Drama"/>`.
 struct TavuTag : PropertyContainer {
     explicit TavuTag(std::string name) : name(std::move(name)) {}
     TavuTag(const std::shared_ptr<const Document>& document, Document::Element element)
@@ -29,7 +29,7 @@ public:
 
     virtual const std::vector<TavuTag>& Tags() const { return tags_; }
     std::vector<TavuTag> GetTagsOfClass(std::string_view className) const;
-    /// The value of the first of this class; empty when there is none.
+    /// The value of the first tag of this class; empty when there is none.
     QString GetFirstTag(std::string_view className) const;
 
 protected:
@@ -44,11 +44,11 @@ public:
     /// Null when no server sent it.
     virtual std::shared_ptr<const TavuClient> Client() const = 0;
     virtual QString GetAddress() const = 0;
-    /// The address that stands in an attribute, seen from the document; empty when there is none.
+    /// The address in an attribute, resolved relative to its document; empty when there is none.
     virtual QString GetFullPath(std::string_view attribute) const = 0;
     virtual QString GetTitle() const;
 
-    /// What we made ourselves is nobody's.
+    /// `Anybody` for an object that no server sent.
     DocumentSender Sender() const { return SourceDocument() ? SourceDocument()->Sender() : DocumentSender::Anybody; }
 };
 

@@ -21,7 +21,7 @@ void XmlWriter::Attribute(std::string_view name, std::string_view value) {
             case '<': text_.append("&lt;"); break;
             case '>': text_.append("&gt;"); break;
             case '"': text_.append("&quot;"); break;
-            // As they stand, readers would take them for blanks.
+            // Without escapes, parsers would replace these characters by blanks.
             case '\t': text_.append("&#x9;"); break;
             case '\n': text_.append("&#xA;"); break;
             case '\r': text_.append("&#xD;"); break;

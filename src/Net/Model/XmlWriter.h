@@ -13,18 +13,20 @@ namespace TavuNet {
 class XmlWriter {
 public:
     void Start(std::string_view element);
-    /// Right behind `Start`. Fails with an `XmlException` for a text that XML cannot hold.
+    /// Call it directly after `Start`. Fails with an `XmlException` for a text that XML cannot hold.
     void Attribute(std::string_view name, std::string_view value);
-    /// All but "libraryType", which is a note of our own, and "accessToken", which is for nobody else.
+    /// Writes all attributes except "libraryType", which we add for our own use, and "accessToken", which nobody else
+    /// may learn.
     void Attributes(const PropertyContainer& properties);
     void End();
 
-    /// An element without others in it.
+    /// Writes an element without children.
     void Element(std::string_view name, const PropertyContainer& properties);
 
     const QByteArray& Text() const { return text_; }
 
-    /// To take back what was written since: `const auto before = writer.Now(); … writer.GoBackTo(before);`
+    /// A position in the text, to discard what was written after it: `const auto before = writer.Now(); …
+    /// writer.GoBackTo(before);`
     struct Moment {
         qsizetype length;
         std::size_t depth;

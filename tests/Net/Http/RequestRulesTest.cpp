@@ -44,8 +44,7 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
     };
     const struct {
         const char* named;
-        std::string_view
-            permissions;  ///< one character for each sender: "." refused, "-" without a token, "+" with one
+        std::string_view permissions;  ///< for each sender: "." refused, "-" without token, "+" with token
     } cases[] = {
         {"/library/metadata/1", "++++++"},
         {"/:/rate?key=1", "+++++."},

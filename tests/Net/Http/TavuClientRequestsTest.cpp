@@ -246,8 +246,7 @@ TEST_F(TavuClientRequestsTest, ReadNothingAtHomeForServersElsewhere) {
 
 /// The owner of a domain can point its names to any address.
 TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
-    const QString name =
-        QHostInfo::localHostName();  // not known as our own here, since there is no `NetworkInformation`
+    const QString name = QHostInfo::localHostName();  // unknown without `NetworkInformation`
     if (QHostInfo::fromName(name).addresses().isEmpty()) GTEST_SKIP() << "This machine does not know its own name";
     QUrl here = server.Url("/x");
     here.setHost(name);

@@ -10,7 +10,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Through a file, as it comes back after a restart.
+/// Writes the state to a file and reads it again, as after a restart.
 template <class State>
 State Reread(State state) {
     QBuffer file;

@@ -143,7 +143,7 @@ TEST(TavuContainer, OfAStrangerHasNoMoreItemsThanAnybodyCanUse) {
 TEST(TavuContainer, HasHubsWithEntriesOfAllKinds) {
     const auto home = ReadContainerFile("home.xml");
     const auto& films = home->Children()[0]->HubItems();
-    ASSERT_EQ(films.size(), 2);  // what nobody knows is no entry
+    ASSERT_EQ(films.size(), 2);  // unknown elements are no entries
     EXPECT_EQ(films[1].item->GetTitle(), "Eleven Lanterns");
     EXPECT_EQ(films[1].item->Get("libraryType"), "1");
     EXPECT_TRUE(films[1].item->IsLibraryItem());

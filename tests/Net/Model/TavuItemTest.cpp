@@ -140,7 +140,7 @@ TEST(TavuItem, OfASimpleServerGetsTheMediaThatPlayersAskFor) {
     EXPECT_EQ(track.Media()[0]->Parts()[0]->Get("container"), "mp3");
     EXPECT_EQ(stream(0)->Get("codec"), "mp3");
     EXPECT_EQ(stream(1)->Get("codec"), "aac");
-    EXPECT_FALSE(stream(2)->Has("codec"));  // as large as only a lossless file is
+    EXPECT_FALSE(stream(2)->Has("codec"));  // too large for anything but a lossless file
 
     EXPECT_FALSE(tracks->Children()[3]->IsMediaSynthesized());
     EXPECT_EQ(tracks->Children()[3]->Media()[0]->Parts()[0]->Get("container"), "flac");

@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The medium with its item, which nobody else keeps.
+/// A medium, together with its item to keep that alive.
 struct Film {
     explicit Film(const QByteArray& media, const QByteArray& attributes = {})
         : item(ReadItem("<Video type='movie' title='Heat' " + attributes + ">" + media + "</Video>")),
@@ -81,7 +81,7 @@ TEST(TavuMedia, ChoosesWhatPlays) {
 
 namespace {
 
-/// Answers each question with the next document and notes what was asked.
+/// Answers each request with the next document and records the requests.
 struct IndirectMedia : testing::Test {
     std::shared_ptr<TavuItem> item = ReadItem(
         "<Video><Media id='1' indirect='1' title='Best'><Part key='/one' "
