@@ -5,11 +5,11 @@
 
 namespace TavuNet {
 
-/// For requests whose answer says nothing but whether it worked: fails when it did not.
+/// Waits for an answer of which only the status matters, and fails when the request was not successful.
 inline Async::Task<> ExpectSuccess(Async::Task<std::shared_ptr<TavuHttpResponse>> answer, std::stop_token token) {
     const auto response = co_await answer;
     co_await response->ThrowIfUnsuccessfulAsync(token);
-    // Servers take orders as GET, too, and a hotel's network leads those to its login page.
+    // Some commands are GET requests, which a hotel's network redirects to its login page.
     if (response->IsFromStranger()) throw TavuException("Another server has answered: " + response->Url().host());
 }
 

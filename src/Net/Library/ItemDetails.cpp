@@ -20,7 +20,7 @@ std::shared_ptr<TavuItem> FindDetails(const TavuContainer& details, const TavuIt
         if (children.empty() && item.IsMyTavuItem()) throw Gone(item);
         throw TavuException(Resources::GetString("DetailedMetadataMustOnlyContainOneItem").arg(address));
     }
-    // Such an item has no document of its own, but stands in a list.
+    // An item with synthesized media has no document of its own, only an entry in a list.
     const auto found = std::ranges::find(children, item.Address(), [](const auto& child) { return child->Address(); });
     if (found != children.end()) return *found;
     throw TavuException(Resources::GetString("DetailedMetadataMustContainOneItem").arg(address));
@@ -50,7 +50,7 @@ Async::Task<std::shared_ptr<TavuContainer>> GetDocumentOfAsync(std::shared_ptr<T
     try {
         co_return co_await client->GetContainerAsync(address, token);
     } catch (const TavuHttpException& failure) {
-        // On this device, a disk may only be away.
+        // For this application's own server, 404 may only mean that a disk is not mounted.
         if (failure.statusCode != 404 || IsSelfServer(client->Connection().address)) throw;
         throw Gone(*item);
     }
@@ -64,7 +64,7 @@ Async::Task<std::shared_ptr<TavuContainer>> GetDetailedItemContainerAsync(std::s
     const auto document = co_await GetDocumentOfAsync(item, address, token);
     const auto details = FindDetails(*document, *item, address);
 
-    // What only the list knew in which the user found it.
+    // Copy the attributes that only the list contains in which the user found the item.
     if (item->IsMyTavuItem()) {
         for (const char* name : {"rating", "userRating", "recommender", "viewCount", "viewOffset", "id"})
             CopyIfMissing(*item, *details, name);

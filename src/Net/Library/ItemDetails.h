@@ -13,17 +13,17 @@ struct ItemGoneException : TavuException {
     using TavuException::TavuException;
 };
 
-/// The server does not know what it was asked for.
+/// Whether a request failed because the server does not have the item.
 bool IsNotFound(const std::exception_ptr& failure);
 
-/// Asks for what the server has at `address`, which is that of the item or of what is in it. Fails with an
-/// `ItemGoneException` when the item has gone.
+/// Loads the document at `address`, which belongs to the item itself or to its content. Fails with an
+/// `ItemGoneException` when the item no longer exists.
 Async::Task<std::shared_ptr<TavuContainer>> GetDocumentOfAsync(std::shared_ptr<TavuItem> item, QString address,
                                                                std::stop_token token = {});
 
-/// Asks the server for everything that it knows of an item, and with `CheckFiles::Yes` whether it can still read the
-/// files. The container holds the detailed item alone. Fails with a `TavuException` when the server has none or
-/// several.
+/// Loads everything that the server knows of an item; with `CheckFiles::Yes`, the server also checks whether it can
+/// still read the files. The container only holds the detailed item. Fails with a `TavuException` when the server sends
+/// no item or several.
 Async::Task<std::shared_ptr<TavuContainer>> GetDetailedItemContainerAsync(std::shared_ptr<TavuItem> item,
                                                                           CheckFiles checkFiles,
                                                                           std::stop_token token = {});

@@ -18,13 +18,13 @@ using namespace std::chrono_literals;
 
 using Item = std::shared_ptr<TavuItem>;
 
-/// Fails with the text `failure` when there is none.
+/// Returns the identifier, and fails with the text resource `failure` when it is empty.
 QString Expect(const QString& identifier, const char* failure) {
     if (identifier.isEmpty()) throw TavuException(Resources::GetString(failure));
     return identifier;
 }
 
-/// The same for a path, where some identifiers would lead elsewhere.
+/// The same for a segment of a path, where identifiers like ".." fail, too: they would lead to another path.
 QString ExpectPathSegment(const QString& identifier, const char* failure) {
     try {
         return ToPathSegment(identifier);
@@ -43,13 +43,15 @@ TavuClient::Pointer GetAccountClient() {
     return client;
 }
 
-/// Lists of the account may come with an old token.
+/// The client for requests about the item. An item from a list of the account service may still have an old token, so
+/// these use the present one.
 TavuClient::Pointer GetClient(const TavuItem& item) {
     const auto client = TavuClient::FromItem(item);
     return client->IsMyTavu() ? GetAccountClient() : client;
 }
 
-/// "/:/rate?…", behind which the account service wants to know that its own list is meant.
+/// The address of an operation, like "/:/rate?…". Its "identifier" says whether a library or a list of the account
+/// service is meant.
 QString GetAddress(const TavuClient& client, const char* operation, QueryStringBuilder query) {
     const std::string_view identifier = client.IsMyTavu() ? MyTavuIdentifier : LibraryIdentifier;
     query.Set("identifier", QString::fromLatin1(identifier.data(), qsizetype(identifier.size())));

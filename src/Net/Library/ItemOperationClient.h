@@ -4,26 +4,26 @@
 
 namespace TavuNet {
 
-/// What a user does with one item: each operation tells the server that the item came from, or the account service when
-/// it is on one of the account's lists, and fails when that refuses. Nobody else is told; that is the caller's work.
-/// Any thread with an event loop.
+/// Carries out what a user does with one item: each operation is a request to the item's server, or to the account
+/// service for an item on one of its lists, and fails when that refuses. The caller has to inform the rest of the
+/// application. Any thread with an event loop.
 class ItemOperationClient {
 public:
     explicit ItemOperationClient(std::shared_ptr<TavuItem> item);
 
-    /// A server that does not answer well is asked four times.
+    /// Tries up to four times when the request fails.
     Async::Task<> MarkWatchedAsync(bool isWatched, std::stop_token token = {}) const;
-    /// For those who have no item.
+    /// The same without an item.
     static Async::Task<> MarkItemWatchedAsync(TavuClient::Pointer client, QString ratingKey, bool isWatched,
                                               std::stop_token token = {});
-    /// From 0 to 10; none takes the rating back. The item has it afterwards.
+    /// `rating` is from 0 to 10; none removes the user's rating. Afterwards the item has the new rating, too.
     Async::Task<> RateAsync(std::optional<double> rating, std::stop_token token = {}) const;
     /// `playlistId` is a friend's list of recommendations.
     Async::Task<> RecommendAsync(const QString& playlistId, const QString& message, std::stop_token token = {}) const;
-    /// From the server's disk, or from the account's list.
+    /// Deletes the item from the server's disk, or removes it from the account's list.
     Async::Task<> DeleteAsync(std::stop_token token = {}) const;
-    /// Whether its server knows it no more. A refused deletion may mean that it was gone before, by an order whose
-    /// answer was lost.
+    /// Whether the item no longer exists on its server. A deletion may be refused because an earlier one, whose answer
+    /// was lost, has succeeded.
     Async::Task<bool> IsGoneAsync(std::stop_token token = {}) const;
 
 private:

@@ -6,7 +6,7 @@ namespace TavuNet {
 
 namespace {
 
-/// The list in which leaves like this one are usually found.
+/// The type of a list in which such leaves are usually found.
 TavuItemType TypeOfListWith(const TavuContainer::Items& leaves) {
     if (leaves.empty()) return TavuItemType::Directory;
     switch (leaves.front()->Type()) {
@@ -18,7 +18,8 @@ TavuItemType TypeOfListWith(const TavuContainer::Items& leaves) {
     }
 }
 
-/// Beside the directories, servers may list an address that has all that is in them: then that one will do.
+/// The children to visit. Besides the directories, servers may list an "all leaves" entry with everything in them; then
+/// that entry is enough.
 TavuContainer::Items GetDistinctChildren(const TavuContainer& container) {
     const auto& children = container.Children();
     const auto all = std::ranges::find_if(children, [](const auto& child) { return child->IsAllLeavesItem(); });
@@ -30,7 +31,7 @@ struct Level {
     std::shared_ptr<TavuContainer> container;
     QString address;
     TavuContainer::Items children = GetDistinctChildren(*container);
-    std::size_t next = 0;  ///< the child to look at
+    std::size_t next = 0;  ///< index of the child to visit next
 };
 
 }  // namespace
@@ -51,7 +52,7 @@ Async::Task<std::shared_ptr<TavuContainer>> LeafItemResolver::ResolveAsync(std::
             continue;
         }
         const QString address = child->Address();
-        if (std::ranges::find(way, address, &Level::address) != way.end()) continue;  // it lists itself
+        if (std::ranges::find(way, address, &Level::address) != way.end()) continue;  // the directory contains itself
         const auto client = TavuClient::FromItem(*level.container);
         way.push_back({co_await client->GetContainerAsync(address, token), address});
     }

@@ -14,7 +14,7 @@ namespace {
 
 using Container = TavuClient::Container;
 
-/// What servers call a queue's kind; they have no word for photos.
+/// The "type" of a play queue in the protocol of servers. It is empty for photos.
 QString GetTypeString(std::optional<MediaType> mediaType) {
     if (mediaType == MediaType::Video) return "video";
     return mediaType == MediaType::Music ? "audio" : "";
@@ -38,12 +38,12 @@ QString GetDefaultSortString(MetadataType type) {
     }
 }
 
-/// Music brings what goes with it: lyrics, videos.
+/// For music, asks the server to include related content: lyrics, videos.
 void SetRelated(QueryStringBuilder& query, std::optional<MediaType> mediaType) {
     if (mediaType == MediaType::Music) query.Set("includeRelated", "1");
 }
 
-/// The queue has an address of its own, which the one that was asked need not be. Its items' addresses begin there.
+/// Sets the address of the queue itself, which may differ from the requested one, as the base for its items' addresses.
 Async::Task<Container> AtItsAddress(Async::Task<Container> answer) {
     const auto queue = co_await answer;
     queue->address = "/playQueues/" + queue->Get("playQueueID");
@@ -69,7 +69,7 @@ QString MoveAddress(const QString& entry, std::optional<int> afterItemId) {
     return entry + "/move" + (afterItemId ? QStringLiteral("?after=%1").arg(*afterItemId) : QString());
 }
 
-/// As forms have it, where a space is "+".
+/// Escapes a text as in HTML forms, where a space becomes "+".
 QString EscapeForm(const QString& text) { return EscapeDataString(text).replace("%20", "+"); }
 
 }  // namespace

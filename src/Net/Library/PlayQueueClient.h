@@ -5,30 +5,30 @@
 
 namespace TavuNet {
 
-/// Whether the server keeps play queues at all. Main thread, elsewhere for copies.
+/// Whether the server supports play queues. Main thread only, but any thread for a copy of a server.
 bool MeetsRequirementsForPlayQueues(const TavuServer& server);
 
-/// The play queues and playlists that a media server keeps. Whoever changes one gets it back as it is then, mostly a
-/// window of it: servers send long queues in part. Any thread with an event loop.
+/// The play queues and playlists that a media server keeps. Requests that change one return its new state, mostly a
+/// window of it, since servers only send a part of a long queue. Any thread with an event loop.
 class PlayQueueClient {
 public:
     using Container = TavuClient::Container;
 
     explicit PlayQueueClient(TavuClient::Pointer client) : client_(std::move(client)) {}
 
-    /// What is in the library, and which of it.
+    /// Selects content of a library section.
     struct LibraryContent {
         QString librarySectionUuid;
         QString address;                                ///< of a list or of an item
-        MetadataType leafType = MetadataType::Unknown;  ///< what is played of it in the end
-        bool isUnwatched = false;                       ///< only what nobody has watched yet
+        MetadataType leafType = MetadataType::Unknown;  ///< the type of what is finally played
+        bool isUnwatched = false;                       ///< only unwatched items
     };
     /// "library://<section>/directory/<address>"
     static QString GetLibraryUri(const LibraryContent& content);
 
     struct Order {
         bool isShuffled = false;
-        bool isContinuous = false;  ///< goes on with what follows in the library
+        bool isContinuous = false;  ///< continues with what follows in the library
     };
 
     struct NewPlayQueue {
@@ -36,8 +36,8 @@ public:
         Order order = {};
         LibraryContent content = {};  ///< not sent without a leaf type
         QString playlistId = {};      ///< null for none
-        int extrasPrefixCount = 0;    ///< so many trailers come before the film
-        QString firstItemKey = {};    ///< has no effect together with trailers
+        int extrasPrefixCount = 0;    ///< the number of trailers before the film
+        QString firstItemKey = {};    ///< where to begin; not sent together with trailers
     };
     Async::Task<Container> CreatePlayQueueAsync(const NewPlayQueue& queue, std::stop_token token = {}) const;
 
@@ -51,16 +51,16 @@ public:
         QList<int> metadataIds = {};
         bool isUnwatched = false;
     };
-    /// They all stand in one address, so a server may refuse very many.
+    /// All identifiers are part of one URL, so a server may refuse very many of them.
     Async::Task<Container> CreatePlayQueueFromLibrarySubsetAsync(MediaType mediaType, Order order,
                                                                  const LibrarySubset& subset,
                                                                  std::stop_token token = {}) const;
 
-    /// For content that this device keeps: asks no server for a queue, but finds what is played in the end. The answer
-    /// has no "playQueueID".
+    /// For downloaded content: collects everything playable in `items` instead of creating a queue on a server. The
+    /// result has no "playQueueID".
     static Async::Task<Container> CreatePlayQueueFromSyncedItemsAsync(Container items, std::stop_token token = {});
 
-    // Queues go by their "playQueueID", their entries by "playQueueItemID".
+    // Queues are identified by their "playQueueID", their entries by "playQueueItemID".
 
     enum class Related { Exclude, Include };
 
@@ -74,7 +74,7 @@ public:
                                                std::stop_token token = {}) const;
     Async::Task<Container> ShufflePlayQueueAsync(int playQueueId, bool shuffle, MediaType mediaType,
                                                  std::stop_token token = {}) const;
-    /// To the beginning when there is no entry to come after.
+    /// Moves an entry behind `afterItemId`, or to the beginning without one.
     Async::Task<Container> MovePlayQueueItemAsync(int playQueueId, int playQueueItemId, std::optional<int> afterItemId,
                                                   std::stop_token token = {}) const;
     Async::Task<Container> DeletePlayQueueItemAsync(int playQueueId, int playQueueItemId,
@@ -82,20 +82,20 @@ public:
     /// `ownerId` is the identifier of the device that plays it from now on.
     Async::Task<> SetPlayQueueOwnerAsync(int playQueueId, const QString& ownerId, std::stop_token token = {}) const;
 
-    // Playlists go by their "ratingKey", their entries by "playlistItemID".
+    // Playlists are identified by their "ratingKey", their entries by "playlistItemID".
 
-    /// By their titles.
+    /// All playlists, sorted by title.
     Async::Task<Container> GetPlaylistsAsync(std::stop_token token = {}) const;
 
     struct NewPlaylist {
         PlaylistType type = PlaylistType::None;
         QString title = {};
-        bool isSmart = false;  ///< it has whatever the address of its content lists
+        bool isSmart = false;  ///< always contains what the address of its content lists at the time
         LibraryContent content = {};
     };
-    /// The answer holds the playlist.
+    /// Returns a container with the playlist.
     Async::Task<Container> CreatePlaylistAsync(const NewPlaylist& playlist, std::stop_token token = {}) const;
-    /// The same.
+    /// Returns a container with the playlist, too.
     Async::Task<Container> AddToPlaylistAsync(const TavuItem& playlist, const LibraryContent& content,
                                               std::stop_token token = {}) const;
 

@@ -13,11 +13,11 @@ namespace {
 
 using Parts = std::vector<std::shared_ptr<TavuPart>>;
 
-/// One stream as the user chose it in the first part.
+/// The user's choice of one stream in the first part.
 struct Choice {
     const char* parameter;
     std::optional<int> id;
-    std::optional<std::size_t> place;  ///< among the streams of that part, whatever their type
+    std::optional<std::size_t> place;  ///< index among all streams of that part, of any type
 };
 
 Choice Choose(const char* parameter, std::optional<int> id, TavuStreamType type, const TavuPart& part) {
@@ -30,7 +30,8 @@ Choice Choose(const char* parameter, std::optional<int> id, TavuStreamType type,
     return choice;
 }
 
-/// Whether the stream at this place is the same one in every part, as far as anybody can tell.
+/// Whether the stream at this index probably is the same one in every part: all have the same number of streams, and
+/// the same type at the index.
 bool IsAlikeInAll(const Parts& parts, std::size_t place) {
     std::set<std::size_t> counts;
     std::set<TavuStreamType> types;
@@ -78,7 +79,7 @@ Async::Task<bool> Select(std::shared_ptr<TavuItem> item, std::shared_ptr<TavuMed
     for (const auto& part : parts) {
         try {
             co_await Send(*client, *part, {}, choices, token);
-        } catch (...) {  // the others may still work
+        } catch (...) {  // the requests for other parts may succeed
             if (!failure) failure = std::current_exception();
         }
     }

@@ -5,11 +5,11 @@
 
 namespace TavuNet {
 
-/// Tells the server which languages and subtitles the user wants with a film. The server keeps it for every later
-/// playback, on whichever device. The media themselves stay as they are. Any thread with an event loop.
+/// Tells the server which languages and subtitles the user wants with a film. The server uses the selection for every
+/// later playback, on any device. The `TavuMedia` object is not changed. Any thread with an event loop.
 class StreamSelectionClient {
 public:
-    /// The choice is made among the streams of the first part of `media`; null for a choice of nothing.
+    /// The choice is made among the streams of the first part of `media`; with null, nothing can be selected.
     explicit StreamSelectionClient(std::shared_ptr<TavuMedia> media);
 
     struct StreamIds {
@@ -18,16 +18,17 @@ public:
         std::optional<int> subtitle;
     };
 
-    /// None leaves a stream as it is, `TavuStream::NoStreamId` turns it off. The same choice is made in all other files
-    /// of the item. False, without asking, when they are too different for that.
+    /// None keeps the selected stream of a type, `TavuStream::NoStreamId` turns the type off. The same streams are
+    /// selected in all other files of the item. Returns false without a request when the files are too different for
+    /// that.
     Async::Task<bool> SelectStreamsAsync(const StreamIds& ids, std::stop_token token = {}) const;
 
-    /// What would be played now. All three are there: `TavuStream::NoStreamId` where there is nothing.
+    /// The streams that would be played now. All three are set; `TavuStream::NoStreamId` stands for no stream.
     StreamIds GetSelectedStreamIds() const;
 
 private:
     std::shared_ptr<TavuMedia> media_;
-    std::shared_ptr<TavuItem> item_;  ///< media do not keep it
+    std::shared_ptr<TavuItem> item_;  ///< keeps the item of `media_` alive
 };
 
 }  // namespace TavuNet

@@ -15,7 +15,7 @@ QString HubQuery(bool onlyTransient, bool includeTrailers) {
         .ToString();
 }
 
-/// What stands in a row leads to all that belongs to the row.
+/// Makes the address of each hub the base for the addresses of its entries.
 void SetAddresses(const TavuContainer& hubs) {
     for (const auto& hub : hubs.Children()) {
         const QString key = hub->Get("hubKey");

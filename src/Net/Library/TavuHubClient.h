@@ -6,20 +6,20 @@ namespace TavuNet {
 struct TavuContainerState;
 }
 
-/// The rows that a server puts together for the user: what to go on with, what is new.
+/// Loads hubs: the rows that a server compiles for the user, like "Continue watching" and "Recently added".
 namespace TavuNet::TavuHubClient {
 
 /// "/hubs?count=40&includeEmpty=0&includeTrailers=0&onlyTransient=1"
 QString GetHomeRequestUrl(bool onlyTransient);
 QString GetSectionRequestUrl(const QString& sectionId);
 
-/// `onlyTransient` leaves out the rows that do not change with every film.
+/// With `onlyTransient`, the server leaves out rows that do not change with every film that is watched.
 Async::Task<std::shared_ptr<TavuContainer>> DownloadHomeAsync(TavuClient::Pointer client, bool onlyTransient,
                                                               std::stop_token token);
 Async::Task<std::shared_ptr<TavuContainer>> DownloadSectionAsync(TavuClient::Pointer client, QString sectionId,
                                                                  std::stop_token token);
 
-/// What one of these has brought, from its saved state. Null when nobody knows the server any more.
+/// Restores the result of such a request from its saved state. Null when the server is no longer known.
 std::shared_ptr<TavuContainer> Restore(const TavuContainerState& state);
 
 }  // namespace TavuNet::TavuHubClient

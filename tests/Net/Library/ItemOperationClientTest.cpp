@@ -25,7 +25,7 @@ struct ItemOperationClientTest : testing::Test {
                         TavuClient::FromMyTavuAccessToken("old"));
     }
 
-    /// Each request since the last call, and what went wrong.
+    /// The error message, if any, and each request since the last call.
     QStringList Outcome(const Async::Task<>& operation) {
         QStringList outcome;
         try {

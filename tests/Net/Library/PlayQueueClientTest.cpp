@@ -13,7 +13,7 @@ struct PlayQueueClientTest : testing::Test {
         server.On("/**", HttpAnswer::Xml(R"(<MediaContainer playQueueID="5"><Track key="a"/></MediaContainer>)"));
     }
 
-    /// What a request looked like: "GET /playQueues/5".
+    /// Method and target of the request that was sent: "GET /playQueues/5".
     QByteArray Sent(const Async::Task<PlayQueueClient::Container>& request) {
         answer = Await(request);
         return server.Log().back().Line().chopped(9);

@@ -10,7 +10,7 @@ using namespace TavuNet;
 struct StreamSelectionClientTest : testing::Test {
     StreamSelectionClientTest() { server.On("/**", HttpAnswer()); }
 
-    /// A film in two parts, each with a picture, two languages and subtitles; the second may have more.
+    /// A film in two parts, each with one video, two audio and one subtitle stream. `more` is added to the second part.
     std::shared_ptr<TavuItem> ReadFilm(const char* version, const QByteArray& more = {}) const {
         const auto part = [](const QByteArray& id, const QByteArray& more) {
             return "<Part id='" + id + "'><Stream id='" + id + "1' streamType='1'/><Stream id='" + id +
@@ -21,7 +21,7 @@ struct StreamSelectionClientTest : testing::Test {
                         Attic{.address = server.Url().toString(), .version = version}.Client());
     }
 
-    /// Whether the server was asked, and for what.
+    /// The result of the selection, and the requests that the server received.
     std::pair<bool, QStringList> Select(const TavuItem& film, const StreamSelectionClient::StreamIds& ids) {
         const bool wasAsked = Await(StreamSelectionClient(film.Media()[0]).SelectStreamsAsync(ids));
         QStringList targets;
