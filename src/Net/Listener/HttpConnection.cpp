@@ -36,11 +36,11 @@ constexpr qint64 pieceSize = 256 << 10;  // smaller ones cost speed, larger ones
 constexpr qsizetype smallPieceSize = 4 << 10;
 constexpr off_t filePieceSize = 1 << 20;
 
-constexpr auto dataTime = 15s;       // for a head, or until the next piece of a body
+constexpr auto dataTime = 15s;       // for the head of a request, and for each further piece of its body
 constexpr auto keepAliveTime = 60s;  // until the next request begins
 constexpr auto farewellTime = 2s;    // until the client has read the last answer
 
-/// An IPv4 client as such, whichever kind of socket took the call.
+/// Converts an IPv4-mapped IPv6 address, which a dual-stack socket reports, to IPv4.
 QHostAddress Plain(const QHostAddress& address) {
     bool isIpv4 = false;
     const quint32 ipv4 = address.toIPv4Address(&isIpv4);
@@ -53,7 +53,7 @@ std::optional<qint64> BodyLength(const TavuHttpAnswer& answer) {
     return isNumber ? std::optional(length) : std::nullopt;
 }
 
-/// Whether the connection stays open, which the answer tells the client.
+/// Decides whether the connection stays open, and sets the "Connection" header of the answer accordingly.
 bool DecideKeepAlive(const TavuHttpRequest* request, bool hasEnd, TavuHttpAnswer& answer) {
     const auto isConnection = [](const HeaderTable& headers, const char* wish) {
         return headers.Get("Connection").compare(wish, Qt::CaseInsensitive) == 0;
@@ -68,7 +68,7 @@ bool DecideKeepAlive(const TavuHttpRequest* request, bool hasEnd, TavuHttpAnswer
     return keepAlive;
 }
 
-/// Lets pages of other origins read the answer, and those of its headers that mean something.
+/// Adds CORS headers, which let web pages of other origins read the answer and its relevant headers.
 void GrantOtherOrigins(TavuHttpAnswer& answer) {
     if (!answer.headers.Has("Access-Control-Expose-Headers")) {
         QByteArrayList names;
@@ -79,15 +79,16 @@ void GrantOtherOrigins(TavuHttpAnswer& answer) {
     if (!answer.headers.Has("Access-Control-Allow-Origin")) answer.headers.Add("Access-Control-Allow-Origin", "*");
 }
 
-/// Whoever owns a domain can have it lead here, and its pages may then read everything. They cannot do that with an
-/// address, this machine's own name or one that only the local network knows.
+/// Detects DNS rebinding: the owner of a domain can point it to this machine, and a browser then lets pages of that
+/// domain read all answers. That is not possible with an IP address, this machine's own name or a name that only the
+/// local network resolves.
 bool IsCalledByForeignName(const TavuHttpRequest& request) {
     const QString host = QUrl("http://" + QString::fromLatin1(request.headers.Get("Host"))).host();
     return host.contains('.') && QHostAddress(host).isNull() && !host.endsWith(".local") && !IsLocalhost(host);
 }
 
 void IntroduceUs(TavuHttpAnswer& answer) {
-    if (!answer.headers.Has("Server")) answer.headers.Add("Server", "Tavu/Windows");  // as our requests say it
+    if (!answer.headers.Has("Server")) answer.headers.Add("Server", "Tavu/Windows");  // the platform in our requests
     if (answer.headers.Has("Date")) return;
     const auto now = std::chrono::floor<std::chrono::seconds>(Async::Clock::Current().Now());
     answer.headers.Add("Date", QByteArray::fromStdString(fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", now)));
@@ -127,7 +128,7 @@ Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
     } catch (const std::exception&) {
         const auto failure = std::current_exception();
         listenerLog.Failed(failure, "while serving requests");
-        // With a reset, so that nobody takes half an answer for a whole one.
+        // Close with a TCP reset, so that the client does not take half an answer for a complete one.
         const linger reset{1, 0};
         ::setsockopt(int(socket_.socketDescriptor()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
     }
@@ -180,7 +181,7 @@ Async::Task<TavuHttpRequest> HttpConnection::ReadRequestAsync(int number, std::s
     if (length < 0 || length > maximumBody) throw TavuHttpException(413, "The body is too long");
     if (length > 0) {
         const QByteArray body = co_await ReadBodyAsync(length, token);
-        if (request.method == HttpVerb::Post) request.postData = ToDevice(body);  // what others send means nothing
+        if (request.method == HttpVerb::Post) request.postData = ToDevice(body);  // ignored for other methods
     }
     listenerLog.Debug("{0} request from {1}{2} for {3}", ToText(request.method), client_, RangeText(request),
                       request.url);
@@ -250,18 +251,20 @@ Async::Task<> HttpConnection::SendBodyAsync(TavuHttpAnswer answer, std::stop_tok
         else if (answer.body) piece = answer.body->read(limit);
         if (piece.isEmpty()) break;
         sent += piece.size();
-        Async::ThrowIfCanceled(token);  // once the client has gone, nothing below waits
+        Async::ThrowIfCanceled(token);  // without a client, nothing below would wait
         Write(piece);
         co_await DrainAsync(pieceSize, token);
     }
     if (sent < length.value_or(0)) throw TavuException("The body ended early");
 }
 
-/// The kernel copies, on the thread pool, so that neither a slow disk nor a fast client holds up the others.
+/// The kernel copies the file to the socket (`sendfile`), in calls on the thread pool, so that neither a slow disk nor
+/// a fast client delays other clients.
 Async::Task<> HttpConnection::SendFileAsync(std::shared_ptr<QFileDevice> file, qint64 length, std::stop_token token) {
     co_await DrainAsync(0, token);
     Async::ThrowIfCanceled(token);
-    // The socket may close during a copy. Its number could then be another client's; that of a duplicate stays ours.
+    // The socket may be closed during a copy, and its descriptor could then belong to another client. A duplicate stays
+    // valid.
     const int socket = ::dup(int(socket_.socketDescriptor()));
     if (socket < 0) throw std::system_error(errno, std::generic_category());
     const auto close = qScopeGuard([socket] { ::close(socket); });
@@ -284,7 +287,7 @@ Async::Task<> HttpConnection::SendFileAsync(std::shared_ptr<QFileDevice> file, q
     }
 }
 
-/// The socket sends each QByteArray by itself; a head and a small body go out together when they are given as bytes.
+/// `QTcpSocket` sends each QByteArray separately. Written as plain bytes, a head and a small body go out together.
 void HttpConnection::Write(const QByteArray& piece) {
     if (piece.size() < smallPieceSize) socket_.write(piece.constData(), piece.size());
     else socket_.write(piece);
@@ -297,7 +300,8 @@ Async::Task<> HttpConnection::DrainAsync(qint64 rest, std::stop_token token) {
     }
 }
 
-/// Without this the connection would be reset when the client is still sending, and he might never see the answer.
+/// Closes our side first, and then reads what the client still sends. Closing both sides at once would reset the
+/// connection while the client is sending, and the answer might be lost.
 Async::Task<> HttpConnection::CloseAsync(std::stop_token token) {
     co_await DrainAsync(0, token);
     ::shutdown(int(socket_.socketDescriptor()), SHUT_WR);

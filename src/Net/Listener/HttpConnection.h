@@ -10,11 +10,11 @@
 
 namespace TavuNet {
 
-/// Whoever comes first among those that claim a path answers for it.
+/// The first handler that can handle the path of a request answers it.
 using HttpRequestHandlers = std::vector<std::shared_ptr<IHttpRequestHandler>>;
 
-/// One client of the listener, from the first request to the last. The listener ends it by letting go of it: when the
-/// socket is disconnected, when the client takes too long, or when others need the place.
+/// A client's connection to the listener, from the first request to the last. The listener ends it by releasing it:
+/// when the socket is disconnected, when the client takes too long, or when there are too many connections.
 class HttpConnection : public QObject, public Async::Object {
 public:
     HttpConnection(qintptr descriptor, const HttpRequestHandlers& handlers);
@@ -23,10 +23,10 @@ public:
     /// Answers one request after the other, and then disconnects the socket.
     Async::Task<> ServeAsync(std::stop_token token);
 
-    /// Something was to come from the client by now.
+    /// Whether the client has missed its deadline for sending something.
     bool IsOverdue(std::chrono::milliseconds uptime) const { return expected_ && uptime >= *expected_; }
-    /// Clients that are being answered come before those of whom we wait for something, and then whoever moved last.
-    /// (A player that pauses reads nothing for hours.)
+    /// Tells which connections to keep when there are too many: those that are being answered rank above those that
+    /// wait for the client, and then the latest progress counts. (A paused player reads nothing for hours.)
     std::pair<bool, std::chrono::milliseconds> Importance() const { return {!expected_, lastProgress_}; }
 
 private:
@@ -38,14 +38,14 @@ private:
     Async::Task<TavuHttpAnswer> AnswerAsync(std::shared_ptr<IHttpRequestHandler> handler, TavuHttpRequest request,
                                             std::stop_token token);
     Async::Task<> SendBodyAsync(TavuHttpAnswer answer, std::stop_token token);
-    /// `length` bytes from where the file stands.
+    /// Sends `length` bytes from the present position of the file.
     Async::Task<> SendFileAsync(std::shared_ptr<QFileDevice> file, qint64 length, std::stop_token token);
     void Write(const QByteArray& piece);
     /// Waits until the client has taken all but `rest` bytes.
     Async::Task<> DrainAsync(qint64 rest, std::stop_token token);
     Async::Task<> CloseAsync(std::stop_token token);
 
-    /// Waits for more from the client, until `Expect` says.
+    /// Waits for more data from the client, at most until the deadline that `Expect` has set.
     Async::Task<> ReceiveAsync(std::stop_token token);
     void Expect(std::optional<std::chrono::milliseconds> within);
 

@@ -13,11 +13,11 @@ namespace TavuNet {
 
 using namespace std::chrono_literals;
 
-/// Lives on the listener's thread, with its connections.
+/// The listening socket and its connections. Lives on the listener's thread.
 class HttpListener::Server : public QTcpServer, public Async::Object {
 public:
     explicit Server(const HttpRequestHandlers& handlers) : handlers_(handlers) {
-        setListenBacklogSize(4 * maximumConnections);  // who finds it full tries again only a second later
+        setListenBacklogSize(4 * maximumConnections);  // a client that finds it full waits a second
     }
 
     void Open(quint16 port) {
@@ -39,7 +39,7 @@ protected:
     }
 
 private:
-    /// Among those of the address that has most, so that no machine can push the others out.
+    /// Ends a connection of the IP address that has the most of them, so that no machine can displace the others.
     void EndLeastImportant() {
         const auto address = [](const auto& connection) { return connection->Socket().peerAddress(); };
         QHash<QHostAddress, int> places;
@@ -49,8 +49,8 @@ private:
         }));
     }
 
-    /// Looks every five seconds, which is cheaper than a timer for each request. Some client always keeps its
-    /// connection open, and more often would be most of what a resting window does.
+    /// Checks the deadlines every five seconds, which is cheaper than a timer for each request. Since some client
+    /// always keeps its connection open, checking more often would be most of the work of an idle application.
     Async::Task<> EndOverdueAsync(std::stop_token token) {
         while (!connections_.empty()) {
             co_await Async::Clock::Current().DelayAsync(5s, token);
@@ -83,7 +83,7 @@ HttpListener::HttpListener(HttpRequestHandlers handlers, quint16 port) : handler
 
 HttpListener::~HttpListener() {
     thread_.Place().Post([this] {
-        server_->close();  // it goes in an event of its own, and nobody may come before that
+        server_->close();  // `server_` may be deleted later, but must accept nobody until then
         server_.reset();
     });
 }

@@ -6,9 +6,9 @@
 
 namespace TavuNet {
 
-/// The one door that this application opens to the network: a small HTTP/1.1 server, on a thread of its own. It knows
-/// no paths; its handlers do. Whatever clients send, or fail to send, takes bounded memory and time, and leaves the
-/// next one served.
+/// The HTTP/1.1 server through which others reach this application, on its own thread. It has no paths itself; its
+/// handlers do. Whatever a client sends, or fails to send, uses a limited amount of memory and time, and other clients
+/// are still served.
 class HttpListener {
 public:
     static constexpr quint16 defaultPort = 32468;
@@ -17,7 +17,7 @@ public:
     /// Listens at once, on any free port when `port` is taken. Fails with a `TavuException` when there is none.
     explicit HttpListener(HttpRequestHandlers handlers, quint16 port = defaultPort);
     HttpListener(const HttpListener&) = delete;
-    /// Ends all connections. Handlers may still ask this thread meanwhile.
+    /// Ends all connections. Meanwhile, handlers can still run work on the calling thread.
     ~HttpListener();
 
     quint16 Port() const { return port_; }

@@ -2,7 +2,8 @@
 
 #include <QString>
 
-/// What files are called on the wire, in whichever case their names are written. Empty for unknown ones. Any thread.
+/// Types of files, as HTTP and media servers name them. They follow from the ending of the file's name, in upper or
+/// lower case; empty for an unknown one. Any thread.
 namespace TavuNet::MimeType {
 
 /// "video/x-matroska" for "a film.mkv"

@@ -15,17 +15,17 @@ namespace {
 constexpr Log rangeLog{"TavuHttpResponse"};
 
 struct Part {
-    qint64 begin, end;  ///< the end is the first byte behind it
+    qint64 begin, end;  ///< `end` is one past the last byte
 };
 
-/// None for the whole. The part is empty when the request asks for what lies behind the end.
+/// The requested range; none for the whole body. It is empty when it lies behind the end of the body.
 std::optional<Part> AskedPart(const TavuHttpRequest& request, qint64 length) {
     const auto [begin, end] = std::pair(request.rangeBegin, request.rangeEnd);
     const auto text = [](std::optional<qint64> place) { return place ? QString::number(*place) : QString(); };
     if (begin || end) rangeLog.Verbose("Range request {0}-{1}", text(begin), text(end));
     if (begin) return Part{std::min(*begin, length), std::min(end.value_or(length), length - 1) + 1};
     if (!end || *end == 0 || length == 0) return std::nullopt;
-    return Part{std::max<qint64>(length - *end, 0), length};  // that many of the last ones
+    return Part{std::max<qint64>(length - *end, 0), length};  // the last `*end` bytes
 }
 
 }  // namespace

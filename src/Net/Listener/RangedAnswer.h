@@ -2,11 +2,11 @@
 
 #include <Net/Http/TavuHttpAnswer.h>
 
-/// Answers with as much of a body as the request asks for, so that players can seek. These use the disk, so they belong
-/// to the listener's thread or the pool.
+/// Answers to range requests, which let players seek. These functions use the disk, so call them on the listener's
+/// thread or the thread pool.
 namespace TavuNet {
 
-/// `body` knows its size and can seek.
+/// `body` must know its size and be able to seek.
 TavuHttpAnswer AnswerWithRange(const TavuHttpRequest& request, std::shared_ptr<QIODevice> body,
                                const QByteArray& contentType);
 /// The same for a file. The status is 500 when it cannot be read.

@@ -48,7 +48,8 @@ void ParseHeader(const QByteArray& line, TavuHttpRequest& request) {
     const QByteArray name = line.left(colon).trimmed();
     if (colon == -1 || !IsHeaderName(name)) Refuse("Invalid HTTP request");
     const QByteArray value = line.mid(colon + 1).trimmed();
-    // Controllers escape the names of devices. Cookies hold escapes of their own, which belong to a server behind us.
+    // Controllers escape the names of devices. The escapes in cookies are for the media server to which we relay a
+    // request, so they stay.
     const bool isCookie = name.compare("Cookie", Qt::CaseInsensitive) == 0;
     request.headers.Set(name, isCookie ? value : QByteArray::fromPercentEncoding(value));
 }

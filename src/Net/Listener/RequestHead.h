@@ -4,8 +4,8 @@
 
 namespace TavuNet {
 
-/// What comes before the body of a request, from the request line to the empty line. It was written by a stranger: what
-/// is wrong with it fails with a `TavuHttpException`, whose status is his answer. Any thread.
+/// Parses the head of a request, from the request line to the empty line before the body. An invalid head fails with a
+/// `TavuHttpException`, whose status is the answer for the client. Any thread.
 TavuHttpRequest ParseRequestHead(const QByteArray& head);
 
 /// "bytes=500-999": first and last byte, either of which may be missing. None for any other form.

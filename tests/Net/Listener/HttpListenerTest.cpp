@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Answers below "/test" as the test says.
+/// Answers paths that begin with `segment` by calling `answer`.
 struct TestHandler : IHttpRequestHandler {
     using Answer = std::function<Async::Task<TavuHttpAnswer>(TavuHttpRequest, std::stop_token)>;
 
@@ -35,7 +35,7 @@ struct TestHandler : IHttpRequestHandler {
     Answer answer;
 };
 
-/// A client that says exactly what the test wants.
+/// A client that sends raw text, so that tests can send invalid requests, too.
 struct Client {
     explicit Client(const HttpListener& listener, const char* address = "127.0.0.1") {
         socket.bind(QHostAddress(address));
@@ -47,7 +47,7 @@ struct Client {
         return *this;
     }
 
-    /// The next answer, whose body ends as its head says.
+    /// The next answer with its body, whose length is taken from the head.
     QByteArray Receive() {
         qsizetype size = -1;
         const auto isThere = [&] {
@@ -71,7 +71,7 @@ struct Client {
 
     QTcpSocket socket;
     QByteArray received;
-    bool isHead = false;  ///< answers without their bodies
+    bool isHead = false;  ///< expects answers without bodies, as for HEAD requests
 };
 
 QByteArray StatusLine(const QByteArray& answer) { return answer.left(answer.indexOf('\r')); }

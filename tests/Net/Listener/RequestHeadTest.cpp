@@ -7,7 +7,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// What a client is told who sends `head`; 200 when there is nothing wrong with it.
+/// The status with which `head` is refused; 200 when it is valid.
 int Answer(const QByteArray& head) {
     try {
         ParseRequestHead(head);
