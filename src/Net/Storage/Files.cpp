@@ -17,7 +17,8 @@ namespace {
 
 std::filesystem::path Native(const QString& path) { return QFile::encodeName(path).toStdString(); }
 
-/// Linux answers for a whole path at once. False also when it does not know, or when a link is further up.
+/// Whether the path exists and contains no symbolic links, checked with a single system call. Also false when the
+/// kernel does not support the call, or when there is a link above the folder in question.
 bool IsThereWithoutLinks(const QByteArray& path) {
     const open_how how{.flags = O_PATH | O_CLOEXEC, .resolve = RESOLVE_NO_SYMLINKS};
     const auto file = int(::syscall(SYS_openat2, AT_FDCWD, path.constData(), &how, sizeof(how)));
@@ -25,14 +26,14 @@ bool IsThereWithoutLinks(const QByteArray& path) {
     return file >= 0;
 }
 
-/// Whether a symbolic link is on the way from the first `length` bytes of `path` to its end.
+/// Whether any part of `path` behind its first `length` bytes is a symbolic link.
 bool LeadsOverLink(QByteArray path, qsizetype length) {
     if (IsThereWithoutLinks(path)) return false;
     for (qsizetype end = length; end >= 0;) {
         end = path.indexOf('/', end + 1);
         if (end >= 0) path[end] = '\0';
         struct stat status{};
-        if (::lstat(path.constData(), &status) != 0) return false;  // nor is there anything below
+        if (::lstat(path.constData(), &status) != 0) return false;  // so nothing below exists either
         if (S_ISLNK(status.st_mode)) return true;
         if (end >= 0) path[end] = '/';
     }

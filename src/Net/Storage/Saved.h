@@ -13,7 +13,7 @@ namespace TavuNet {
 class SavedAny;
 
 /// Writes an object as XML in the data-contract form, and reads it back. Each type lists its members once for both,
-/// those of its base first, then its own by the alphabet:
+/// first those of its base class, then its own in alphabetical order:
 ///
 ///     void HubRow::Members(Saved& saved) {
 ///         saved("Tiles", tiles);
@@ -22,14 +22,14 @@ class SavedAny;
 ///     }
 ///
 /// Members are simple values, other such objects, `std::optional` and `std::shared_ptr` of these, and lists; a list of
-/// pairs is a map, and `SavedAny` is one of many types. Saved objects form a tree. The way back to an owner is not
-/// saved but set again, as above, and such an owner stands in a `std::shared_ptr`, since lists move their entries. What
-/// lives elsewhere (a server, a player) stands there by its identifier.
+/// pairs is a map, and a `SavedAny` holds one of several types. Saved objects form a tree. Pointers back to an owner
+/// are not saved but set again, as above; such an owner has to be held by a `std::shared_ptr`, since lists move their
+/// entries. Objects that exist elsewhere (a server, a player) are saved as their identifiers.
 ///
-/// Older and newer versions read each other's files: a member that is missing or makes no sense stays as it is, and
-/// what nobody knows is skipped. For that, reading may call `Members` more than once.
+/// Older and newer versions read each other's files: a member that is missing or invalid keeps its value, and unknown
+/// ones are skipped. For that, reading may call `Members` more than once.
 ///
-/// Large objects take a while, so this is work for the thread pool.
+/// Large objects take a while, so use the thread pool.
 class Saved {
 public:
     template <class Object>
@@ -38,7 +38,7 @@ public:
         Saved(&text, nullptr).PutContent(object);
     }
 
-    /// Fails with an `XmlException` when another object stands there, or half of one.
+    /// Fails with an `XmlException` when the file contains another type of object, or is incomplete.
     template <class Object>
     static void Read(QIODevice& file, Object& object) {
         QXmlStreamReader xml(&file);
@@ -121,7 +121,7 @@ private:
         }
     }
 
-    /// Reads the element that begins here. False when it stands for nothing or makes no sense.
+    /// Reads the element that begins here. False when it is null or invalid.
     template <class Value>
     bool Take(Value& value) {
         if (xml_->attributes().hasAttribute(QLatin1StringView("i:nil"))) {
@@ -153,7 +153,8 @@ private:
         return true;
     }
 
-    /// Each visit takes the members that stand in the file in the order of their list: one visit for what we wrote.
+    /// Each call of `Visit` reads the members as far as their order in the file is that of `Members`. For a file that
+    /// this version wrote, one call is enough.
     template <class Object>
     void TakeMembers(Object& object) {
         isAtMember_ = xml_->readNextStartElement();
@@ -161,7 +162,7 @@ private:
             const quint64 before = membersRead_;
             Visit(object);
             if (!isAtMember_ || membersRead_ != before) continue;
-            xml_->skipCurrentElement();  // nobody knows it
+            xml_->skipCurrentElement();  // an unknown member
             isAtMember_ = xml_->readNextStartElement();
         } while (isAtMember_);
     }
@@ -177,10 +178,10 @@ private:
     }
 
     SavedText* const text_;  ///< null while reading
-    char space_ = 't';       ///< of the members that are written
+    char space_ = 't';       ///< the namespace letter of the members being written
 
     QXmlStreamReader* const xml_;  ///< null while writing
-    bool isAtMember_ = false;      ///< there is one that nobody has read yet
+    bool isAtMember_ = false;      ///< the reader is at the start of a member that was not read yet
     quint64 membersRead_ = 0;
 };
 

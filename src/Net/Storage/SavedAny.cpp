@@ -7,7 +7,7 @@ namespace TavuNet {
 
 struct SavedAny::KnownTypes {
     std::mutex mutex;
-    // What every dictionary may have is known from the start.
+    // Types that any dictionary may contain are registered from the start.
     std::map<std::string, const Type*> byName{
         {"string", &types<QString>}, {std::string(GetSavedTag<SavedDictionary>().name), &types<SavedDictionary>}};
 };

@@ -4,22 +4,22 @@
 
 namespace TavuNet {
 
-/// A saved value of one of many types, such as the state of a page among those of others. Its element names the type,
-/// so whoever reads a file has to know it: `SavedAny::Register<MoviePageState>()`. A value of any other type is
-/// skipped, and an empty one stands in its place.
+/// A saved value of one of many types, such as the state of a page among those of others. Its element in the file names
+/// the type, which has to be registered before reading: `SavedAny::Register<MoviePageState>()`. A value of an
+/// unregistered type is read as an empty one.
 class SavedAny {
 public:
     SavedAny() = default;
     template <class Value>
     explicit SavedAny(Value value) : value_(std::make_shared<Value>(std::move(value))), type_(&types<Value>) {}
 
-    /// Null when it is something else.
+    /// Null when the value has another type.
     template <class Value>
     const Value* Get() const {
         return type_ == &types<Value> ? static_cast<const Value*>(value_.get()) : nullptr;
     }
 
-    /// Any thread; before the first file with such a value is read.
+    /// Call it on any thread, before the first file with such a value is read.
     template <class Value>
     static void Register() {
         Register(types<Value>);
@@ -44,7 +44,7 @@ private:
     struct KnownTypes;
     static KnownTypes& Known();
     static void Register(const Type& type);
-    /// Null for one that nobody registered.
+    /// Null for a type that is not registered.
     static const Type* Find(QStringView name);
 
     std::shared_ptr<void> value_;

@@ -16,13 +16,13 @@ bool IsNoCharacter(std::string_view text) {
     return text.starts_with("\xEF\xBF\xBE") || text.starts_with("\xEF\xBF\xBF");
 }
 
-/// How many bytes at the beginning cannot stand in XML, and what takes their place.
+/// How many bytes at the beginning have to be escaped or removed in XML, and what replaces them.
 std::pair<std::size_t, std::string_view> Escape(std::string_view text) {
     switch (text.front()) {
         case '&': return {1, "&amp;"};
         case '<': return {1, "&lt;"};
         case '>': return {1, "&gt;"};
-        case '\r': return {1, "&#xD;"};  // readers would make it a line feed
+        case '\r': return {1, "&#xD;"};  // parsers would read a line feed
         case '\t':
         case '\n': return {};
         default: break;

@@ -16,7 +16,7 @@ struct SavedTag {
 
 class SavedAny;
 
-/// What a type is called there.
+/// The name of a type in a saved file.
 template <class Type>
 SavedTag GetSavedTag() {
     if constexpr (requires { typename Type::element_type; }) {  // std::shared_ptr
@@ -29,7 +29,7 @@ SavedTag GetSavedTag() {
     } else if constexpr (std::is_same_v<Type, QString>) {
         return {'a', "string"};
     } else if constexpr (std::is_same_v<Type, qint64>) {
-        return {'a', "long"};  // the compiler's name for it is two words
+        return {'a', "long"};  // the compiler names it "long long"
     } else if constexpr (std::is_same_v<Type, SavedAny>) {
         return {'a', "anyType"};
     } else if constexpr (requires(Type& list) { list.emplace_back(); }) {
@@ -44,7 +44,7 @@ SavedTag GetSavedTag() {
     }
 }
 
-/// Writes the elements of a saved file; begins and ends with the root.
+/// Writes the elements of a saved file; the constructor opens the root element, the destructor closes it.
 class SavedText {
 public:
     SavedText(QIODevice& file, SavedTag root);
@@ -52,12 +52,12 @@ public:
     ~SavedText();
 
     void Open(SavedTag tag);
-    /// An element that says what it holds.
+    /// Opens an element with an attribute that names the type of its content.
     void Open(SavedTag tag, SavedTag type);
     void Close(SavedTag tag);
-    /// An element that says that there is nothing.
+    /// Writes an element that stands for null.
     void Nil(SavedTag tag);
-    /// Leaves out the characters that XML cannot hold.
+    /// Appends escaped text, without the characters that XML does not allow.
     void Append(std::string_view text);
 
 private:

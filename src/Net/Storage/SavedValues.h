@@ -6,7 +6,7 @@
 
 #include <QUrl>
 
-/// Simple values as they stand in saved objects.
+/// Conversions between simple values and their text in saved objects.
 namespace TavuNet::SavedValues {
 
 std::string FromTime(std::chrono::milliseconds time);  ///< "PT1H30M"
@@ -34,7 +34,7 @@ std::string ToText(const Value& value) {
     }
 }
 
-/// None for a text that is no such value.
+/// None for a text that is not a valid value.
 template <class Value>
 std::optional<Value> Parse(QString text) {
     if constexpr (std::is_same_v<Value, QString>) return text;

@@ -6,7 +6,7 @@
 
 namespace TavuNet::SavedValues {
 
-/// A version as saved objects have it.
+/// A version number in the form in which it is saved.
 struct Version {
     Version() = default;
     explicit Version(const QVersionNumber& version)

@@ -36,7 +36,7 @@ TEST_F(FilesTest, AnswerOnlyToPathsThatStayInTheirFolder) {
                                 QString("sync/../../other"), QString("sync/link/file"), QString("sync/link"),
                                 QString("sync") + QChar::Null, QString(128, u'é'), tooLong})
         EXPECT_FALSE(PathInFolder(folder, path)) << path.toStdString();
-    EXPECT_FALSE(PathInFolder({}, "etc"));  // what a missing home leaves of a path
+    EXPECT_FALSE(PathInFolder({}, "etc"));  // the folder is empty when the home folder is unknown
 }
 
 TEST_F(FilesTest, TellFilesFromFolders) {
