@@ -4,16 +4,16 @@
 
 namespace TavuNet {
 
-/// The families of devices that servers tell apart.
+/// The families of devices that servers distinguish.
 enum class DeviceType { Windows = 0, WindowsPhone = 1, Xbox = 2 };
 
-/// What others are told of this system; `Platform::ThisDevice` knows more. Any thread.
+/// What we report about this system to other devices. `Platform::ThisDevice` has more details. Any thread.
 namespace OSVersion {
 
 /// Always in four parts: 12.5.0.0.
 QVersionNumber Get();
 
-/// We are the desktop's program, wherever it runs.
+/// We report the desktop family on every operating system.
 constexpr TavuNet::DeviceType DeviceType() { return TavuNet::DeviceType::Windows; }
 
 }  // namespace OSVersion

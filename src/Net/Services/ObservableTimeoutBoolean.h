@@ -17,7 +17,7 @@ public:
         : timeout_(timeout), clock_(clock) {}
 
     bool Value() const { return value_; }
-    /// Turning on what is on changes nothing, nor does it get more time.
+    /// Turning it on again does not extend the time.
     void SetValue(bool value);
 
     std::chrono::milliseconds Timeout() const { return timeout_; }

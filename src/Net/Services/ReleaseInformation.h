@@ -2,10 +2,10 @@
 
 #include <QDate>
 
-/// What this build is. Set once at the start, before anyone asks; null until then. Any thread.
+/// Commit and version of this build. Set once at the start, before the first use; null until then. Any thread.
 namespace TavuNet::ReleaseInformation {
 
-/// Fails when a text is null, and the second time. The date is null when it is not known.
+/// Fails when a text is null, and when called a second time. The date is null when it is not known.
 void Initialize(const QString& hash, const QString& fullSemVer, QDate commitDate, const QString& preReleaseTag);
 
 /// The same from the four lines that the build writes: commit hash, commit date ("2017-03-05"), full semantic version,

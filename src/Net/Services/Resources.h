@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// The texts of this room (see `TextCatalogue`).
+/// The texts of the `Net` layer (see `TextCatalogue`).
 namespace TavuNet::Resources {
 
 QString GetString(const QString& key);

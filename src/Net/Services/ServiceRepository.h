@@ -7,19 +7,19 @@
 
 namespace TavuNet {
 
-/// The services that a lower room needs and a higher one makes, by their interface. Any thread.
+/// A registry for services that a lower layer uses through an interface and a higher layer implements. Any thread.
 ///
 ///     ServiceRepository::RegisterService<IDisplayInfoService>(std::make_shared<DisplayInfoService>());
 class ServiceRepository {
 public:
-    /// Takes the place of an earlier one.
+    /// Replaces a service that was registered before.
     template <class T>
     static void RegisterService(std::type_identity_t<std::shared_ptr<T>> service) {
         const std::scoped_lock lock(mutex_);
         service_<T> = std::move(service);
     }
 
-    /// Null when nobody registered one, which is a mistake.
+    /// Null when no such service is registered, which is reported as a bug.
     template <class T>
     static std::shared_ptr<T> Get(std::source_location caller = std::source_location::current()) {
         const std::shared_ptr<T> service = [] {

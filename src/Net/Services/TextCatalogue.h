@@ -4,14 +4,14 @@
 
 namespace TavuNet {
 
-/// The texts of one room that users read, by their keys. They stand in its Resources.ts; a translation lies beside it
-/// as Resources_de.ts. Any thread.
+/// The texts of one layer that users read, by their keys. They are defined in the layer's Resources.ts; a translation
+/// is beside it as Resources_de.ts. Any thread.
 class TextCatalogue {
 public:
-    /// By the folder that `tavu_add_texts` gave them: "Tavu.Net".
+    /// `layer` is the resource folder that `tavu_add_texts` was given: "Tavu.Net".
     explicit TextCatalogue(const QString& room);
 
-    /// In the user's language, else in English; empty for a key that nobody wrote.
+    /// The text in the user's language, else in English; empty for an unknown key.
     QString GetString(const QString& key) const { return texts_.translate(context_, key.toUtf8()); }
 
 private:

@@ -6,7 +6,7 @@
 
 namespace TavuNet {
 
-/// A time limit that runs from now on.
+/// A time limit that starts when the object is created.
 class TimeoutHelper {
 public:
     TimeoutHelper(std::chrono::milliseconds timeout, const Async::Clock& clock)

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-/// How long the network layer waits for others.
+/// How long the network layer waits for other devices and services.
 namespace TavuNet::Timeouts {
 
 inline constexpr std::chrono::seconds ClientDefault{20};  ///< requests to media servers and players

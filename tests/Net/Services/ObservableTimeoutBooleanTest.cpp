@@ -13,7 +13,7 @@ TEST(ObservableTimeoutBoolean, TurnsItselfOffOnceItsTimeIsOver) {
 
     logging->SetValue(true);
     clock.Turn(15min);
-    logging->SetValue(true);  // no more time for that
+    logging->SetValue(true);  // does not extend the time
     EXPECT_EQ(logging->Remaining(), 5min);
 
     logging->SetValue(false);
