@@ -4,14 +4,13 @@
 
 namespace TavuNet {
 
-/// Whether `exception` means that somebody gave up: a cancellation, or a `TavuException` that has one among its inner
-/// exceptions.
+/// Whether `exception` is a cancellation, or a `TavuException` with a cancellation among its inner exceptions.
 bool IsOperationCanceledException(const std::exception_ptr& exception);
 
 /// Whether `exception` is a `TavuException` around a `TimeoutException`.
 bool IsTimeoutException(const std::exception_ptr& exception);
 
-/// Waits for `task` and takes its cancellation for a normal end.
+/// Waits for `task` and treats its cancellation as a normal end.
 template <class T>
 Async::Task<> AwaitAndIgnoreCancellation(Async::Task<T> task) {
     try {

@@ -10,8 +10,8 @@
 
 namespace TavuNet {
 
-/// Picks the best of several candidates. It has to meet every required criterion; among those that do, the first
-/// optional criterion outweighs all later ones together. The earlier of two equals wins.
+/// Chooses the best of several candidates. Only those that meet every required criterion qualify. Among them, each
+/// optional criterion outweighs all later ones together. The earlier of two equal candidates wins.
 ///
 ///     ComparisonEngine<ServerPtr>{.items = servers,
 ///                                 .requiredCriteria = {&CanTranscode},

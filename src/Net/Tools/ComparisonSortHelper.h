@@ -4,7 +4,8 @@
 #include <functional>
 #include <type_traits>
 
-/// Steps of a comparison; "less" prefers `first`. The first step that decides ends it:
+/// Steps of a comparison for sorting, where "less" means that `first` is preferred. The first step that is not equal
+/// decides:
 ///
 ///     if (const auto order = PreferTrue(first, second, &TavuConnection::IsSecure); order != 0) return order;
 ///     return PreferLower(first, second, &TavuConnection::Latency);

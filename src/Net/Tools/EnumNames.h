@@ -9,8 +9,8 @@
 #include <functional>
 #include <optional>
 
-/// The names of enumerators as they stand in the code: for messages, and to read them where servers and files write
-/// them. Known are the values from 0 to 63 and all single bits.
+/// The names of enumerators in the code, for messages and for the texts of servers and files that contain these names.
+/// Works for the values from 0 to 63 and for all single bits.
 namespace TavuNet {
 
 namespace Detail {
@@ -50,7 +50,7 @@ std::string_view EnumName(Enum value) {
     return found == Detail::enumerators<Enum>.end() ? std::string_view() : found->name;
 }
 
-/// From a name, in whichever case, or from a number.
+/// Parses the name of an enumerator, ignoring case, or its number.
 template <class Enum>
 std::optional<Enum> ParseEnum(std::string_view text) {
     std::underlying_type_t<Enum> number{};
@@ -62,7 +62,7 @@ std::optional<Enum> ParseEnum(std::string_view text) {
     return std::nullopt;
 }
 
-/// From "name,name"; what has no name here is left out. `transform` turns their word into ours.
+/// Parses "name,name", leaving out unknown names. `transform` converts a name in the text to the name in the code.
 template <class Enum>
 QFlags<Enum> ToFlags(const QString& text, const std::function<QString(const QString&)>& transform = {}) {
     QFlags<Enum> flags;

@@ -4,7 +4,7 @@
 
 namespace TavuNet {
 
-/// Whether the exception, or one inside it, is a `Wanted` for which `condition` holds.
+/// Whether the first `Wanted` among the exception and its inner exceptions meets `condition`.
 template <class Wanted, class Condition>
 bool HasInside(std::exception_ptr exception, Condition condition) {
     while (exception) {

@@ -16,7 +16,7 @@ std::optional<long long> ParseLenientInteger(std::string_view text) {
     const QString fraction = match.captured(3);
     QString digits = match.captured(2).remove(',') + fraction;
     if (const auto zeros = match.captured(4).toInt() - fraction.size(); zeros >= 0) {
-        digits.append(QString(std::min<qsizetype>(zeros, 20), '0'));  // more than 19 are too many anyway
+        digits.append(QString(std::min<qsizetype>(zeros, 20), '0'));  // more than 19 are out of range
     } else {
         const QString rest = digits.right(-zeros);
         if (rest.count('0') != rest.size()) return std::nullopt;

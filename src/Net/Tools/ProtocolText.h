@@ -9,20 +9,21 @@
 #include <stdexcept>
 #include <string_view>
 
-/// Values in the form that media servers give and take.
+/// Values in the protocol of media servers.
 namespace TavuNet {
 
 /// "1" or "0".
 inline QString ToTavuBoolean(bool value) { return value ? QStringLiteral("1") : QStringLiteral("0"); }
 
-/// Nothing is "0"; any other text is an error.
+/// True for "1", false for "0" and an empty text. Fails with a `std::out_of_range` for any other text.
 inline bool FromTavuBoolean(std::string_view value) {
     if (value == "1") return true;
     if (value.empty() || value == "0") return false;
     throw std::out_of_range("value: neither 1 nor 0");
 }
 
-/// A whole text as a number, whatever language the desktop speaks; white space around it and a sign do no harm.
+/// Parses a text that is a number, independently of the system's language. White space around it and a sign are
+/// allowed.
 template <class Number>
 std::optional<Number> ParseNumber(std::string_view text) {
     QByteArrayView digits = QByteArrayView(text).trimmed();
@@ -35,7 +36,7 @@ std::optional<Number> ParseNumber(std::string_view text) {
     return number;
 }
 
-/// From seconds since 1970. 0 means "never" and becomes the year 1, which is before every other time.
+/// Converts seconds since 1970. 0 means "never" and becomes the year 1, which is before every other time.
 inline QDateTime Time_tToUtcDateTime(qint64 seconds) {
     return seconds ? QDateTime::fromSecsSinceEpoch(seconds, Qt::UTC) : QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC);
 }

@@ -4,11 +4,11 @@
 
 namespace TavuNet {
 
-/// What stands for a name where there is no picture: the first characters of its first and last word. "Jane van der
-/// Berg" is "JB", "cher" is "c".
+/// The initials of a person without a picture: the first characters of the first and last word. "Jane van der Berg"
+/// becomes "JB", "cher" becomes "c".
 QString ToInitials(const QString& name);
 
-/// "ViewOffset" is "viewOffset".
+/// "ViewOffset" becomes "viewOffset".
 QString ToCamelCaseInvariant(const QString& text);
 
 /// Hashes of the UTF-8 text, in upper-case hexadecimal digits.

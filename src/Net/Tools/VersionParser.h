@@ -6,8 +6,8 @@
 
 namespace TavuNet::VersionParser {
 
-/// A version as servers report it, "1.2.3.4567-abcdef": what follows the first "-" is left out, and so is a fifth part.
-/// None when there are less than two parts.
+/// Parses a version as servers report it, "1.2.3.4567-abcdef". Ignores everything after the first "-", and a fifth
+/// part. None when there are fewer than two parts.
 std::optional<QVersionNumber> TryParse(const QString& text);
 
 }  // namespace TavuNet::VersionParser

@@ -15,7 +15,7 @@ std::exception_ptr Wrapped(const std::exception_ptr& inner) {
     return std::make_exception_ptr(TavuException("The request failed", inner));
 }
 
-/// What is left of the failure.
+/// The exception that `AwaitAndIgnoreCancellation` still throws; null for a cancellation.
 std::exception_ptr Left(const std::exception_ptr& failure) {
     const Async::Completion<> task;
     task.Fail(failure);
