@@ -8,11 +8,11 @@ namespace TavuNet {
 
 namespace {
 
-constexpr qint64 sentAtOnce = 256 << 10;
+constexpr qint64 bufferedSize = 256 << 10;
 constexpr qsizetype longestAnswer = 1 << 20;
 
 /// Decodes a body in chunked transfer encoding.
-QByteArray Join(const QByteArray& pieces) {
+QByteArray DecodeChunks(const QByteArray& pieces) {
     QByteArray whole;
     for (qsizetype begin = 0;;) {
         const qsizetype end = pieces.indexOf("\r\n", begin);
@@ -38,7 +38,7 @@ LargeUpload::LargeUpload(QNetworkAccessManager& manager, const QNetworkRequest& 
 
 void LargeUpload::Connect() {
     connect(&socket_, &QSslSocket::readyRead, this, &LargeUpload::Receive);
-    connect(&socket_, &QSslSocket::errorOccurred, this, &LargeUpload::TakeEnd);
+    connect(&socket_, &QSslSocket::errorOccurred, this, &LargeUpload::HandleSocketError);
     socket_.setProxy(QNetworkProxy::NoProxy);
     if (IsHttpsScheme(url())) {
         connect(&socket_, &QSslSocket::encrypted, this, &LargeUpload::SendHead);
@@ -59,21 +59,21 @@ void LargeUpload::SendHead() {
     if (!request().hasRawHeader("User-Agent")) head += "User-Agent: Mozilla/5.0\r\n";  // Qt's own default
     for (const QByteArray& name : request().rawHeaderList()) head += name + ": " + request().rawHeader(name) + "\r\n";
     socket_.write(head + "\r\n");
-    connect(&socket_, &QSslSocket::bytesWritten, this, &LargeUpload::TellProgress);
-    connect(&socket_, &QSslSocket::encryptedBytesWritten, this, &LargeUpload::TellProgress);
+    connect(&socket_, &QSslSocket::bytesWritten, this, &LargeUpload::ReportProgress);
+    connect(&socket_, &QSslSocket::encryptedBytesWritten, this, &LargeUpload::ReportProgress);
     SendMore();
 }
 
 void LargeUpload::SendMore() {
-    while (unread_ > 0 && socket_.bytesToWrite() + socket_.encryptedBytesToWrite() < sentAtOnce) {
-        const QByteArray piece = body_->read(std::min(unread_, sentAtOnce));
+    while (unread_ > 0 && socket_.bytesToWrite() + socket_.encryptedBytesToWrite() < bufferedSize) {
+        const QByteArray piece = body_->read(std::min(unread_, bufferedSize));
         if (piece.isEmpty()) return Fail(UnknownContentError, "Reading what is to be sent failed");
         unread_ -= piece.size();
         socket_.write(piece);
     }
 }
 
-void LargeUpload::TellProgress() {
+void LargeUpload::ReportProgress() {
     SendMore();
     const qint64 unsent = Unsent();
     emit uploadProgress(std::max<qint64>(size_ - unsent, 0), size_);
@@ -96,12 +96,12 @@ void LargeUpload::Receive() {
         if (!head.startsWith("HTTP/1.")) return Fail(ProtocolFailure, "This is no answer of a web server");
         if (status.startsWith('2') && Unsent() > 0) return;
         content_.remove(0, end + 4);
-        if (!status.startsWith('1')) TakeHead(head);  // "100 Continue" is not yet the answer
+        if (!status.startsWith('1')) ParseHead(head);  // "100 Continue" is not yet the answer
     }
     if (HasWholeAnswer()) Finish();
 }
 
-void LargeUpload::TakeHead(const QByteArray& head) {
+void LargeUpload::ParseHead(const QByteArray& head) {
     unread_ = 0;
     const auto lines = head.split('\n');
     const QByteArray status = lines.first().mid(8).trimmed();
@@ -121,7 +121,7 @@ bool LargeUpload::HasWholeAnswer() const {
     return hasRawHeader("Content-Length") && content_.size() >= rawHeader("Content-Length").toLongLong();
 }
 
-void LargeUpload::TakeEnd() {
+void LargeUpload::HandleSocketError() {
     Receive();
     if (isFinished()) return;
     if (attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid()) return Finish();
@@ -143,7 +143,7 @@ void LargeUpload::Fail(NetworkError code, const QString& why) {
 }
 
 void LargeUpload::Finish() {
-    if (rawHeader("Transfer-Encoding") == "chunked") content_ = Join(content_);
+    if (rawHeader("Transfer-Encoding") == "chunked") content_ = DecodeChunks(content_);
     unread_ = 0;
     setFinished(true);
     disconnect(&socket_, nullptr, this, nullptr);

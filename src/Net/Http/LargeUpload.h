@@ -27,13 +27,13 @@ private:
     void Connect();
     void SendHead();
     void SendMore();
-    void TellProgress();
+    void ReportProgress();
     qint64 Unsent() const;
     void Receive();
     /// Whether the answer is complete. False for an answer without a length, which ends with the connection.
     bool HasWholeAnswer() const;
-    void TakeHead(const QByteArray& head);
-    void TakeEnd();
+    void ParseHead(const QByteArray& head);
+    void HandleSocketError();
     void Fail(NetworkError code, const QString& why);
     void Finish();
 

@@ -32,7 +32,7 @@ bool IsNeighbour(const QHostAddress& address) {
     });
 }
 
-NetworkPlace PlaceOfNumber(const QHostAddress& address) {
+NetworkPlace PlaceOfIpAddress(const QHostAddress& address) {
     if (IsOfThisMachine(address)) return NetworkPlace::ThisMachine;
     const bool isAtHome = address.isLinkLocal() || address.isUniqueLocalUnicast() ||
                           IsPrivateNetworkHost(address.toString()) || IsNeighbour(address);
@@ -40,7 +40,7 @@ NetworkPlace PlaceOfNumber(const QHostAddress& address) {
 }
 
 /// The IP address that a URL contains, also within the name of a secure direct host. Null for any other name.
-QHostAddress NumberIn(const QUrl& address) {
+QHostAddress IpAddressIn(const QUrl& address) {
     const QHostAddress number = NumberInName(address);
     return Normal(number.isNull() ? QHostAddress(address.host()) : number);
 }
@@ -58,32 +58,32 @@ std::optional<NetworkPlace> PlaceOf(const QUrl& address) {
     const QString host = address.host();
     if (host.isEmpty()) return std::nullopt;
     if (IsLocalhost(address)) return NetworkPlace::ThisMachine;
-    if (const QHostAddress number = NumberIn(address); !number.isNull()) return PlaceOfNumber(number);
+    if (const QHostAddress number = IpAddressIn(address); !number.isNull()) return PlaceOfIpAddress(number);
     const bool isOfNoDomain = host.section('.', 1).isEmpty();
     return isOfNoDomain || host.endsWith(".local") ? std::optional(NetworkPlace::HomeNetwork) : std::nullopt;
 }
 
 bool IsNearby(const QUrl& address) {
-    const QHostAddress number = NumberIn(address);
+    const QHostAddress number = IpAddressIn(address);
     return PlaceOf(address) == NetworkPlace::ThisMachine || (!number.isNull() && IsNeighbour(number));
 }
 
 bool IsSameEndpoint(const QUrl& one, const QUrl& other) {
     const auto portOf = [](const QUrl& url) { return url.port(IsHttpsScheme(url) ? 443 : 80); };
-    const QHostAddress number = NumberIn(one);
-    const bool isSameHost = number.isNull() ? one.host() == other.host() : number == NumberIn(other);
+    const QHostAddress number = IpAddressIn(one);
+    const bool isSameHost = number.isNull() ? one.host() == other.host() : number == IpAddressIn(other);
     return isSameHost && portOf(one) == portOf(other);
 }
 
 Async::Task<NetworkPlaces> FindPlacesAsync(QUrl address, std::stop_token token) {
-    if (const QHostAddress number = NumberIn(address); !number.isNull())
-        co_return NetworkPlaces{PlaceOfNumber(number), PlaceOfNumber(number)};
+    if (const QHostAddress number = IpAddressIn(address); !number.isNull())
+        co_return NetworkPlaces{PlaceOfIpAddress(number), PlaceOfIpAddress(number)};
     const Async::Completion<QHostInfo> lookup;
     QObject context;
     QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
     const auto addresses = (co_await lookup.Awaited(token)).addresses();
     if (addresses.isEmpty()) co_return NetworkPlaces{};
-    const auto place = [](const QHostAddress& number) { return PlaceOfNumber(Normal(number)); };
+    const auto place = [](const QHostAddress& number) { return PlaceOfIpAddress(Normal(number)); };
     const auto [nearest, farthest] = std::ranges::minmax(addresses | std::views::transform(place));
     co_return NetworkPlaces{nearest, farthest};
 }

@@ -37,7 +37,7 @@ bool IsHarmlessBelowColon(const QStringList& path) {
            (isOfChannel && path[2] == "root" && path.size() == 3);
 }
 
-bool IsOrderPath(const QString& address) {
+bool IsCommandPath(const QString& address) {
     const QString target = StripQueryString(SafeAbsolutePathAndQuery(address)).section('#', 0, 0);
     const QStringList path = UnescapeDataString(target).split('/', Qt::SkipEmptyParts);
     // Some servers may resolve "." and "..", so with them any segment could be the last one.
@@ -94,14 +94,14 @@ QUrl ParseRequestTarget(const QString& target) {
 
 QString StripQueryString(const QString& address) { return address.section('?', 0, 0); }
 
-bool IsOrder(const QString& address) {
-    if (!IsOrderPath(address)) return false;
+bool IsCommand(const QString& address) {
+    if (!IsCommandPath(address)) return false;
     // Scaling a picture is harmless, unless the address of that picture, which the server then fetches, is a command.
     static const QRegularExpression scaledPicture("^(/tms)?/photo/:/transcode$");
     if (!scaledPicture.match(StripQueryString(ToRelativeUri(address))).hasMatch()) return true;
     const QStringList parameters = address.section('?', 1).split('&');
     return std::ranges::any_of(parameters, [](const QString& parameter) {
-        return IsOrderPath(UnescapeDataString(parameter.section('=', 1)));
+        return IsCommandPath(UnescapeDataString(parameter.section('=', 1)));
     });
 }
 

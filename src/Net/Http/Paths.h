@@ -44,7 +44,7 @@ QString StripQueryString(const QString& address);
 /// Whether a mere GET request for this address is a command to the server, as for "/:/scrobble?key=7". Other devices
 /// may name lists, items and pictures to us, but must not make us send commands in the name of the user
 /// (`RequestRules.h`).
-bool IsOrder(const QString& address);
+bool IsCommand(const QString& address);
 
 /// Splits a path on a server into segments, and recognises what kind of path it is.
 class PathParser {

@@ -31,7 +31,7 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
     const bool isForHimself = !source.isEmpty() && Judge(client.AsSender(), {.address = source}) == Permission::Refused;
     const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
-    if (IsOrder(SafeToString(source))) return {};  // the address may come from another device than the server
+    if (IsCommand(SafeToString(source))) return {};  // the address may come from another device than the server
     if (isOurs) return source;
     const auto transcoder = ChoosePhotoTranscodeClient(client);
     const bool scalesItsOwn = transcoder && transcoder->Address() == client.Address();

@@ -11,7 +11,7 @@ enum class PhotoFit { Within = 0, Covering = 1 };
 
 /// The address of `image` (a path on the client's server, or any address) scaled to `size`; the address of the original
 /// when no server can scale it. Invalid when the picture has no valid address, or one that is a command to a server
-/// (`IsOrder`).
+/// (`IsCommand`).
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
                           const std::optional<TranscodeFilterOptions>& filters = {});
 

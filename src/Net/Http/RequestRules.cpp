@@ -92,7 +92,7 @@ Permission Judge(const Sender& sender, const NamedRequest& request) {
     const auto server = claimed ? claimed : known->GetServerForAddress(address);
     const bool isSameServer =
         server && server->id == sender.serverId && (sender.isTrusted || IsProvedToBeAt(*server, address));
-    if (request.isOrder && !isSameServer) return Permission::Refused;
+    if (request.isCommand && !isSameServer) return Permission::Refused;
     // The account service may also name servers that we do not know yet.
     const bool isAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(sender.address.host());
     if (sender.isTrusted && (server || (isAccount && !request.serverId.isEmpty()))) return Permission::WithToken;
@@ -101,7 +101,7 @@ Permission Judge(const Sender& sender, const NamedRequest& request) {
 }
 
 bool MayLeadTo(const Sender& sender, const QString& address) {
-    return Judge(sender, {.address = ParseAddress(address), .isOrder = IsOrder(address)}) != Permission::Refused;
+    return Judge(sender, {.address = ParseAddress(address), .isCommand = IsCommand(address)}) != Permission::Refused;
 }
 
 bool MayUseNode(const TavuConnection& sender) {
@@ -130,7 +130,7 @@ Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token) {
     co_return sender;
 }
 
-Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token) {
+Async::Task<> CheckNotNearerAsync(Sender sender, QUrl address, std::stop_token token) {
     const NetworkPlace place = (co_await FindPlacesAsync(address, token)).nearest;
     if (place >= sender.place) co_return;
     // With https the certificate proves that this is the sender itself, for example behind a VPN, and no device of the
@@ -144,7 +144,7 @@ Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token) 
 }
 
 Async::Task<> CheckNameAsync(Sender sender, QUrl address, std::stop_token token) {
-    if (!IsWellKnown(address)) co_await CheckWayAsync(sender, address, token);
+    if (!IsWellKnown(address)) co_await CheckNotNearerAsync(sender, address, token);
 }
 
 QString AddAccessToken(const TavuConnection& connection, const QString& address) {

@@ -19,7 +19,7 @@ class TavuConnection;
 /// - a sender must not name an address that is nearer to us than the sender itself: programs on this machine and
 ///   devices in the home network trust requests that come from there. The user's servers may name each other, wherever
 ///   they are;
-/// - a sender must not name a command (`IsOrder`) to another server, whether we know that server or not;
+/// - a sender must not name a command (`IsCommand`) to another server, whether we know that server or not;
 /// - only the account service and the servers of the user and the home can cause requests to other known servers with
 ///   the user's token.
 ///
@@ -41,9 +41,9 @@ Sender SenderAt(const QUrl& address);
 inline const Sender playerOrController{.place = NetworkPlace::HomeNetwork};
 
 struct NamedRequest {
-    QUrl address;           ///< empty for a path on the sender's own server
-    bool isOrder = false;   ///< the address, or one within the object that it belongs to, is a command
-    QString serverId = {};  ///< the server that is said to be at this address
+    QUrl address;            ///< empty for a path on the sender's own server
+    bool isCommand = false;  ///< the address, or one within the object that it belongs to, is a command
+    QString serverId = {};   ///< the server that is said to be at this address
 };
 
 enum class Permission {
@@ -69,7 +69,7 @@ bool IsWellKnown(const QUrl& address);
 /// Like `SenderAt`, with the place of the address that the host name resolves to now.
 Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token);
 /// Resolves the host name and fails when the address is nearer than `sender`.
-Async::Task<> CheckWayAsync(Sender sender, QUrl address, std::stop_token token);
+Async::Task<> CheckNotNearerAsync(Sender sender, QUrl address, std::stop_token token);
 /// The same for an address that `Judge` has allowed: only names that are not well known are left to check.
 Async::Task<> CheckNameAsync(Sender sender, QUrl address, std::stop_token token);
 

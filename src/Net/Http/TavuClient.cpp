@@ -32,10 +32,10 @@ std::shared_ptr<TavuConnection> ActiveConnection(const std::shared_ptr<TavuDevic
     return device ? device->ActiveConnection() : nullptr;
 }
 
-/// Whether an address in the object is a command to a server (`IsOrder`): its own, those of an item's files or of any
+/// Whether an address in the object is a command to a server (`IsCommand`): its own, those of an item's files or of any
 /// element below it. Pictures are checked when they are fetched.
-bool NamesOrder(const TavuAddressableObject& object) {
-    if (IsOrder(object.GetAddress())) return true;
+bool NamesCommand(const TavuAddressableObject& object) {
+    if (IsCommand(object.GetAddress())) return true;
     const auto& document = object.SourceDocument();
     if (!document) return false;
     const auto* item = dynamic_cast<const TavuItem*>(&object);
@@ -46,7 +46,7 @@ bool NamesOrder(const TavuAddressableObject& object) {
             // In lists of the account service the "ratingKey" of an item may be a web link.
             const bool isNumber = name.ends_with("atingKey") && value.find("://") != value.npos;
             const bool isLink = name.ends_with("key") || name.ends_with("Key") || name == "path" || name == "theme";
-            if (isLink && !isNumber && IsOrder(CombinePaths(base, QString::fromUtf8(value)))) return true;
+            if (isLink && !isNumber && IsCommand(CombinePaths(base, QString::fromUtf8(value)))) return true;
         }
     return false;
 }
@@ -165,7 +165,7 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const QString id = client->DeviceId();
     if (client == current || (!id.isEmpty() && id == current->DeviceId())) return client;
     const Sender sender = SenderOf(current->Connection(), object.Sender());
-    const NamedRequest request{.address = client->Address(), .isOrder = NamesOrder(object), .serverId = id};
+    const NamedRequest request{.address = client->Address(), .isCommand = NamesCommand(object), .serverId = id};
     if (Judge(sender, request) != Permission::WithToken) return current;
     if (!client->Connection().isNamedByOthers || sender.place != NetworkPlace::Elsewhere) return client;
     const auto connection = client->Connection().Clone();

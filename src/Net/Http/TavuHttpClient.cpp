@@ -204,12 +204,12 @@ Async::Task<> CheckAddressAsync(TavuHttpClient::Reader reader, TavuHttpRequest r
                                 std::stop_token token) {
     const QUrl& address = request.url;
     if (reader == TavuHttpClient::Reader::Server) {
-        co_await CheckWayAsync(request.sender.value(), address, token);
+        co_await CheckNotNearerAsync(request.sender.value(), address, token);
     } else if (!redirector.isEmpty()) {
         if (redirector.host() != address.host())
-            co_await CheckWayAsync(co_await FindSenderAsync(redirector, token), address, token);
+            co_await CheckNotNearerAsync(co_await FindSenderAsync(redirector, token), address, token);
     } else if (!request.isHostKnown && !IsWellKnown(address)) {
-        co_await CheckWayAsync(request.sender ? *request.sender : SenderAt(address), address, token);
+        co_await CheckNotNearerAsync(request.sender ? *request.sender : SenderAt(address), address, token);
     }
 }
 
@@ -227,7 +227,7 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
     // or other data for this server alone. Nor may a redirect make us send a command to another server.
     const bool isReading = request.method == HttpVerb::Get || request.method == HttpVerb::Head ||
                            request.method == HttpVerb::Options || status == 303;
-    if ((!isReading || IsOrder(SafeToString(target))) && IsStrangerTo(request.url, target)) return false;
+    if ((!isReading || IsCommand(SafeToString(target))) && IsStrangerTo(request.url, target)) return false;
 
     if (status == 303 ? request.method != HttpVerb::Head : status < 303 && request.method == HttpVerb::Post) {
         request.method = HttpVerb::Get;
@@ -275,9 +275,9 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
     Async::Scope exchange(token);
     std::stop_source timeout;
     const std::stop_callback end(exchange.Token(), [timeout]() mutable { timeout.request_stop(); });
-    const std::function<void()> beginTimeoutAnew =
+    const std::function<void()> restartTimeout =
         Async::Throttled(client.timeout, Async::Clock::Current(), [timeout]() mutable { timeout.request_stop(); });
-    beginTimeoutAnew();
+    restartTimeout();
 
     if (client.compressionEncoding && request.postData) {
         const QByteArray body = ReadAll(*request.postData);
@@ -301,7 +301,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                 QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
                                  [&](qint64 sent, qint64 size) {
                                      if (sent == 0) return;  // Qt signals this at the end, whatever was sent
-                                     beginTimeoutAnew();
+                                     restartTimeout();
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });
             co_await HeadersAsync(reply, timeout.get_token());

@@ -44,7 +44,7 @@ void SetRelated(QueryStringBuilder& query, std::optional<MediaType> mediaType) {
 }
 
 /// Sets the address of the queue itself, which may differ from the requested one, as the base for its items' addresses.
-Async::Task<Container> AtItsAddress(Async::Task<Container> answer) {
+Async::Task<Container> WithQueueAddress(Async::Task<Container> answer) {
     const auto queue = co_await answer;
     queue->address = "/playQueues/" + queue->Get("playQueueID");
     for (const auto& item : queue->Children()) item->containerAddress = queue->address;
@@ -98,7 +98,7 @@ Async::Task<Container> PlayQueueClient::CreatePlayQueueAsync(const NewPlayQueue&
     if (!queue.playlistId.isNull()) query.Set("playlistID", queue.playlistId);
     if (queue.extrasPrefixCount) query.Set("extrasPrefixCount", QString::number(queue.extrasPrefixCount));
     else if (!queue.firstItemKey.isEmpty()) query.Set("key", queue.firstItemKey);
-    return AtItsAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token));
+    return WithQueueAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token));
 }
 
 Async::Task<Container> PlayQueueClient::CreatePlayQueueFromLibrarySubsetAsync(MediaType mediaType, Order order,
@@ -119,7 +119,8 @@ Async::Task<Container> PlayQueueClient::CreatePlayQueueFromLibrarySubsetAsync(Me
                              {"shuffle", ToTavuBoolean(order.isShuffled)},
                              {"continuous", ToTavuBoolean(order.isContinuous)}};
     SetRelated(query, mediaType);
-    return AtItsAddress(ExplainLongAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token)));
+    return WithQueueAddress(
+        ExplainLongAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token)));
 }
 
 Async::Task<Container> PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(Container items, std::stop_token token) {
@@ -135,7 +136,7 @@ Async::Task<Container> PlayQueueClient::GetPlayQueueAsync(int playQueueId, std::
         query = {{"center", QString::number(*centeredPlayQueueItemId)},
                  {"includeRelated", ToTavuBoolean(related == Related::Include)}};
     const QString path = QStringLiteral("/playQueues/%1").arg(playQueueId) + query.ToString();
-    return AtItsAddress(client_->GetContainerAsync(path, token));
+    return WithQueueAddress(client_->GetContainerAsync(path, token));
 }
 
 Async::Task<Container> PlayQueueClient::AddToPlayQueueAsync(int playQueueId, std::optional<MediaType> mediaType,
@@ -146,7 +147,7 @@ Async::Task<Container> PlayQueueClient::AddToPlayQueueAsync(int playQueueId, std
                              {"next", ToTavuBoolean(place == Place::Next)}};
     SetRelated(query, mediaType);
     const QString path = QStringLiteral("/playQueues/%1").arg(playQueueId) + query.ToString();
-    return AtItsAddress(client_->PutAndGetContainerAsync(path, token));
+    return WithQueueAddress(client_->PutAndGetContainerAsync(path, token));
 }
 
 Async::Task<Container> PlayQueueClient::ShufflePlayQueueAsync(int playQueueId, bool shuffle, MediaType mediaType,
@@ -155,21 +156,21 @@ Async::Task<Container> PlayQueueClient::ShufflePlayQueueAsync(int playQueueId, b
     SetRelated(query, mediaType);
     const QString path =
         QStringLiteral("/playQueues/%1/%2").arg(playQueueId).arg(shuffle ? "shuffle" : "unshuffle") + query.ToString();
-    return AtItsAddress(client_->PutAndGetContainerAsync(path, token));
+    return WithQueueAddress(client_->PutAndGetContainerAsync(path, token));
 }
 
 Async::Task<Container> PlayQueueClient::MovePlayQueueItemAsync(int playQueueId, int playQueueItemId,
                                                                std::optional<int> afterItemId,
                                                                std::stop_token token) const {
     const QString entry = QStringLiteral("/playQueues/%1/items/%2").arg(playQueueId).arg(playQueueItemId);
-    return AtItsAddress(client_->PutAndGetContainerAsync(MoveAddress(entry, afterItemId), token));
+    return WithQueueAddress(client_->PutAndGetContainerAsync(MoveAddress(entry, afterItemId), token));
 }
 
 Async::Task<Container> PlayQueueClient::DeletePlayQueueItemAsync(int playQueueId, int playQueueItemId,
                                                                  std::stop_token token) const {
     const QString path =
         QStringLiteral("/playQueues/%1/items/%2?includeRelated=1").arg(playQueueId).arg(playQueueItemId);
-    return AtItsAddress(client_->DeleteAsyncAndGetContainerAsync(path, token));
+    return WithQueueAddress(client_->DeleteAsyncAndGetContainerAsync(path, token));
 }
 
 Async::Task<> PlayQueueClient::SetPlayQueueOwnerAsync(int playQueueId, const QString& ownerId,

@@ -82,12 +82,12 @@ void GrantOtherOrigins(TavuHttpAnswer& answer) {
 /// Detects DNS rebinding: the owner of a domain can point it to this machine, and a browser then lets pages of that
 /// domain read all answers. That is not possible with an IP address, this machine's own name or a name that only the
 /// local network resolves.
-bool IsCalledByForeignName(const TavuHttpRequest& request) {
+bool IsDnsRebinding(const TavuHttpRequest& request) {
     const QString host = QUrl("http://" + QString::fromLatin1(request.headers.Get("Host"))).host();
     return host.contains('.') && QHostAddress(host).isNull() && !host.endsWith(".local") && !IsLocalhost(host);
 }
 
-void IntroduceUs(TavuHttpAnswer& answer) {
+void AddServerAndDate(TavuHttpAnswer& answer) {
     if (!answer.headers.Has("Server")) answer.headers.Add("Server", "Tavu/Windows");  // the platform in our requests
     if (answer.headers.Has("Date")) return;
     const auto now = std::chrono::floor<std::chrono::seconds>(Async::Clock::Current().Now());
@@ -163,7 +163,7 @@ Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token toke
         !(request && request->method == HttpVerb::Head) && answer->statusCode != 204 && answer->statusCode != 304;
     const auto length = BodyLength(*answer);
     const bool keepAlive = DecideKeepAlive(request ? &*request : nullptr, !hasBody || length, *answer);
-    IntroduceUs(*answer);
+    AddServerAndDate(*answer);
     listenerLog.Debug("Response {0} ({1}) from {2}{3} (keep-alive = {4}) to client at {5}", answer->statusCode,
                       StatusName(answer->statusCode), handler ? handler->Name() : "none",
                       length ? " with content-length " + std::to_string(*length) : std::string(), keepAlive, client_);
@@ -224,7 +224,7 @@ Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpReq
     }
     if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
         co_return TavuHttpAnswer::AccessGranted(request);
-    if (!handler->SupportsCorsRequests() && IsCalledByForeignName(request)) co_return TavuHttpAnswer(403);
+    if (!handler->SupportsCorsRequests() && IsDnsRebinding(request)) co_return TavuHttpAnswer(403);
     try {
         co_return co_await handler->HandleRequestAsync(request, token);
     } catch (const Async::OperationCanceled&) {

@@ -53,11 +53,11 @@ void WriteItem(XmlWriter& writer, const TavuItem& item) {
 
 /// Leaves out an item that has a text which XML cannot hold.
 void TryWriteItem(XmlWriter& writer, const TavuItem& item) {
-    const auto before = writer.Now();
+    const auto before = writer.CurrentPosition();
     try {
         WriteItem(writer, item);
     } catch (const XmlException&) {
-        writer.GoBackTo(before);
+        writer.DiscardAfter(before);
         Log("SavedItems").Failed("saving {0}", item.Address());
     }
 }

@@ -23,12 +23,12 @@ TavuContainer::TavuContainer(std::shared_ptr<const TavuClient> client, QString a
       type(GetItemType(*document, Document::Root)),
       address(std::move(address)),
       client_(std::move(client)) {
-    ComeByNode();
+    UseClientOfMediaNode();
 }
 
 TavuContainer::TavuContainer(std::shared_ptr<const TavuClient> client, TavuItemType type, QString address)
     : type(type), address(std::move(address)), client_(std::move(client)), children_(Items()) {
-    ComeByNode();
+    UseClientOfMediaNode();
 }
 
 TavuContainer::TavuContainer(const TavuContainer& source, Items children)
@@ -44,7 +44,7 @@ TavuContainer::TavuContainer(const TavuContainer& source, Items children)
     Set("totalSize", count);
 }
 
-void TavuContainer::ComeByNode() {
+void TavuContainer::UseClientOfMediaNode() {
     if (!MyTavuHosts::IsTheNodeHost(QUrl(address).host())) return;
     client_ = client_ ? TavuClient::FromMyTavuNode(client_->Timeout()) : TavuClient::FromMyTavuNode();
     address = ToRelativeUri(address);
@@ -54,12 +54,12 @@ void TavuContainer::ToXml(XmlWriter& writer, FailedItems failedItems) const {
     writer.Start("MediaContainer");
     writer.Attributes(*this);
     for (const auto& item : Children()) {
-        const auto before = writer.Now();
+        const auto before = writer.CurrentPosition();
         try {
             item->ToXml(writer);
         } catch (const XmlException&) {
             if (failedItems == FailedItems::EndTheWrite) throw;
-            writer.GoBackTo(before);
+            writer.DiscardAfter(before);
             Log("TavuContainer").Failed("serializing item");
         }
     }

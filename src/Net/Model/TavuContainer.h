@@ -54,7 +54,7 @@ private:
 
     /// Replaces the client when the container came from the account service's media node: whichever client fetched it,
     /// it then belongs to the client for the node.
-    void ComeByNode();
+    void UseClientOfMediaNode();
     Items& ReadItems() const;
 
     std::shared_ptr<const TavuClient> client_;

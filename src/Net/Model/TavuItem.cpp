@@ -96,7 +96,7 @@ std::shared_ptr<TavuItem> TavuItem::ReadItem(Document::Element element) const {
 }
 
 void TavuItem::ToXml(XmlWriter& writer) const {
-    const Children& children = Below();
+    const Children& children = LoadedChildren();
     writer.Start(GetElementName(type_));
     writer.Attributes(*this);
     for (const auto& media : children.media) media->ToXml(writer);
@@ -139,26 +139,26 @@ QString TavuItem::MakeAbsoluteUrl(const QString& path) const {
 
 void TavuItem::AddMedia(std::shared_ptr<TavuMedia> media) {
     media->parent_ = weak_from_this();
-    Below().media.push_back(std::move(media));
+    LoadedChildren().media.push_back(std::move(media));
 }
 
 void TavuItem::ReplaceMedia(const TavuMedia& old, std::shared_ptr<TavuMedia> media) {
     media->parent_ = weak_from_this();
-    std::ranges::replace(Below().media, old.shared_from_this(), std::move(media));
+    std::ranges::replace(LoadedChildren().media, old.shared_from_this(), std::move(media));
 }
 
 const std::vector<TavuTag>& TavuItem::Tags() const {
-    Below();
+    LoadedChildren();
     return tags_;
 }
 
-TavuItem::Children& TavuItem::Below() const {
-    if (!below_) {
-        below_ = std::make_unique<Children>();
+TavuItem::Children& TavuItem::LoadedChildren() const {
+    if (!children_) {
+        children_ = std::make_unique<Children>();
         // Even a const item gives access to children that can be changed, and that refer to their item as non-const.
         const_cast<TavuItem*>(this)->ReadChildren();
     }
-    return *below_;
+    return *children_;
 }
 
 void TavuItem::ReadChildren() {
@@ -171,14 +171,14 @@ void TavuItem::ReadChildren() {
 void TavuItem::ReadChild(std::string_view name, Document::Element element) {
     const auto& document = SourceDocument();
     if (name == "Media") AddMedia(TavuMedia::FromXml(document, element));
-    else if (name == "Thumb") below_->thumbs.emplace_back(document, element);
-    else if (name == "Location") below_->locations.emplace_back(document, element);
-    else if (name == "Line") below_->lyricLines.emplace_back(document, element);
-    else if (name == "Related") below_->related.emplace_back(*this, element);
-    else if (name == "Extras") below_->extras.emplace(*this, element);
-    else if (name == "OnDeck") below_->onDeck.emplace(document, element);
-    else if (name == "Connection") below_->networkConnections.emplace_back(document, element);
-    else if (const auto type = GetHubItemType(name)) below_->hubItems.push_back({ReadItem(element), {}, *type});
+    else if (name == "Thumb") children_->thumbs.emplace_back(document, element);
+    else if (name == "Location") children_->locations.emplace_back(document, element);
+    else if (name == "Line") children_->lyricLines.emplace_back(document, element);
+    else if (name == "Related") children_->related.emplace_back(*this, element);
+    else if (name == "Extras") children_->extras.emplace(*this, element);
+    else if (name == "OnDeck") children_->onDeck.emplace(document, element);
+    else if (name == "Connection") children_->networkConnections.emplace_back(document, element);
+    else if (const auto type = GetHubItemType(name)) children_->hubItems.push_back({ReadItem(element), {}, *type});
     else if (Type() != TavuItemType::Hub) tags_.emplace_back(document, element);
 }
 
@@ -186,15 +186,15 @@ void TavuItem::ReadChild(std::string_view name, Document::Element element) {
 void TavuItem::AppendHubData() {
     const auto libraryType = ParseEnum<MetadataType>(Find("type").value_or(std::string_view()));
     if (!libraryType) return;
-    for (const TavuHubItem& entry : below_->hubItems) entry.item->Set("libraryType", static_cast<int>(*libraryType));
+    for (const TavuHubItem& entry : children_->hubItems) entry.item->Set("libraryType", static_cast<int>(*libraryType));
 }
 
 /// Creates the media, parts and streams that players need when a plug-in or simple server only names a file.
 void TavuItem::SynthesizeMedia() {
     if (!SourceDocument()) return;  // an item that no server sent gets its media from the code that created it
     const bool namesFile = IsMusicItem() || IsPhotoItem() || Type() == TavuItemType::GenericVideoItem;
-    if (below_->media.empty() && namesFile) {
-        below_->isMediaSynthesized = true;
+    if (children_->media.empty() && namesFile) {
+        children_->isMediaSynthesized = true;
         const auto media = std::make_shared<TavuMedia>();
         const auto part = std::make_shared<TavuPart>();
         part->Set("key", Get("key"));
@@ -208,7 +208,7 @@ void TavuItem::SynthesizeMedia() {
         AddMedia(media);
     }
     if (!IsMusicItem()) return;
-    for (const auto& media : below_->media)
+    for (const auto& media : children_->media)
         for (const auto& part : media->Parts()) CompleteTrack(*media, *part);
 }
 

@@ -59,20 +59,20 @@ public:
     QString AbsoluteUrl() const { return MakeAbsoluteUrl(Address()); }
 
     // The item's children.
-    const std::vector<std::shared_ptr<TavuMedia>>& Media() const { return Below().media; }
+    const std::vector<std::shared_ptr<TavuMedia>>& Media() const { return LoadedChildren().media; }
     void AddMedia(std::shared_ptr<TavuMedia> media);
     void ReplaceMedia(const TavuMedia& old, std::shared_ptr<TavuMedia> media);
     const std::vector<TavuTag>& Tags() const override;
-    const std::vector<TavuThumb>& Thumbs() const { return Below().thumbs; }
-    const std::vector<TavuLocation>& Locations() const { return Below().locations; }
-    const std::vector<TavuLyricLine>& LyricLines() const { return Below().lyricLines; }
-    const std::vector<TavuHubItem>& HubItems() const { return Below().hubItems; }
-    const std::vector<TavuRelated>& Related() const { return Below().related; }
-    const std::vector<TavuNetworkConnection>& NetworkConnections() const { return Below().networkConnections; }
-    const std::optional<TavuExtras>& Extras() const { return Below().extras; }
-    const std::optional<TavuOnDeck>& OnDeck() const { return Below().onDeck; }
+    const std::vector<TavuThumb>& Thumbs() const { return LoadedChildren().thumbs; }
+    const std::vector<TavuLocation>& Locations() const { return LoadedChildren().locations; }
+    const std::vector<TavuLyricLine>& LyricLines() const { return LoadedChildren().lyricLines; }
+    const std::vector<TavuHubItem>& HubItems() const { return LoadedChildren().hubItems; }
+    const std::vector<TavuRelated>& Related() const { return LoadedChildren().related; }
+    const std::vector<TavuNetworkConnection>& NetworkConnections() const { return LoadedChildren().networkConnections; }
+    const std::optional<TavuExtras>& Extras() const { return LoadedChildren().extras; }
+    const std::optional<TavuOnDeck>& OnDeck() const { return LoadedChildren().onDeck; }
     /// Whether we created the media ourselves, because the server only named a file.
-    bool IsMediaSynthesized() const { return Below().isMediaSynthesized; }
+    bool IsMediaSynthesized() const { return LoadedChildren().isMediaSynthesized; }
 
     // The item's type.
     bool IsVideoItem() const { return TavuNet::IsVideoItem(type_); }
@@ -146,7 +146,7 @@ private:
         bool isMediaSynthesized = false;
     };
 
-    Children& Below() const;
+    Children& LoadedChildren() const;
     void ReadChildren();
     void ReadChild(std::string_view name, Document::Element element);
     void AppendHubData();
@@ -157,8 +157,8 @@ private:
     TavuItemType type_;
     std::shared_ptr<const TavuClient> client_;                ///< the client that received the item
     mutable std::shared_ptr<const TavuClient> chosenClient_;  ///< the result of `Client`; null before the first call
-    mutable std::uint32_t choice_ = 0;         ///< the publication number of the server list that it was chosen from
-    mutable std::unique_ptr<Children> below_;  ///< the children; null before the first access
+    mutable std::uint32_t choice_ = 0;            ///< the publication number of the server list that it was chosen from
+    mutable std::unique_ptr<Children> children_;  ///< null before the first access
 };
 
 /// For sets and maps of items that come from one server, where the address alone tells them apart.

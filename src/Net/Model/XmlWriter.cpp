@@ -56,10 +56,10 @@ void XmlWriter::Element(std::string_view name, const PropertyContainer& properti
     End();
 }
 
-void XmlWriter::GoBackTo(const Moment& moment) {
-    text_.truncate(moment.length);
-    open_.resize(moment.depth);
-    isTagOpen_ = moment.isTagOpen;
+void XmlWriter::DiscardAfter(const Position& position) {
+    text_.truncate(position.length);
+    open_.resize(position.depth);
+    isTagOpen_ = position.isTagOpen;
 }
 
 void XmlWriter::CloseTag() {

@@ -25,15 +25,17 @@ public:
 
     const QByteArray& Text() const { return text_; }
 
-    /// A position in the text, to discard what was written after it: `const auto before = writer.Now(); …
-    /// writer.GoBackTo(before);`
-    struct Moment {
+    /// A position in the text, to discard what was written after it:
+    ///
+    ///     const auto before = writer.CurrentPosition();
+    ///     writer.DiscardAfter(before);
+    struct Position {
         qsizetype length;
         std::size_t depth;
         bool isTagOpen;
     };
-    Moment Now() const { return {text_.size(), open_.size(), isTagOpen_}; }
-    void GoBackTo(const Moment& moment);
+    Position CurrentPosition() const { return {text_.size(), open_.size(), isTagOpen_}; }
+    void DiscardAfter(const Position& position);
 
 private:
     void CloseTag();

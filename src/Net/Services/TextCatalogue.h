@@ -9,7 +9,7 @@ namespace TavuNet {
 class TextCatalogue {
 public:
     /// `layer` is the resource folder that `tavu_add_texts` was given: "Tavu.Net".
-    explicit TextCatalogue(const QString& room);
+    explicit TextCatalogue(const QString& layer);
 
     /// The text in the user's language, else in English; empty for an unknown key.
     QString GetString(const QString& key) const { return texts_.translate(context_, key.toUtf8()); }

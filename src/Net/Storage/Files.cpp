@@ -19,7 +19,7 @@ std::filesystem::path Native(const QString& path) { return QFile::encodeName(pat
 
 /// Whether the path exists and contains no symbolic links, checked with a single system call. Also false when the
 /// kernel does not support the call, or when there is a link above the folder in question.
-bool IsThereWithoutLinks(const QByteArray& path) {
+bool ExistsWithoutLinks(const QByteArray& path) {
     const open_how how{.flags = O_PATH | O_CLOEXEC, .resolve = RESOLVE_NO_SYMLINKS};
     const auto file = int(::syscall(SYS_openat2, AT_FDCWD, path.constData(), &how, sizeof(how)));
     if (file >= 0) ::close(file);
@@ -27,8 +27,8 @@ bool IsThereWithoutLinks(const QByteArray& path) {
 }
 
 /// Whether any part of `path` behind its first `length` bytes is a symbolic link.
-bool LeadsOverLink(QByteArray path, qsizetype length) {
-    if (IsThereWithoutLinks(path)) return false;
+bool ContainsLink(QByteArray path, qsizetype length) {
+    if (ExistsWithoutLinks(path)) return false;
     for (qsizetype end = length; end >= 0;) {
         end = path.indexOf('/', end + 1);
         if (end >= 0) path[end] = '\0';
@@ -52,7 +52,7 @@ std::optional<QString> PathInFolder(const QString& folder, const QString& relati
     }
     const QString path = folder + '/' + names.join('/');
     const QByteArray native = QFile::encodeName(path);
-    if (native.size() >= PATH_MAX || LeadsOverLink(native, QFile::encodeName(folder).size())) return std::nullopt;
+    if (native.size() >= PATH_MAX || ContainsLink(native, QFile::encodeName(folder).size())) return std::nullopt;
     return path;
 }
 

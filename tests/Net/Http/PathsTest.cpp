@@ -32,11 +32,11 @@ TEST(Paths, TellWhichItemTheyMean) {
 TEST(Paths, TellOrdersFromLists) {
     for (const char* list : {"/playQueues/5?own=1", "/library/metadata/7", "/:/plugins/harbour/root", "http://a:80/x",
                              "https://art.example/update/a/1.jpg", "/photo/:/transcode?url=%2Fa.jpg&width=9"})
-        EXPECT_FALSE(IsOrder(list)) << list;
+        EXPECT_FALSE(IsCommand(list)) << list;
     for (const char* order : {"/:/scrobble?key=7", "/a/../%3A/rate", "/a%2F:%2Frate", "http://attic:80/:/rate",
                               "/system/appstore/harbour/uninstall/.", "/library/sections/1/refresh?force=1",
                               "/system/appstore/harbour/install#x", "/photo/:/transcode?width=9&url=%2F:%2Frate"})
-        EXPECT_TRUE(IsOrder(order)) << order;
+        EXPECT_TRUE(IsCommand(order)) << order;
 }
 
 TEST(Paths, BecomeAddressesByteForByte) {

@@ -68,7 +68,7 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
     for (const auto& [named, permissions] : cases) {
         std::string actual;
         for (const Sender& sender : senders)
-            actual += ".-+"[int(Judge(sender, {.address = ParseAddress(named), .isOrder = IsOrder(named)}))];
+            actual += ".-+"[int(Judge(sender, {.address = ParseAddress(named), .isCommand = IsCommand(named)}))];
         EXPECT_EQ(actual, permissions) << named;
     }
 }

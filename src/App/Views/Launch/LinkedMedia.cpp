@@ -17,7 +17,7 @@ namespace {
 /// Links come from anywhere, and the request is made in the name of the user: none may do more than read his library.
 bool IsMedia(const QString& key) {
     const QString path = UnescapeDataString(StripQueryString(key));
-    return (path.startsWith("/library/") || path.startsWith("/playlists/")) && !path.contains("..") && !IsOrder(key);
+    return (path.startsWith("/library/") || path.startsWith("/playlists/")) && !path.contains("..") && !IsCommand(key);
 }
 
 /// Null for a stranger. Whoever has just said who he is has servers that are only on their way.
