@@ -17,7 +17,7 @@ inline constexpr std::array httpMethods{"GET", "POST", "PUT", "DELETE", "HEAD", 
 /// "GET"
 inline const char* ToText(HttpVerb verb) { return Detail::httpMethods.at(static_cast<std::size_t>(verb)); }
 
-/// None for any other text; "get" is one, since methods are case-sensitive.
+/// None for any other text, "get" included, since methods are case-sensitive.
 inline std::optional<HttpVerb> ParseHttpVerb(QByteArrayView method) {
     for (std::size_t i = 0; i < Detail::httpMethods.size(); ++i)
         if (method == Detail::httpMethods[i]) return HttpVerb(i);

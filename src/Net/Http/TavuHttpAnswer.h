@@ -22,7 +22,7 @@ struct TavuHttpAnswer {
     static TavuHttpAnswer Redirect(const QByteArray& location);
     /// The answer to a CORS preflight request: allows web pages of all origins to use our server.
     static TavuHttpAnswer AccessGranted(const TavuHttpRequest& request);
-    /// As XML; items that cannot be written are left out. Slow for long lists: a function for the thread pool.
+    /// The container as XML, without items that cannot be written. Slow for long lists: a function for the thread pool.
     static TavuHttpAnswer FromContainer(const TavuContainer& container);
 
     int statusCode;

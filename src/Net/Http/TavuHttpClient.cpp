@@ -222,9 +222,9 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
     if (!isRedirect || !reply.hasRawHeader("Location") || !UriSchemes::IsHttpOrHttps(target.scheme())) return false;
     if (IsHttpsScheme(request.url) && !IsHttpsScheme(target)) return false;
 
-    // Only requests that read something may be redirected to another server. It cannot do what this server was asked to
-    // do, though the login page of a hotel's network answers "200 OK" to everything, and the body may hold a password
-    // or other data for this server alone. Nor may a redirect make us send a command to another server.
+    // Only requests that read something may be redirected to another server. That server cannot do what this one was
+    // asked to do, though the login page of a hotel's network answers "200 OK" to everything, and the body may hold a
+    // password or other data for this server alone. Nor may a redirect make us send a command to another server.
     const bool isReading = request.method == HttpVerb::Get || request.method == HttpVerb::Head ||
                            request.method == HttpVerb::Options || status == 303;
     if ((!isReading || IsCommand(SafeToString(target))) && IsStrangerTo(request.url, target)) return false;

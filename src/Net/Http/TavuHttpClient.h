@@ -23,7 +23,8 @@ struct TavuHttpClient {
     /// The time limit for the headers of the answer. It begins again whenever a part of the request's body was sent, so
     /// long uploads do not time out.
     std::chrono::milliseconds timeout = Timeouts::ClientDefault;
-    /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
+    /// Asks for a compressed body and decompresses it; when false, the body stays in the encoding that the request's
+    /// own headers ask for.
     bool automaticDecompression = true;
     bool sendTavuHeaders = true;
     /// Makes large downloads cheaper and short answers more expensive. Uses separate connections.

@@ -34,7 +34,7 @@ struct TavuServerDecisionInfo {
     static constexpr int DirectPlayInsufficientAvailableBandwidth = 3001;
     static constexpr int TranscodeInsufficientAvailableBandwidth = 4004;
 
-    /// From the attributes of the answer that have these names.
+    /// Reads the code and its text from the attributes of the answer with these names.
     TavuServerDecisionInfo(const PropertyContainer& answer, std::string_view codeName, std::string_view textName)
         : code(answer.Get<std::optional<int>>(codeName)), text(answer.Get(textName)) {}
 

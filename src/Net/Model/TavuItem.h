@@ -161,7 +161,7 @@ private:
     mutable std::unique_ptr<Children> children_;  ///< null before the first access
 };
 
-/// For sets and maps of items that come from one server, where the address alone tells them apart.
+/// Compares and hashes items by address, for sets and maps of items from a single server.
 struct TavuItemEqualityComparer {
     bool operator()(const std::shared_ptr<TavuItem>& item, const std::shared_ptr<TavuItem>& other) const {
         return item->Address() == other->Address();
