@@ -41,8 +41,8 @@ NetworkPlace PlaceOfIpAddress(const QHostAddress& address) {
 
 /// The IP address that a URL contains, also within the name of a secure direct host. Null for any other name.
 QHostAddress IpAddressIn(const QUrl& address) {
-    const QHostAddress number = NumberInName(address);
-    return Normal(number.isNull() ? QHostAddress(address.host()) : number);
+    const QHostAddress ip = NumberInName(address);
+    return Normal(ip.isNull() ? QHostAddress(address.host()) : ip);
 }
 
 }  // namespace
@@ -58,32 +58,32 @@ std::optional<NetworkPlace> PlaceOf(const QUrl& address) {
     const QString host = address.host();
     if (host.isEmpty()) return std::nullopt;
     if (IsLocalhost(address)) return NetworkPlace::ThisMachine;
-    if (const QHostAddress number = IpAddressIn(address); !number.isNull()) return PlaceOfIpAddress(number);
+    if (const QHostAddress ip = IpAddressIn(address); !ip.isNull()) return PlaceOfIpAddress(ip);
     const bool isOfNoDomain = host.section('.', 1).isEmpty();
     return isOfNoDomain || host.endsWith(".local") ? std::optional(NetworkPlace::HomeNetwork) : std::nullopt;
 }
 
 bool IsNearby(const QUrl& address) {
-    const QHostAddress number = IpAddressIn(address);
-    return PlaceOf(address) == NetworkPlace::ThisMachine || (!number.isNull() && IsNeighbour(number));
+    const QHostAddress ip = IpAddressIn(address);
+    return PlaceOf(address) == NetworkPlace::ThisMachine || (!ip.isNull() && IsNeighbour(ip));
 }
 
 bool IsSameEndpoint(const QUrl& one, const QUrl& other) {
     const auto portOf = [](const QUrl& url) { return url.port(IsHttpsScheme(url) ? 443 : 80); };
-    const QHostAddress number = IpAddressIn(one);
-    const bool isSameHost = number.isNull() ? one.host() == other.host() : number == IpAddressIn(other);
+    const QHostAddress ip = IpAddressIn(one);
+    const bool isSameHost = ip.isNull() ? one.host() == other.host() : ip == IpAddressIn(other);
     return isSameHost && portOf(one) == portOf(other);
 }
 
 Async::Task<NetworkPlaces> FindPlacesAsync(QUrl address, std::stop_token token) {
-    if (const QHostAddress number = IpAddressIn(address); !number.isNull())
-        co_return NetworkPlaces{PlaceOfIpAddress(number), PlaceOfIpAddress(number)};
+    if (const QHostAddress ip = IpAddressIn(address); !ip.isNull())
+        co_return NetworkPlaces{PlaceOfIpAddress(ip), PlaceOfIpAddress(ip)};
     const Async::Completion<QHostInfo> lookup;
     QObject context;
     QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
     const auto addresses = (co_await lookup.Awaited(token)).addresses();
     if (addresses.isEmpty()) co_return NetworkPlaces{};
-    const auto place = [](const QHostAddress& number) { return PlaceOfIpAddress(Normal(number)); };
+    const auto place = [](const QHostAddress& ip) { return PlaceOfIpAddress(Normal(ip)); };
     const auto [nearest, farthest] = std::ranges::minmax(addresses | std::views::transform(place));
     co_return NetworkPlaces{nearest, farthest};
 }

@@ -122,10 +122,10 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
 /// Connects to the IP address within the name of a secure direct host, without a DNS look-up. The certificate is still
 /// checked against the name.
 QNetworkRequest MakeRequest(const QUrl& url) {
-    const QHostAddress number = NumberInName(url);
-    if (number.isNull() || !IsReachedDirectly(url)) return QNetworkRequest(url);
+    const QHostAddress ip = NumberInName(url);
+    if (ip.isNull() || !IsReachedDirectly(url)) return QNetworkRequest(url);
     QUrl place = url;
-    place.setHost(number.toString());
+    place.setHost(ip.toString());
     QNetworkRequest request(place);
     request.setPeerVerifyName(url.host());
     request.setRawHeader("Host", url.authority(QUrl::FullyEncoded).section('@', -1).toLatin1());
