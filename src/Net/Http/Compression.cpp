@@ -47,8 +47,7 @@ Inflater::Inflater(ContentCoding coding) : stream_(std::make_unique<Stream>()) {
 Inflater::~Inflater() = default;
 
 void Inflater::Give(const QByteArray& piece) {
-    // "deflate" is raw data from some servers, and from many in the zlib format of the standard, which begins with an
-    // "x".
+    // Many servers send "deflate" in the zlib format, as the standard demands. It begins with an "x".
     if (stream_->total_in == 0 && piece.startsWith('x')) inflateReset2(stream_.get(), MAX_WBITS);
     input_ = piece;
     stream_->next_in = Bytes(input_);
