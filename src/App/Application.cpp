@@ -58,8 +58,8 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
       handOver_(Async::Make<HandOver>(music_, remoteMusic_)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences), std::move(files))),
       remoteControlToasts_(process.events),
-      core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_, *controlledPlayer_, marker_,
-                                                 Async::Clock::Current()})) {
+      core_(Async::Make<AppCore>(AppCore::Dependencies{process, serverFinder, *userInterface_, *controlledPlayer_,
+                                                       marker_, Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     LogWhenShown("window");

@@ -76,7 +76,7 @@ private:
 
 }  // namespace
 
-AppCore::AppCore(Around around) : around_(around) {}
+AppCore::AppCore(Dependencies dependencies) : dependencies_(dependencies) {}
 AppCore::~AppCore() = default;
 
 Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
@@ -94,8 +94,8 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
     if (failure) {
         coreLog.Failed(failure, "launching");
         CrashReportHelper::LogException(failure);
-        co_await around_.window.ShowMessageAsync(tr("Application Launch Error"),
-                                                 QString::fromStdString(GetMessage(failure)));
+        co_await dependencies_.window.ShowMessageAsync(tr("Application Launch Error"),
+                                                       QString::fromStdString(GetMessage(failure)));
         co_await ExitAsync(SuspensionReason::WindowClosed);
         co_return;
     }
@@ -106,7 +106,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token token) {
     // The order counts.
-    around_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
+    dependencies_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
     co_await process_.RestoreAsync();
     // These answer while the first pages are made.
     const auto& account = serverManager_.MyTavuAccount();
@@ -115,11 +115,11 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     if (server && !account.isLocked)
         LogExceptionIfFaulted(
             server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token));
-    if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
+    if (dependencies_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
         co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     sync_ = Async::Make<SyncOperationManager>(preferences_, serverManager_, *process_.syncLists, *process_.syncStorage);
-    process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_, around_.clock));
+    process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_, dependencies_.clock));
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
@@ -128,11 +128,13 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     }
     FollowEvents();
     RegisterInitializationTask(InitializeSyncAsync());
-    RegisterInitializationTask(around_.serverFinder.StartAsync(process_.lifetime.ExtendedExecutionCancellationToken()));
+    RegisterInitializationTask(
+        dependencies_.serverFinder.StartAsync(process_.lifetime.ExtendedExecutionCancellationToken()));
 
     // Before the first page asks.
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
-    if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
+    if (!MayRestoreSession() || !co_await dependencies_.window.RestoreSessionAsync())
+        dependencies_.window.ShowSplashPage();
 }
 
 /// Everything but what was taken along works without it.
@@ -168,13 +170,13 @@ Async::Task<> AppCore::RestoreControlledPlayerAsync() {
     coreLog.Crumb(TavuEventLevel::Info, "Application is resuming from being terminated");
     const auto state = std::exchange(session.criticalSessionState.state, {});
     if (const auto* player = Find<PlayerSubscriptionState>(state, controlledPlayerKey))
-        around_.players.Restore(*player);
+        dependencies_.players.Restore(*player);
 }
 
 /// For whoever reads the log or a crash report.
 void AppCore::DescribeStart(const QString& arguments) {
     const QString kind = LaunchArguments::IsLink(arguments) ? "Protocol" : "Launch";
-    const QString previous = QString::fromLatin1(EnumName(around_.marker.Previous()));
+    const QString previous = QString::fromLatin1(EnumName(dependencies_.marker.Previous()));
     coreLog.Info("Kind: {0}, PreviousExecutionState: {1}", kind, previous);
     preferences_.EnableCrashReporting.Follow(this, [kind, previous] {  // the user may allow them only later
         CrashReportHelper::SetDefaultTagValue("Tavu Activation Kind", kind);
@@ -198,7 +200,7 @@ void AppCore::CountStart() {
 
 /// Whoever cannot start the program needs them, and sees no settings to find them by.
 Async::Task<> AppCore::ShowLogsAsync(std::stop_token) {
-    around_.window.ShowFolder(co_await TavuTrace::GetStorageFolderAsync());
+    dependencies_.window.ShowFolder(co_await TavuTrace::GetStorageFolderAsync());
 }
 
 AppCore::UserWait AppCore::WaitForUser() {
@@ -213,14 +215,14 @@ AppCore::UserWait AppCore::WaitForUser() {
 }
 
 bool AppCore::MayRestoreSession() const {
-    return around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning &&
+    return dependencies_.marker.Previous() != Platform::PreviousExecutionState::NotRunning &&
            startupCrashes_ <= mostCrashesWithSession && preferences_.MigratedVersion() == Preferences::Version();
 }
 
 void AppCore::BringToFront() {
     if (interruption_) interruption_->Set(Interruption::Resumed);
     else if (IsSuspending()) Resume();  // the window had closed, and the end was near
-    around_.window.BringToFront();
+    dependencies_.window.BringToFront();
 }
 
 void AppCore::LaunchAgain(const QString& arguments) {
@@ -228,13 +230,13 @@ void AppCore::LaunchAgain(const QString& arguments) {
     // Without a server the start may never be over, but the user wants to see that. A link may be what he waits for.
     if (isLaunching_ && !LaunchArguments::IsLink(arguments))
         return coreLog.Error("Already executing LaunchAsync. Ignoring call.");
-    around_.window.FollowArguments(arguments, Launch::Again);
+    dependencies_.window.FollowArguments(arguments, Launch::Again);
 }
 
 void AppCore::NotifyShellContentLoaded() {
     if (!std::exchange(isLaunching_, false)) return;
     preferences_.StartupConsecutiveCrashCount.Set(0);
-    around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
+    dependencies_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
     behaviors_.Tell(&ApplicationBehavior::OnStarted);
     if (TavuTrace::TemporaryOverrideLevel() == TavuEventLevel::Off) return;
     TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Off);
@@ -277,13 +279,13 @@ void AppCore::OnCurrentUserChanged(std::string_view message) {
 Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
     LogExceptionIfFaulted(Credentials::RemoveAsync());
     if (!serverManager_.MyTavuAccount().IsSignedIn()) co_return;
-    const bool mayAsk = !around_.window.IsShowingVideo();
-    const bool hasSettings = !around_.window.IsShowingSplashPage();
+    const bool mayAsk = !dependencies_.window.IsShowingVideo();
+    const bool hasSettings = !dependencies_.window.IsShowingSplashPage();
     serverManager_.Session().SignOutMyTavu();
     if (!mayAsk) co_return;
-    co_await around_.window.ShowMessageAsync(tr("Please Sign In Again"),
-                                             tr("Your credentials have expired. Please sign in again."));
-    if (hasSettings) around_.window.ShowPreferences(PreferencesPageSection::MyTavu);
+    co_await dependencies_.window.ShowMessageAsync(tr("Please Sign In Again"),
+                                                   tr("Your credentials have expired. Please sign in again."));
+    if (hasSettings) dependencies_.window.ShowPreferences(PreferencesPageSection::MyTavu);
 }
 
 // Pauses.
@@ -293,7 +295,7 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
     suspension_ = reason;
     const auto workIsOver = WaitForWorkAsync(reason);  // asks for time before anything else waits
     UpdateLastSuccessfulSessionTimestamp();
-    around_.window.CloseUserQuestion();
+    dependencies_.window.CloseUserQuestion();
     behaviors_.Tell(&ApplicationBehavior::OnSuspending);
     if (!co_await workIsOver) {
         DoResume();
@@ -301,7 +303,7 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
     }
     if (hasPages_) co_await SaveSessionAsync();
     if (reason != SuspensionReason::MachineSleeps)
-        co_await WaitForEditsAsync(&around_.clock, std::chrono::seconds(5), Token());
+        co_await WaitForEditsAsync(&dependencies_.clock, std::chrono::seconds(5), Token());
     for (const auto& task : std::exchange(initializationTasks_, {})) co_await task.Ended();
     if (!IsSuspending()) co_return false;  // the machine woke up meanwhile
     process_.lifetime.OnSuspendingAfterExtendedExecution();
@@ -339,8 +341,9 @@ Async::Task<> AppCore::SaveSessionAsync() {
     try {
         auto& state = SuspensionManager::Current()->criticalSessionState.state;
         state.clear();
-        if (const auto player = around_.players.SaveState()) state.emplaceBack(controlledPlayerKey, SavedAny(*player));
-        co_await around_.window.SaveSessionAsync();
+        if (const auto player = dependencies_.players.SaveState())
+            state.emplaceBack(controlledPlayerKey, SavedAny(*player));
+        co_await dependencies_.window.SaveSessionAsync();
         coreLog.Crumb(TavuEventLevel::Info, "Application is suspended");
     } catch (const std::exception&) {  // the program ends all the same, and the next start begins anew
         const auto exception = std::current_exception();
@@ -372,16 +375,16 @@ void AppCore::Resume() {
 void AppCore::DoResume() {
     suspension_.reset();
     process_.lifetime.OnResuming();
-    around_.serverFinder.Resume(process_.lifetime.ExtendedExecutionCancellationToken());
+    dependencies_.serverFinder.Resume(process_.lifetime.ExtendedExecutionCancellationToken());
     behaviors_.Tell(&ApplicationBehavior::OnResuming);
     LogExceptionIfFaulted(OnResumingAsync(Token()));
 }
 
 Async::Task<> AppCore::OnResumingAsync(std::stop_token) {
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
-    co_await around_.window.EnsureUserIsAuthenticatedAsync();
+    co_await dependencies_.window.EnsureUserIsAuthenticatedAsync();
     if (IsSuspending()) co_return;  // again, while the user was asked
-    around_.window.NotifyOfAppResuming();
+    dependencies_.window.NotifyOfAppResuming();
     preferences_.AppState.Set(AppState::Active);
 }
 
@@ -398,7 +401,7 @@ void AppCore::FollowSleep(Platform::SleepWatch& watch) {
     connect(&watch, &Platform::SleepWatch::fallingAsleep, this,
             [this](Async::Deferral deferral) { LogExceptionIfFaulted(FallAsleepAsync(std::move(deferral))); });
     connect(&watch, &Platform::SleepWatch::wokeUp, this, [this] {
-        around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
+        dependencies_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
         Resume();
         behaviors_.Tell(&ApplicationBehavior::OnActivated, true);
     });
@@ -408,7 +411,7 @@ Async::Task<> AppCore::FallAsleepAsync([[maybe_unused]] Async::Deferral deferral
     behaviors_.Tell(&ApplicationBehavior::OnActivated,
                     false);  // the window stays active, but what it uses will be gone
     if (co_await SuspendAsync(SuspensionReason::MachineSleeps))
-        around_.marker.Leave(Platform::PreviousExecutionState::Terminated);  // in case it never wakes up
+        dependencies_.marker.Leave(Platform::PreviousExecutionState::Terminated);  // in case it never wakes up
 }
 
 // The end.
@@ -419,7 +422,7 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
         co_return;
     }
     const QScopedValueRollback exiting(isExiting_, true);
-    around_.window.Hide();
+    dependencies_.window.Hide();
     // When the user came back, it goes on; when only the machine woke up, the end does.
     while (!co_await SuspendAsync(reason))
         if (isAppInForeground_) co_return;
@@ -429,8 +432,8 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
         preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
         co_await preferences_.SavedAsync().Ended();
     }
-    around_.marker.Leave(reason == SuspensionReason::WindowClosed ? Platform::PreviousExecutionState::ClosedByUser
-                                                                  : Platform::PreviousExecutionState::Terminated);
+    dependencies_.marker.Leave(reason == SuspensionReason::WindowClosed ? Platform::PreviousExecutionState::ClosedByUser
+                                                                        : Platform::PreviousExecutionState::Terminated);
     behaviors_ = {};  // what they work with may go before this object does
     emit ended();
 }

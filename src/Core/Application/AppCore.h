@@ -24,7 +24,7 @@ class AppCore : public QObject, public Async::Object, public Platform::ProcessWi
     Q_OBJECT
 public:
     /// What it works with; whatever it only refers to lives longer.
-    struct Around {
+    struct Dependencies {
         Process& process;
         IServerFinder& serverFinder;
         IMainWindow& window;
@@ -33,7 +33,7 @@ public:
         Async::Clock& clock;
     };
 
-    explicit AppCore(Around around);
+    explicit AppCore(Dependencies dependencies);
     ~AppCore() override;
 
     ApplicationBehaviors& Behaviors() { return behaviors_; }
@@ -107,8 +107,8 @@ private:
     Async::Task<> OnResumingAsync(std::stop_token token);
     void UpdateLastSuccessfulSessionTimestamp();
 
-    const Around around_;
-    Process& process_ = around_.process;
+    const Dependencies dependencies_;
+    Process& process_ = dependencies_.process;
     Preferences& preferences_ = *process_.preferences;
     TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;

@@ -76,7 +76,7 @@ protected:
     Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
         const Platform::RunMarker marker(folder.filePath("run"));
-        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, *players, marker, clock});
+        core = Async::Make<AppCore>(AppCore::Dependencies{process, *finder, window, *players, marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
         QObject::connect(core.get(), &AppCore::failedToStartRepeatedly, [this] { window.steps << "help"; });
         return core->LaunchAsync({}, core->Token());
