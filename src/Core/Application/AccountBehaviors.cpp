@@ -12,9 +12,10 @@ namespace Tavu {
 void LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior::OnResuming() {
     const auto since = std::exchange(suspensionTimestamp_, std::nullopt);
     const auto now = clock_.Now();
-    // Somebody may have set the time of day back meanwhile.
+    // The system clock may have been set back during the pause.
     const bool isLong = !since || now < *since || now - *since > CoolOffPeriod;
-    // Who has no PIN may still have to say that it is he, and nothing answers that for him.
+    // Only an account with a PIN: one without could not be unlocked automatically, so the user would have to choose a
+    // name.
     if (isLong && manager_.MyTavuAccount().IsPinProtected()) manager_.LockMyTavuAccount();
 }
 

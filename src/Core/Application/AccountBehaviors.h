@@ -13,10 +13,11 @@ namespace Tavu {
 class ApplicationPlayQueueManager;
 class SyncListManager;
 
-/// After a pause somebody else may sit there, so whoever has a PIN is asked for it.
+/// Locks a PIN-protected account when the application resumes after a pause: another person may be using the device.
 class LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior : public ApplicationBehavior {
 public:
-    static constexpr std::chrono::seconds CoolOffPeriod{5};  ///< the longest pause after which nobody is asked
+    /// The longest pause after which the account stays unlocked.
+    static constexpr std::chrono::seconds CoolOffPeriod{5};
 
     LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior(TavuNet::TavuServerManager& manager,
                                                                    Async::Clock& clock)
@@ -31,7 +32,8 @@ private:
     std::optional<Async::Clock::Time> suspensionTimestamp_;
 };
 
-/// Whoever signs in finds again what he had. `ServerFinder` sees to his servers by itself.
+/// Restores the play queues when somebody signs in, and refreshes the sync lists when it is another user than before.
+/// `ServerFinder` looks for the user's servers by itself.
 class ReinitializeSubsystemsWhenAccountChangesApplicationBehavior : public ApplicationBehavior {
 public:
     ReinitializeSubsystemsWhenAccountChangesApplicationBehavior(TavuNet::TavuServerManager& manager,
@@ -49,7 +51,7 @@ private:
     std::optional<qint64> currentAccountId_;
 };
 
-/// Who signs out does not want to be signed in again by the next start.
+/// Removes the stored password at a sign-out, so that the next start does not sign the user in again.
 class ReactToUserSignOutApplicationBehavior : public ApplicationBehavior {
 public:
     explicit ReactToUserSignOutApplicationBehavior(TavuNet::TavuServerManager& manager) : manager_(manager) {}

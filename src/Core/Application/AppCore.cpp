@@ -37,17 +37,17 @@ namespace {
 constexpr Log coreLog{"AppCore"};
 constexpr auto controlledPlayerKey = "PlayerSubscriptionManager";
 
-/// With more of them in a row, what the last run had open may be what ends the start.
+/// After more crashes in a row the last session is not restored: its pages may be what crashes the start.
 constexpr int mostCrashesWithSession = 2;
 
-/// Servers hear what somebody has changed in a list before the program ends, unless they take too long.
+/// Waits until changes of playlists and queues have reached their servers, but no longer than `limit`.
 Async::Task<> WaitForEditsAsync(Async::Clock* clock, std::chrono::seconds limit, std::stop_token token) {
     Async::Scope wait(token);
     wait.EndAfter(limit, *clock);
     co_await AllEditsAsync(wait.Token()).Ended();
 }
 
-/// What must not be cut off when the window closes.
+/// Work that must not be cut off when the window closes.
 class LongWork : public IExtendedExecutionTasksProvider {
 public:
     LongWork(std::weak_ptr<SyncOperationManager> sync, Async::Clock& clock) : sync_(std::move(sync)), clock_(clock) {}
@@ -90,7 +90,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
     } catch (...) {
         failure = std::current_exception();
     }
-    Async::ThrowIfCanceled(token);  // what it works with may have gone
+    Async::ThrowIfCanceled(token);  // the window and the other dependencies may be gone
     if (failure) {
         coreLog.Failed(failure, "launching");
         CrashReportHelper::LogException(failure);
@@ -105,10 +105,10 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 }
 
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token token) {
-    // The order counts.
-    dependencies_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
+    // The order of these steps matters.
+    dependencies_.window.FollowArguments(arguments, Launch::First);  // follows them once the pages exist
     co_await process_.RestoreAsync();
-    // These answer while the first pages are made.
+    // The Secret Service and the server answer while the first pages are made.
     const auto& account = serverManager_.MyTavuAccount();
     if (!account.IsSignedIn()) process_.accountFollower->LookForCredentials();
     const auto server = serverManager_.PrimaryServer();
@@ -131,13 +131,13 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     RegisterInitializationTask(
         dependencies_.serverFinder.StartAsync(process_.lifetime.ExtendedExecutionCancellationToken()));
 
-    // Before the first page asks.
+    // The account must be unlocked before the first page asks for the PIN.
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
     if (!MayRestoreSession() || !co_await dependencies_.window.RestoreSessionAsync())
         dependencies_.window.ShowSplashPage();
 }
 
-/// Everything but what was taken along works without it.
+/// Without the database, only downloaded items are missing.
 Async::Task<> AppCore::OpenLocalDatabaseAsync() {
     try {
         co_await process_.localDatabase.InitializeAsync();
@@ -164,7 +164,7 @@ Async::Task<> AppCore::RestoreControlledPlayerAsync() {
     SavedAny::Register<PlayerSubscriptionState>();
     try {
         co_await session.RestoreCriticalStateAsync();
-    } catch (const SuspensionManagerException&) {  // it is in the log
+    } catch (const SuspensionManagerException&) {  // already logged
         co_return;
     }
     coreLog.Crumb(TavuEventLevel::Info, "Application is resuming from being terminated");
@@ -173,12 +173,12 @@ Async::Task<> AppCore::RestoreControlledPlayerAsync() {
         dependencies_.players.Restore(*player);
 }
 
-/// For whoever reads the log or a crash report.
+/// Describes the start in the log and in crash reports.
 void AppCore::DescribeStart(const QString& arguments) {
     const QString kind = LaunchArguments::IsLink(arguments) ? "Protocol" : "Launch";
     const QString previous = QString::fromLatin1(EnumName(dependencies_.marker.Previous()));
     coreLog.Info("Kind: {0}, PreviousExecutionState: {1}", kind, previous);
-    preferences_.EnableCrashReporting.Follow(this, [kind, previous] {  // the user may allow them only later
+    preferences_.EnableCrashReporting.Follow(this, [kind, previous] {  // the user may allow crash reports only later
         CrashReportHelper::SetDefaultTagValue("Tavu Activation Kind", kind);
         CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", previous);
     });
@@ -187,7 +187,7 @@ void AppCore::DescribeStart(const QString& arguments) {
 void AppCore::CountStart() {
     auto& count = preferences_.StartupConsecutiveCrashCount;
     startupCrashes_ = count();
-    count.Set(startupCrashes_ + 1);  // a start that goes well takes it back; one that ends in any other way cannot
+    count.Set(startupCrashes_ + 1);  // set back by a successful start; a crash has no chance to do so
     if (startupCrashes_ < 2) return;
     if (preferences_.AreProtectedPreferencesAvailable()) preferences_.EnableCrashReporting.Set(true);
     coreLog.Info(
@@ -198,7 +198,7 @@ void AppCore::CountStart() {
     LogExceptionIfFaulted(ShowLogsAsync(Token()));
 }
 
-/// Whoever cannot start the program needs them, and sees no settings to find them by.
+/// Opens the folder of the log files: a user who cannot start the program never gets to the settings that lead there.
 Async::Task<> AppCore::ShowLogsAsync(std::stop_token) {
     dependencies_.window.ShowFolder(co_await TavuTrace::GetStorageFolderAsync());
 }
@@ -221,13 +221,14 @@ bool AppCore::MayRestoreSession() const {
 
 void AppCore::BringToFront() {
     if (interruption_) interruption_->Set(Interruption::Resumed);
-    else if (IsSuspending()) Resume();  // the window had closed, and the end was near
+    else if (IsSuspending()) Resume();  // the window had closed, and the program was about to end
     dependencies_.window.BringToFront();
 }
 
 void AppCore::LaunchAgain(const QString& arguments) {
     BringToFront();
-    // Without a server the start may never be over, but the user wants to see that. A link may be what he waits for.
+    // Without a server the start may never finish, and the user needs to see the page that says so. A link is still
+    // followed, since it may be the link that signs the user in.
     if (isLaunching_ && !LaunchArguments::IsLink(arguments))
         return coreLog.Error("Already executing LaunchAsync. Ignoring call.");
     dependencies_.window.FollowArguments(arguments, Launch::Again);
@@ -248,8 +249,6 @@ void AppCore::RegisterInitializationTask(Async::Task<> task) {
     initializationTasks_.push_back(task);
     LogExceptionIfFaulted(std::move(task));
 }
-
-// What happens elsewhere.
 
 void AppCore::FollowEvents() {
     coreLog.Crumb("Register for events");
@@ -288,12 +287,10 @@ Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
     if (hasSettings) dependencies_.window.ShowPreferences(PreferencesPageSection::MyTavu);
 }
 
-// Pauses.
-
 Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
     coreLog.Crumb(TavuEventLevel::Info, "Application is suspending ({0})", EnumName(reason));
     suspension_ = reason;
-    const auto workIsOver = WaitForWorkAsync(reason);  // asks for time before anything else waits
+    const auto workIsOver = WaitForWorkAsync(reason);  // first, since it asks the system for time
     UpdateLastSuccessfulSessionTimestamp();
     dependencies_.window.CloseUserQuestion();
     behaviors_.Tell(&ApplicationBehavior::OnSuspending);
@@ -345,7 +342,7 @@ Async::Task<> AppCore::SaveSessionAsync() {
             state.emplaceBack(controlledPlayerKey, SavedAny(*player));
         co_await dependencies_.window.SaveSessionAsync();
         coreLog.Crumb(TavuEventLevel::Info, "Application is suspended");
-    } catch (const std::exception&) {  // the program ends all the same, and the next start begins anew
+    } catch (const std::exception&) {  // the program ends nevertheless, and the next start opens the home page
         const auto exception = std::current_exception();
         coreLog.Failed(exception, "while saving suspension state");
         if (!IsOperationCanceledException(exception)) CrashReportHelper::LogException(exception);
@@ -353,8 +350,8 @@ Async::Task<> AppCore::SaveSessionAsync() {
 }
 
 Async::Task<> AppCore::FlushLogsAsync() {
-    // However each ends: nothing here may keep the program from ending. What the metrics service does not take soon
-    // stays in a file.
+    // `Ended` ignores failures: nothing here may keep the program from ending. Metrics that the service does not accept
+    // in time stay in a file.
     const auto metrics = process_.metrics->FlushMetricsAsync(std::chrono::seconds(2));
     co_await preferences_.SavedAsync().Ended();
     co_await CrashReportHelper::FlushAsync().Ended();
@@ -383,7 +380,7 @@ void AppCore::DoResume() {
 Async::Task<> AppCore::OnResumingAsync(std::stop_token) {
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
     co_await dependencies_.window.EnsureUserIsAuthenticatedAsync();
-    if (IsSuspending()) co_return;  // again, while the user was asked
+    if (IsSuspending()) co_return;  // the application was suspended again while it asked the user
     dependencies_.window.NotifyOfAppResuming();
     preferences_.AppState.Set(AppState::Active);
 }
@@ -394,8 +391,6 @@ void AppCore::SetIsAppInForeground(bool isInForeground) {
     UpdateLastSuccessfulSessionTimestamp();
     behaviors_.Tell(&ApplicationBehavior::OnVisibilityChanged, isInForeground);
 }
-
-// The machine sleeps.
 
 void AppCore::FollowSleep(Platform::SleepWatch& watch) {
     connect(&watch, &Platform::SleepWatch::fallingAsleep, this,
@@ -409,32 +404,31 @@ void AppCore::FollowSleep(Platform::SleepWatch& watch) {
 
 Async::Task<> AppCore::FallAsleepAsync([[maybe_unused]] Async::Deferral deferral) {
     behaviors_.Tell(&ApplicationBehavior::OnActivated,
-                    false);  // the window stays active, but what it uses will be gone
+                    false);  // the window stays active, but the network will be gone
     if (co_await SuspendAsync(SuspensionReason::MachineSleeps))
-        dependencies_.marker.Leave(Platform::PreviousExecutionState::Terminated);  // in case it never wakes up
+        dependencies_.marker.Leave(Platform::PreviousExecutionState::Terminated);  // in case the machine never wakes up
 }
 
-// The end.
-
 Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
-    if (isExiting_) {  // it has no window any more, and work may keep it alive
+    if (isExiting_) {  // the window is hidden already, but unfinished work may keep the process alive
         if (interruption_ && reason == SuspensionReason::SessionEnds) interruption_->Set(Interruption::SystemPolicy);
         co_return;
     }
     const QScopedValueRollback exiting(isExiting_, true);
     dependencies_.window.Hide();
-    // When the user came back, it goes on; when only the machine woke up, the end does.
+    // Suspending fails when the application was resumed: by the user, then the program goes on; or by the machine
+    // waking up, then we try again.
     while (!co_await SuspendAsync(reason))
         if (isAppInForeground_) co_return;
-    // It did not crash. Nor does what is still under way count as a start that went well: the marker may have gone by
-    // then.
+    // Ending during the start is not a crash, so the count of crashes is set back. It is saved before anything else,
+    // since the run marker may be gone when a late part of the start finishes.
     if (std::exchange(isLaunching_, false)) {
         preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
         co_await preferences_.SavedAsync().Ended();
     }
     dependencies_.marker.Leave(reason == SuspensionReason::WindowClosed ? Platform::PreviousExecutionState::ClosedByUser
                                                                         : Platform::PreviousExecutionState::Terminated);
-    behaviors_ = {};  // what they work with may go before this object does
+    behaviors_ = {};  // the objects that behaviours refer to may be destroyed before this one
     emit ended();
 }
 

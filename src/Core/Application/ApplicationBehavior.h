@@ -9,26 +9,26 @@
 
 namespace Tavu {
 
-/// A small part of the application that goes by its life: keeps the display on, locks the account after a pause, hides
-/// the pointer. Each overrides what it needs. Main thread only.
+/// A small feature that follows the life cycle of the application: keeps the display on, locks the account after a
+/// pause, hides the pointer. Each overrides the events that it needs. Main thread only.
 class ApplicationBehavior : public QObject {
 public:
-    virtual void OnInitializingProcess() {}                  ///< what the last run left is there; nothing is shown yet
-    virtual void OnStarted() {}                              ///< people see their shelves
-    virtual void OnActivated(bool /*isActive*/) {}           ///< the window, or no longer
-    virtual void OnVisibilityChanged(bool /*isVisible*/) {}  ///< of the window: it may be closed, or only minimised
-    virtual void OnCurrentUserChanged() {}  ///< somebody signed in or out, or another of the home took over
+    virtual void OnInitializingProcess() {}         ///< the last session's state is loaded; nothing is shown yet
+    virtual void OnStarted() {}                     ///< the home page is shown
+    virtual void OnActivated(bool /*isActive*/) {}  ///< the window got or lost the focus
+    virtual void OnVisibilityChanged(bool /*isVisible*/) {}  ///< the window was shown, or was closed or minimised
+    virtual void OnCurrentUserChanged() {}  ///< somebody signed in or out, or switched to another user of the home
     virtual void OnSuspending() {}
     virtual void OnResuming() {}
 };
 
-/// Tells every behaviour, in the order in which they were added, whether or not the one before fails. Preferences
-/// announce their changes themselves.
+/// Passes an event to every behaviour in the order in which they were added, even when one of them throws. Changes of
+/// preferences are announced by the preferences themselves.
 class ApplicationBehaviors {
 public:
     void Add(std::shared_ptr<ApplicationBehavior> behavior) { behaviors_.push_back(std::move(behavior)); }
 
-    /// Null when there is none of this kind.
+    /// Null when there is no behaviour of this type.
     template <class Behavior>
     Behavior* Get() const {
         for (const auto& behavior : behaviors_)

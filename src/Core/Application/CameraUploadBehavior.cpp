@@ -14,11 +14,12 @@ void CameraUploadApplicationBehavior::OnInitializingProcess() {
         if (name == preferences_.CameraUploadIsEnabled.key) AssignOwner(serverManager_.MyTavuAccount());
     });
     connect(&serverManager_, &TavuNet::TavuServerManager::myTavuAccountChanged, this, [this](auto change) {
-        // Who signs out wants nothing done in his name. Another user of the home changes nothing.
+        // After a sign-out nothing may be uploaded in this user's name. Switching to another user of the home changes
+        // nothing.
         if (change == TavuNet::AccountChange::SignedOut)
             TavuNet::LogExceptionIfFaulted(preferences_.CameraUploadEncryptedAccessToken.SetAsync({}));
     });
-    // The owner may sign in again. The server knows him only some time after that.
+    // The owner may sign in again; the server manager has the owner's new token only some time after that.
     connect(&serverManager_, &TavuNet::TavuServerManager::stateChanged, this, [this] {
         if (preferences_.CameraUploadIsEnabled()) TavuNet::LogExceptionIfFaulted(KeepOwnersTokenAsync());
     });

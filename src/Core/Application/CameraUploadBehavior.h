@@ -12,7 +12,7 @@ namespace Tavu {
 
 class Preferences;
 
-/// Whose photos are uploaded from this device, and that it happens by itself.
+/// Remembers whose photos are uploaded from this device, and schedules the upload.
 class CameraUploadApplicationBehavior : public ApplicationBehavior {
 public:
     CameraUploadApplicationBehavior(Preferences& preferences, const TavuNet::TavuServerManager& serverManager)

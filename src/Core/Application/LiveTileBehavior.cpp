@@ -13,7 +13,7 @@ namespace {
 
 constexpr TavuNet::Log taskLog{"LiveTileBackgroundTask"};
 
-/// The user sees what it was to hide as long as this fails.
+/// When this fails, the tile goes on showing items of the user before.
 Async::Task<> ClearTileAsync() {
     try {
         co_await Async::RunInBackground(&Platform::TileUpdater::Clear);
@@ -45,7 +45,7 @@ Async::Task<> LiveTileApplicationBehavior::RenewAsync(std::stop_token token) {
     const qint64 user = serverManager_.MyTavuAccount().id;
     if (std::exchange(userOnTile_, user) != user) co_await ClearTileAsync();
     if (!co_await RegisterOrUnregisterAsync()) co_return;
-    while (serverManager_.IsDiscoveringServers())  // those of another user are only on their way
+    while (serverManager_.IsDiscoveringServers())  // the servers of a new user are still being looked for
         co_await Async::Emitted(&serverManager_, &TavuNet::TavuServerManager::serverDiscoveryStopped, token);
     co_await RefreshLiveTileAsync(token);
 }

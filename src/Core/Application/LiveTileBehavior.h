@@ -12,8 +12,8 @@ namespace Tavu {
 
 class Preferences;
 
-/// The tile shows what is new for whoever is here, as far as he wants one: at once, and then every quarter of an hour.
-/// Made with `Async::Make`.
+/// Keeps the live tile up to date with what is new for the current user, if the preferences allow one: at once, and
+/// then every quarter of an hour. Made with `Async::Make`.
 class LiveTileApplicationBehavior : public ApplicationBehavior, public Async::Object {
 public:
     LiveTileApplicationBehavior(const Preferences& preferences, const TavuNet::TavuServerManager& serverManager)

@@ -27,7 +27,7 @@ QDateTime Now(const Async::Clock& clock) {
 void MetricsSessionApplicationBehavior::OnInitializingProcess() {
     ReportLastSession();
     relayer_.emplace(*EventManager::Current(), serverManager_);
-    // Who was interrupted by the system goes on with his session.
+    // A session continues after the system has terminated the application.
     if (!isLink_ && previous_ != PreviousExecutionState::Terminated) BeginSession();
 }
 
@@ -47,7 +47,7 @@ void MetricsSessionApplicationBehavior::ReportLastSession() {
     LogExceptionIfFaulted(preferences_.MetricsLastSessionActiveTimestamp.SetAsync(never));
 }
 
-/// Of a time when nobody wants to know, nothing is kept that could be reported later.
+/// While analytics are off, no timestamps are kept that could be reported later.
 void MetricsSessionApplicationBehavior::BeginSession() {
     auto& start = preferences_.MetricsSessionStartTimestamp;
     const bool isWanted = TavuMetricsClient::IsEnabled();

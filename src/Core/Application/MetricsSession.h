@@ -12,8 +12,8 @@ namespace Tavu {
 
 class Preferences;
 
-/// Tells the metrics service when the application is used. A session begins with a start, though not by a link, and is
-/// over when nobody has used the application for an hour; the next start or resume finds that out.
+/// Tells the metrics service when the application is used. A session begins with a start, except one that follows a
+/// link, and ends when nobody has used the application for an hour, which the next start or resume notices.
 class MetricsSessionApplicationBehavior : public ApplicationBehavior {
 public:
     static constexpr std::chrono::hours EndOfSession{1};

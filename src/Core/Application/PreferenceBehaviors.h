@@ -14,7 +14,7 @@ namespace Tavu {
 
 class Preferences;
 
-/// The display does not turn off while the application runs, for who wants that.
+/// Keeps the display from turning off while the application runs, if the preferences say so.
 class KeepDisplayActiveAccordingToPreferenceApplicationBehavior : public ApplicationBehavior {
 public:
     explicit KeepDisplayActiveAccordingToPreferenceApplicationBehavior(const Preferences& preferences)
@@ -31,7 +31,7 @@ private:
     std::optional<DisplayActiveScope> request_;
 };
 
-/// Crash reports say how the primary server is reached.
+/// Tags crash reports with the state of the connection to the primary server.
 class UpdateSentryWithActiveServerConnectionStatusApplicationBehavior : public ApplicationBehavior {
 public:
     UpdateSentryWithActiveServerConnectionStatusApplicationBehavior(const Preferences& preferences,

@@ -8,7 +8,7 @@ namespace Tavu {
 
 class Preferences;
 
-/// Keeps the account service informed of where this device is and what it does for others.
+/// Tells the account service the address of this device and whether it acts as a player or a server.
 class PublishDeviceToAccountServiceApplicationBehavior : public ApplicationBehavior {
 public:
     PublishDeviceToAccountServiceApplicationBehavior(Preferences& preferences, TavuNet::TavuServerManager& manager);

@@ -36,10 +36,11 @@ Async::Task<> PushNotificationRegistrar::TryRegisterAsync() {
     }
 }
 
-/// As long as one of them converts something for this device. Whoever fetches it hears from `SyncListManager` that it
-/// is ready.
+/// Asks each server that is converting something for this device, until that is done. `SyncListManager` then announces
+/// that the item is ready.
 Async::Task<> PushNotificationRegistrar::AskServersAsync() {
-    std::set<std::pair<qint64, int>> done;  // the account service may say later that they are
+    // Items that the server has finished. The account service may learn of it later.
+    std::set<std::pair<qint64, int>> done;
     const auto keyOf = [](const TavuSyncItem& item) { return std::pair(item.id, item.version.value_or(0)); };
     while (true) {
         co_await Async::Clock::Current().DelayAsync(interval, Token());

@@ -7,11 +7,11 @@
 
 namespace Tavu {
 
-/// Tells servers where to send what this device should know, and takes it when it comes. Where nobody would bring that,
-/// this asks them.
+/// Registers for push notifications, and refreshes the sync list when one says that an item has changed. Without a push
+/// service, it asks the servers regularly instead.
 class PushNotificationRegistrar : public ApplicationBehavior, public Async::Object {
 public:
-    /// `channel` lives longer.
+    /// `channel` must outlive this object.
     explicit PushNotificationRegistrar(Platform::PushChannel& channel) : channel_(channel) {}
 
     void OnInitializingProcess() override { TavuNet::LogExceptionIfFaulted(TryRegisterAsync()); }

@@ -15,7 +15,8 @@ class PlayerRequestHandler;
 class Preferences;
 class PubSubPlayerRequestHandler;
 
-/// Other devices reach this one through the account service while somebody uses it and is signed in.
+/// Keeps the channel of the account service open, through which other devices reach this one, while the window is
+/// active and somebody is signed in.
 class ApplicationPubSubBehavior : public ApplicationBehavior {
 public:
     ApplicationPubSubBehavior(const Preferences& preferences, const TavuNet::TavuServerManager& manager,
@@ -32,11 +33,12 @@ private:
     const TavuNet::TavuServerManager& manager_;
     TavuNet::MyTavuPubSubClient& client_;
     bool isInitialized_ = false;
-    bool isActive_ = false;  ///< no count: sleep says "not active" of a window that is not, too
-    QString accessToken_;    ///< of whom the channel is open for; empty while nobody wants it
+    /// A flag and no counter: when the machine falls asleep, "not active" is also reported for an inactive window.
+    bool isActive_ = false;
+    QString accessToken_;  ///< the token with which the channel was opened; empty while it is closed
 };
 
-/// Takes the commands that come that way, if the user wants any.
+/// Handles remote control commands that arrive through the account service's channel, if the user allows them.
 class CompanionPubSubApplicationBehavior : public ApplicationBehavior {
 public:
     CompanionPubSubApplicationBehavior(const Preferences& preferences, TavuNet::MyTavuPubSubClient& client,
@@ -51,7 +53,7 @@ private:
     const std::shared_ptr<PubSubPlayerRequestHandler> handler_;
 };
 
-/// Whoever controls this device hears at once that it goes.
+/// Tells the devices that control this one at once when it is suspended.
 class DisconnectControllersApplicationBehavior : public ApplicationBehavior {
 public:
     DisconnectControllersApplicationBehavior(AppCore& core, std::shared_ptr<PlayerRequestHandler> player)
@@ -64,7 +66,7 @@ private:
     const std::shared_ptr<PlayerRequestHandler> player_;
 };
 
-/// Shows this device to others in the local network, as far as the user wants that.
+/// Announces this device in the local network as a player and as a server, as far as the user allows it.
 class ManageBcnAnnouncementStatusApplicationBehavior : public ApplicationBehavior {
 public:
     ManageBcnAnnouncementStatusApplicationBehavior(const Preferences& preferences, IServerFinder& finder)

@@ -7,20 +7,21 @@
 
 namespace Tavu {
 
-/// A link that another program hands to Tavu, for the list of what to watch later: `tavu https://…`. The process that
-/// it starts does nothing else, and tells how it went in its log and by its exit status. Main thread only.
+/// A link that another program shares with Tavu, to be added to the user's watch-later list: `tavu https://…`. The
+/// process started for it does nothing else, and reports the result in its log and by its exit status. Main thread
+/// only.
 class ShareOperation {
 public:
-    /// None for an argument that is meant for something else.
+    /// None when the argument is not a web link.
     static std::optional<ShareOperation> FromArgument(const QString& argument);
 
-    /// Empty when the argument only began like a link.
+    /// Empty when the argument begins like a web link but is invalid.
     const QString& WebLink() const { return webLink_; }
 
-    /// The link is on the list.
+    /// The link was added to the list.
     void ReportCompleted();
     void ReportError(const QString& error);
-    /// A failure unless it was completed: so also when the user gave up.
+    /// Failure unless `ReportCompleted` was called, so also when the user cancelled.
     int ExitStatus() const { return isCompleted_ ? EXIT_SUCCESS : EXIT_FAILURE; }
 
 private:

@@ -33,7 +33,7 @@ QDateTime GetFileDateModified(const QString& filename) {
     return path ? QFileInfo(*path).lastModified() : QDateTime();
 }
 
-/// `kind` is for the log.
+/// `kind` names the state in the log.
 Async::Task<SuspensionState> ReadStateAsync(Storage storage, QString filename, const char* kind) {
     const QDateTime saved = co_await Async::RunInBackground([filename] { return GetFileDateModified(filename); });
     if (saved.isValid() && saved.msecsTo(QDateTime::currentDateTimeUtc()) >=
@@ -73,7 +73,8 @@ void SuspensionManager::UnregisterFrame(const QString& sessionKey) {
 void SuspensionManager::RestoreFrame(ISavedFrame& frame, const QString& sessionKey) {
     const auto* saved = Find<SavedDictionary>(sessionState.state, sessionKey);
     if (!saved) return;
-    // From now on the frame knows better, and this takes as much room as its pages. They may register frames in turn.
+    // From now on the frame holds its pages; a second copy would only take memory. Restored pages may register further
+    // frames, which changes `sessionState`, hence the copy.
     const SavedDictionary pages = *saved;
     sessionState.state.removeIf([&](const auto& entry) { return entry.first == sessionKey; });
     frame.RestoreState(pages);

@@ -8,12 +8,12 @@
 
 namespace Tavu {
 
-/// Something with pages that stand there again after a restart.
+/// A container of pages whose navigation state is saved and restored.
 class ISavedFrame {
 public:
     virtual ~ISavedFrame() = default;
 
-    /// Copies: the thread pool writes them while the frame goes on.
+    /// Returns a copy, which the thread pool writes to the disk while the frame goes on.
     virtual TavuNet::SavedDictionary SaveState() const = 0;
     virtual void RestoreState(const TavuNet::SavedDictionary& state) = 0;
 };
@@ -28,28 +28,29 @@ struct SuspensionManagerException : std::runtime_error, std::nested_exception {
     SuspensionManagerException() : std::runtime_error("SuspensionManager failed") {}
 };
 
-/// Keeps what brings the user back to where he was: the pages of every registered frame in one file, and what the start
-/// needs before there is a window in another. Main thread only.
+/// Saves and restores the session: the pages of every registered frame in one file, and in another the critical state,
+/// which the start needs before there is a window. Main thread only.
 class SuspensionManager : public Async::Object, public Platform::ProcessWide<SuspensionManager> {
 public:
     static constexpr std::chrono::hours MaximumAge{4};
 
     SuspensionManager();
 
-    SuspensionState sessionState;  ///< without the pages of registered frames, which have them
+    SuspensionState sessionState;  ///< without the pages of registered frames, which keep them themselves
     SuspensionState criticalSessionState;
 
-    /// Brings back the pages that were saved under this name, when there are any.
+    /// Restores the pages that were saved under this key, if there are any.
     void RegisterFrame(const std::shared_ptr<ISavedFrame>& frame, const QString& sessionKey);
-    /// And forgets its pages.
+    /// Also forgets the saved pages of the frame.
     void UnregisterFrame(const QString& sessionKey);
 
-    /// Never fails for a full disk: the file of before is still there then.
+    /// Does not fail when the disk is full: then the file of the last save is still there.
     Async::Task<> SaveAsync();
-    /// For when it would bring somebody else to where the user was. Frames keep their pages.
+    /// Removes the saved state, so that another user does not get this user's pages. Frames keep the pages that they
+    /// show.
     Async::Task<> ForgetAsync();
 
-    // Both fail with a `SuspensionManagerException`; everything is as before then.
+    // Both fail with a `SuspensionManagerException` and change nothing then.
 
     Async::Task<> RestoreStateAsync();
     Async::Task<> RestoreCriticalStateAsync();

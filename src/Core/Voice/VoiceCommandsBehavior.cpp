@@ -22,7 +22,7 @@ constexpr Log voiceLog{"VoiceCommandsApplicationBehavior"};
 /// The definitions of every language have this name.
 const QString commandSet = QStringLiteral("TavuCommandSet_en-us");
 
-/// "en-gb". A desktop that was told no language speaks English.
+/// "en-gb". English where the desktop has no language set.
 QString InputLanguage() {
     const QLocale locale;
     return locale.language() == QLocale::C ? "en-us" : locale.name().replace('_', '-').toLower();
@@ -44,7 +44,7 @@ void SetPhraseLists(const QStringList& libraries, const QStringList& playlists) 
     Definitions::SetPhraseList("playlistTitle", playlists);
 }
 
-/// Without them, as on a full disk, people click.
+/// A failure, as on a full disk, is only logged: voice commands are not essential.
 Async::Task<> TryWriteAsync(std::function<void()> write) {
     try {
         co_await Async::RunInBackground(std::move(write));
@@ -70,7 +70,8 @@ void VoiceCommandsApplicationBehavior::OnInitializingProcess() {
 Async::Task<> VoiceCommandsApplicationBehavior::SetUpAsync(std::stop_token) {
     const bool isUpdated = preferences_.MigratedVersion() != Preferences::Version();  // also at the first run
     co_await TryWriteAsync([isUpdated, language = InputLanguage()] {
-        // They are missing when this failed the last time, or the user had another language then.
+        // The definitions are missing when installing them failed the last time, or the user had an unsupported
+        // language then.
         if (isUpdated || Platform::VoiceCommandDefinitions::Read().CommandSet() != commandSet) Install(language);
     });
     isSetUp_ = true;
@@ -90,10 +91,10 @@ void VoiceCommandsApplicationBehavior::OnCurrentUserChanged() {
     if (isSetUp_) LogExceptionIfFaulted(ForgetUserAsync(Token()));
 }
 
-/// The next one need not learn what playlists the last one had.
+/// Removes the names of the last user's playlists, which the next user should not learn.
 Async::Task<> VoiceCommandsApplicationBehavior::ForgetUserAsync(std::stop_token) {
     refresh_.reset();
-    if (const auto last = std::exchange(refreshing_, {})) co_await last->Ended();  // it may just be writing them
+    if (const auto last = std::exchange(refreshing_, {})) co_await last->Ended();  // it may be writing them right now
     co_await TryWriteAsync([] { SetPhraseLists({}, {}); });
     RefreshForUser();
 }

@@ -27,7 +27,7 @@ private:
     Async::Task<> SetUpAsync(std::stop_token token);
     Async::Task<> ForgetUserAsync(std::stop_token token);
     void RefreshForUser();
-    /// As soon as the primary server can be reached.
+    /// Refreshes them as soon as the primary server can be reached.
     void RefreshPhraseLists();
     void RefreshIfDue();
     Async::Task<> RefreshPhraseListsAsync(std::shared_ptr<const TavuNet::TavuClient> client, std::stop_token token);
