@@ -35,9 +35,9 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log processLog{"AppCore"};  // as in all lines about a start
+constexpr Log processLog{"AppCore"};  // the tag of all lines about a start
 
-/// The program has it from `ReleaseInformation`, a library that it links.
+/// The text comes from `ReleaseInformation`, a library that the programs link.
 void ReadReleaseInformation() {
     if (!ReleaseInformation::Hash().isNull()) return;
     QFile file(":/ReleaseInfo.txt");
@@ -45,7 +45,7 @@ void ReadReleaseInformation() {
     ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
 }
 
-/// Sends what earlier runs have left, too.
+/// Also sends the reports that earlier runs have left.
 void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     if (endpoint.isEmpty()) return;
     try {
@@ -60,7 +60,7 @@ void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     CrashReportHelper::SetDefaultTagValue("Tavu Device Id", deviceId);
 }
 
-/// As long as the user allows it.
+/// Turns crash reporting on or off whenever the user changes that preference.
 void FollowCrashReporting(Preferences& preferences, const QString& endpoint) {
     preferences.EnableCrashReporting.Follow(&preferences, [&preferences, endpoint] {
         if (!preferences.EnableCrashReporting()) SentryAdapter::Forbid();
@@ -68,8 +68,8 @@ void FollowCrashReporting(Preferences& preferences, const QString& endpoint) {
     });
 }
 
-/// An application that was not used for a while, or whose last start failed, is worth every line until it shows its
-/// first page.
+/// Logs everything until the first page is shown when the application was not used for a while, or when its last start
+/// failed.
 void RaiseLevelAfterGap(const Preferences& preferences) {
     constexpr qint64 secondsOfGap = 2 * 60 * 60;
     const QDateTime last = preferences.LastSuccessfulSessionTimestamp();
@@ -98,9 +98,9 @@ void LogNetworkStatus() {
 
 Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInfoService> screen)
     : role(role), display(std::move(screen)) {
-    // The order counts: each step leans on those before.
+    // The order matters: each step needs the ones before it.
     std::setlocale(LC_NUMERIC, "C");   // with a decimal comma libmpv refuses to play
-    std::setlocale(LC_MESSAGES, "C");  // what the system says of an error stands among our own texts
+    std::setlocale(LC_MESSAGES, "C");  // system error messages are logged among our own English texts
     if (!Async::Home::IsDeclared()) Async::Home::Declare();
     ReadReleaseInformation();
     const auto installation = Platform::InstallationSettings::Read();
@@ -150,7 +150,7 @@ Async::Task<> Process::RestoreAsync() {
 
 Async::Task<> Process::RestoreAsync(Process* process) {
     auto& storage = *process->serverStorage;
-    const auto kept = storage.KeepAlive();  // the process may end meanwhile
+    const auto kept = storage.KeepAlive();  // keeps the storage alive: the process may end meanwhile
     co_await process->preferences->InitializeAsync();
     if (process->migration_) co_await *process->migration_;
     co_await storage.RestoreAsync();
@@ -172,14 +172,15 @@ QString Process::Version() {
 
 std::vector<std::string> Process::End() {
     if (!preferences) return {};
-    CrashReportHelper::SetCrashReportAdapter(nullptr);  // ends its sending; the next start goes on with that
+    CrashReportHelper::SetCrashReportAdapter(nullptr);  // stops sending reports; the next start sends the rest
     std::vector<std::string> hanging;
     {
-        // Their work ends now. They themselves stay until the last coroutine that may use them is over.
+        // These objects stop working now, but have to exist until the last coroutine that may use them is over.
         const std::shared_ptr<const void> kept[] = {
             preferences->KeepAlive(), network->KeepAlive(),   accountFollower->KeepAlive(), serverStorage->KeepAlive(),
             syncStorage->KeepAlive(), syncLists->KeepAlive(), viewStates->KeepAlive()};
-        LogExceptionIfFaulted(metrics->FlushMetricsAsync());  // into their file: nobody waits for the service any more
+        // Written to a file, since nobody waits for the metrics service any more.
+        LogExceptionIfFaulted(metrics->FlushMetricsAsync());
         metrics.reset();
         networkLogging->SetValue(false);
         QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now

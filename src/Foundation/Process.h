@@ -20,29 +20,30 @@ class TavuMetricsClient;
 enum class ProcessRole {
     Window,      ///< the application itself
     Share,       ///< takes a shared link, often while the application runs
-    Background,  ///< works without a window, for whoever is signed in, and asks nobody
+    Background,  ///< works without a window for the signed-in user, and asks no questions
 };
 
-/// What every process of ours has, made in one order and taken down in reverse. `main` makes it after the application
-/// object and keeps it to the end. Main thread only.
+/// Creates and destroys the objects that every process of ours needs, in a fixed order. `main` makes it after the
+/// application object and keeps it to the end. Main thread only.
 ///
 ///     Tavu::Process process(Tavu::ProcessRole::Background, LogIdentifier::CameraUploadBackgroundTask);
 class Process {
 public:
-    /// `display` knows the screen when there is one. From here on the settings have the form of this version.
+    /// `display` describes the screen, if there is one. Afterwards the settings have the form of this version.
     Process(ProcessRole role, TavuNet::LogIdentifier log,
             std::shared_ptr<DisplayInfoService> display = std::make_shared<DisplayInfoService>());
     Process(const Process&) = delete;
     ~Process() { End(); }
 
-    /// "4.0.0.0-1f2e3d (beta)". Needs no process.
+    /// "4.0.0.0-1f2e3d (beta)". Can be called before a `Process` exists.
     static QString Version();
 
-    /// Takes it all down, once every coroutine of this thread is over; what they use beside this has to go later. Names
-    /// those that nobody ends.
+    /// Waits for the coroutines of this thread to end, and destroys all members. Other objects that the coroutines use
+    /// must outlive this call. Returns the names of coroutines that did not end in time.
     std::vector<std::string> End();
 
-    /// Brings back what the last run left: secrets, the account and the known servers. The first who asks begins.
+    /// Restores what the last run saved: secrets, the account and the known servers. The first call begins, all others
+    /// wait for the same result.
     Async::Task<> RestoreAsync();
 
     const ProcessRole role;

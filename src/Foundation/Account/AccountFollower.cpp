@@ -68,7 +68,7 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
         TavuNet::Log("AccountFollower").Debug("No PasswordVault credentials found");
         co_return false;
     }
-    // The user may have been faster, or may be at it, or wants to be signed out.
+    // Meanwhile the user may have signed in, may be signing in, or may have signed out.
     if (signOuts != signOuts_ || manager_.MyTavuAccount().IsSignedIn() || manager_.Session().IsChoosing())
         co_return false;
     try {
@@ -86,7 +86,7 @@ Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() 
     co_return true;
 }
 
-/// What opens the account at the next start.
+/// Stores the hash of the PIN, which unlocks the account at the next start.
 void AccountFollower::KeepPinHash() {
     const QString hash = preferences_.MyTavuAutomaticSignIn() ? manager_.MyTavuAccount().pinHash : QString();
     TavuNet::LogExceptionIfFaulted(preferences_.MyTavuAutomaticSignInPinHash.SetAsync(hash));

@@ -10,23 +10,23 @@
 
 namespace Tavu {
 
-/// Lets the application follow the server manager's account: the preferences learn whose they are, and everybody who
-/// listens at the `EventManager` hears what happened. Who wants no question at the start (`MyTavuAutomaticSignIn`)
-/// finds his account open. Main thread only.
+/// Connects the server manager's account to the rest of the application: tells the preferences whose values to use,
+/// announces changes through the `EventManager`, and unlocks the account at the start when the user does not want to be
+/// asked for the PIN (`MyTavuAutomaticSignIn`). Main thread only.
 class AccountFollower : public QObject, public Async::Object, public Platform::ProcessWide<AccountFollower> {
     Q_OBJECT
 public:
-    /// Before the manager is restored. All of them live longer.
+    /// To be created before the manager restores the account. All arguments must outlive this object.
     AccountFollower(TavuNet::TavuServerManager& manager, Preferences& preferences, EventManager& events);
 
-    /// Opens the account for who wants no question. At the start it happens by itself.
+    /// Unlocks the account if the user does not want to be asked for the PIN. At the start this happens by itself.
     Async::Task<> UnlockIfAutomaticSignInAsync(std::stop_token account);
 
-    /// Signs in with what the desktop keeps for the user, when nobody is signed in. Anybody may sit there, so a PIN is
-    /// still asked for. What goes wrong is logged. Whoever calls it while it runs waits for the same answer:
-    /// true when this has signed somebody in.
+    /// Signs in with the password that the desktop keeps for the user, unless somebody is signed in. Another person may
+    /// be using the device, so a PIN is still asked for. Failures are logged. A second call waits for the one that
+    /// runs. True when this has signed somebody in.
     Async::Task<bool> SignInFromCredentialsAsync();
-    /// Asks the desktop already now for what the next call of that needs.
+    /// Starts reading the stored password, which the next `SignInFromCredentialsAsync` will need.
     void LookForCredentials() { credentials_ = Credentials::GetAsync(); }
 
 private:
@@ -39,7 +39,7 @@ private:
     EventManager& events_;
     std::optional<Async::Task<bool>> silentSignIn_;
     std::optional<Async::Task<std::optional<Credentials>>> credentials_;
-    int signOuts_ = 0;  ///< a password from before the last one is of no use any more
+    int signOuts_ = 0;  ///< counts sign-outs: a password that was read before one must not be used after it
 };
 
 }  // namespace Tavu

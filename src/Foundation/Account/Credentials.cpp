@@ -14,7 +14,7 @@ namespace {
 
 const QString resource = QStringLiteral("myTavu - tavu");
 
-/// Who signs out while the password is still on its way to the service does not want it to stay there.
+/// Orders the calls: removing the password at a sign-out has to wait until a running call has stored it.
 Async::Lock& Turns() {
     static Async::Lock turns;
     return turns;
@@ -24,7 +24,8 @@ bool AreObsolete() { return Preferences::Current()->AreCredentialsObsolete(); }
 
 void SetObsolete(bool areObsolete) { Preferences::Current()->AreCredentialsObsolete.Set(areObsolete); }
 
-/// The service may be locked or away. Then the password stays there for now, but nobody signs in with it.
+/// While the Secret Service is locked or cannot be reached, the password stays there, but is marked as obsolete, so
+/// that it signs nobody in.
 Async::Task<> RemoveFromServiceAsync() {
     SetObsolete(true);
     co_await Platform::SecretService::RemoveAsync(resource, {});
@@ -36,7 +37,7 @@ Async::Task<> RemoveFromServiceAsync() {
 Async::Task<> Credentials::AddAsync(QString userName, QString password) {
     const auto turn = co_await Turns().Obtain();
     try {
-        SetObsolete(true);  // what is there may be somebody else's
+        SetObsolete(true);  // the stored password may be that of another user
         co_await Platform::SecretService::WriteAsync(resource, userName.toUtf8() + '\0' + password.toUtf8(), {});
         SetObsolete(false);
     } catch (const std::exception& failure) {
@@ -60,7 +61,7 @@ Async::Task<std::optional<Credentials>> Credentials::GetAsync() {
 }
 
 Async::Task<> Credentials::RemoveAsync() {
-    SetObsolete(true);  // at once: a service that hangs may keep the turn longer than this process lives
+    SetObsolete(true);  // set at once: a Secret Service that hangs may hold the lock for longer than this process lives
     const auto turn = co_await Turns().Obtain();
     try {
         co_await RemoveFromServiceAsync();

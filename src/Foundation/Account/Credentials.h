@@ -8,13 +8,13 @@
 
 namespace Tavu {
 
-/// What the user signed in with, so that the next start can do it for him. It rests in the desktop's Secret Service and
-/// nowhere else: without one nothing is kept, and he types it again. What goes wrong is logged. Main thread only.
+/// The user's name and password, with which the next start can sign in. They are stored in the desktop's Secret Service
+/// and nowhere else: without one the user has to type them again. Failures are logged. Main thread only.
 struct Credentials {
     QString userName;
     QString password;
 
-    /// These happen in the order in which they are called.
+    /// These calls run one after the other, in the order in which they were made.
     static Async::Task<> AddAsync(QString userName, QString password);
     static Async::Task<std::optional<Credentials>> GetAsync();
     static Async::Task<> RemoveAsync();

@@ -24,12 +24,12 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr Log linkLog{"AudioLink"};
-/// A selection of ten thousand tracks is a megabyte.
+/// In bytes. A selection of ten thousand tracks takes about a megabyte.
 constexpr quint32 LongestFrame = 64 * 1024 * 1024;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
 constexpr qsizetype LongestTrace = 2000;
 constexpr auto LongestEnd = 2s;
-/// Never changes: players of all versions end when they get it.
+/// This frame never changes: player processes of all versions end when they receive it.
 const QByteArray endFrame("\0\0\0\x0a\2\5\0\0\0\0\0\0\0\0", 14);
 
 template <class Messages, std::size_t index = 0>
@@ -39,7 +39,7 @@ Messages MakeMessage(std::size_t wanted) {
     return Messages(std::in_place_index<index>);
 }
 
-/// None for what is no such message.
+/// None when the message is invalid.
 template <class Messages>
 std::optional<Messages> ReadMessage(quint8 index, QByteArray content) {
     if (index >= std::variant_size_v<Messages>) return std::nullopt;
@@ -86,7 +86,8 @@ QString ToTraceString(const AudioNews::Any& news, qint64 id) { return ToTrace(ne
 QString AudioLink::Address(int version) {
     const QByteArray files = QCryptographicHash::hash(Platform::DataFolder().toUtf8(), QCryptographicHash::Sha1);
     const QString address = Platform::RuntimeFolder() + "/audio-" + files.toHex().left(8);
-    return version ? address + '-' + QString::number(version) : address;  // the first one had no number
+    // The first version had no number in its address.
+    return version ? address + '-' + QString::number(version) : address;
 }
 
 Async::Task<> AudioLink::EndOtherVersionsAsync(std::stop_token token) {
@@ -108,7 +109,7 @@ Async::Task<> AudioLink::EndOtherVersionsAsync(std::stop_token token) {
 }
 
 AudioLink::AudioLink(QLocalSocket* socket) : socket_(*socket) {
-    std::signal(SIGPIPE, SIG_IGN);  // whoever ends at the other side must not take this process along
+    std::signal(SIGPIPE, SIG_IGN);  // writing to a closed connection must not end this process
     socket->setParent(this);
     connect(socket, &QLocalSocket::readyRead, this, &AudioLink::Read);
     connect(socket, &QLocalSocket::disconnected, this, &AudioLink::closed);
@@ -129,13 +130,13 @@ qsizetype AudioLink::WriteNow(const QByteArray& frame) {
     const auto written =
         send(int(socket_.socketDescriptor()), frame.data(), std::size_t(frame.size()), MSG_DONTWAIT | MSG_NOSIGNAL);
     if (written >= 0) return written;
-    return errno == EAGAIN ? 0 : frame.size();  // nobody is there to hear it
+    return errno == EAGAIN ? 0 : frame.size();  // the other side has closed the connection
 }
 
 void AudioLink::Write(const QByteArray& frame) {
     if (!IsOpen()) return;
     socket_.write(frame.sliced(WriteNow(frame)));
-    socket_.flush();  // it may be the last thing that this process does
+    socket_.flush();  // this process may end right after the message
 }
 
 template <class Messages>
@@ -155,7 +156,8 @@ void AudioLink::Send(const AudioNews::Any& news, qint64 id) { Write(Kind::News, 
 void AudioLink::SendEnd() { Write(endFrame); }
 
 void AudioLink::Read() {
-    // All that is there, at first: when the other side has gone, an answer to one frame would lose those behind it.
+    // Reads all complete frames before handling any: when the other side has closed the connection, answering one frame
+    // would lose those behind it.
     QList<QByteArray> frames;
     for (QByteArray head; (head = socket_.peek(sizeof(quint32))).size() == qsizetype(sizeof(quint32));) {
         quint32 size = 0;
@@ -168,7 +170,7 @@ void AudioLink::Read() {
         socket_.skip(sizeof(quint32));
         frames << socket_.read(size);
     }
-    const QPointer<AudioLink> self(this);  // who hears of a frame may end the connection
+    const QPointer<AudioLink> self(this);  // a handler of a frame may delete this object
     for (const QByteArray& frame : frames) {
         if (!self || TakeFrame(frame)) continue;
         linkLog.Error("A frame that makes no sense");

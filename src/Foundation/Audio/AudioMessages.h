@@ -7,33 +7,33 @@
 
 #include <variant>
 
-/// What the window and the process that plays music tell each other, under the names that the log has. Whoever changes
-/// a message, or the order of them, raises `AudioLink::Version`.
+/// The messages between the window and the music player process. Their names appear in the log. Whoever changes a
+/// message or their order has to raise `AudioLink::Version`.
 namespace Tavu {
 
 struct AudioMessageWithoutContent {
     void Members(TavuNet::Saved&) {}
 };
 
-/// What the window wants of the process.
+/// Requests from the window to the player process.
 namespace AudioRequest {
 
-/// Whether it is there, and what it has. The answer is `PingResponse`.
+/// Asks whether the process answers and has a playlist. Answered by `PingResponse`.
 struct TestConnectionToBackground : AudioMessageWithoutContent {};
 
-// The answer to the three is `ReceivedPlaylist` or `ErrorProcessPlaylistFailed`.
+// The next three are answered by `ReceivedPlaylist` or `ErrorProcessPlaylistFailed`.
 
 struct PlaylistPlay : TavuAudioPlayerAgentPlaylistDefinition {};
 struct PlaylistChange : TavuAudioPlayerAgentPlaylistDefinition {};
-/// For a process that has none.
+/// Sets the playlist of a process that has none.
 struct InitialPlaylistSetup : TavuAudioPlayerAgentPlaylistDefinition {};
 
-/// For a window that cannot have it from its server. The answer is `PlayQueue`, if the process knows it.
+/// For a window that cannot load the queue from its server. Answered by `PlayQueue`, if the process has it.
 struct GetPlayQueue : AudioMessageWithoutContent {};
 
 struct Play : AudioMessageWithoutContent {};
 struct Pause : AudioMessageWithoutContent {};
-/// Whoever plays again hears the track from its beginning.
+/// The next `Play` begins the track from its start.
 struct Stop : AudioMessageWithoutContent {};
 struct SkipNext : AudioMessageWithoutContent {};
 struct SkipPrevious : AudioMessageWithoutContent {};
@@ -50,14 +50,14 @@ struct SetMuted {
     void Members(TavuNet::Saved& saved) { saved("IsMuted", isMuted); }
 };
 
-/// The server wants a new session.
+/// The server has ended the session of the track, so the track is loaded again.
 struct SessionTerminated : AudioMessageWithoutContent {};
-/// The window comes to the front, or goes. It is told what plays.
+/// The window was activated or suspended. An active window is told the current track.
 struct AppStateChanged {
     bool isActive = false;
     void Members(TavuNet::Saved& saved) { saved("IsActive", isActive); }
 };
-/// Somebody is asked who he is.
+/// The account was locked or unlocked. While it is locked, media keys cannot start music.
 struct AccountLocked {
     bool isLocked = false;
     void Members(TavuNet::Saved& saved) { saved("IsLocked", isLocked); }
@@ -69,10 +69,10 @@ using Any = std::variant<TestConnectionToBackground, PlaylistPlay, PlaylistChang
 
 }  // namespace AudioRequest
 
-/// What the process tells, as an answer or by itself.
+/// Answers and notifications from the player process.
 namespace AudioNews {
 
-/// The answer to what needs no other.
+/// Answers a request that has no other answer.
 struct MessageAcknowledged : AudioMessageWithoutContent {};
 struct PingResponse {
     bool hasPlaylist = false;
@@ -83,22 +83,22 @@ struct ErrorProcessPlaylistFailed : AudioMessageWithoutContent {};
 struct PlayQueue : TavuNet::TavuContainerState {};
 
 struct CurrentTrack : TrackIdentifier {};
-/// Another one plays, since these could not.
+/// These tracks could not be played, so a later one plays.
 struct SkippedTracks {
     QStringList titles;
     void Members(TavuNet::Saved& saved) { saved("Titles", titles); }
 };
 
-/// What the player does just now. It is also told when the position has jumped.
+/// The state of the player. Also sent when the position has jumped.
 struct CurrentStateChanged {
     enum class State { Closed, Opening, Buffering, Playing, Paused, Stopped };
 
     State state = State::Closed;
-    std::chrono::milliseconds position{};  ///< when this was sent
-    std::chrono::milliseconds duration{};  ///< zero as long as nobody knows
+    std::chrono::milliseconds position{};  ///< at the time of sending
+    std::chrono::milliseconds duration{};  ///< zero while unknown
     bool isMuted = false;
 
-    /// On its way to the next sound, or there.
+    /// True also while the next track is loading.
     bool IsPlaying() const { return state == State::Opening || state == State::Buffering || state == State::Playing; }
     bool IsOpen() const { return IsPlaying() || state == State::Paused; }
     void Members(TavuNet::Saved& saved) {
@@ -109,7 +109,7 @@ struct CurrentStateChanged {
     }
 };
 
-/// The music has ended, or could not begin.
+/// Playback has stopped because of an error, or could not begin.
 struct Failure {
     enum class Kind {
         MediaFailed,
@@ -120,14 +120,14 @@ struct Failure {
     };
 
     Kind kind = Kind::MediaFailed;
-    QString text;  ///< for people
+    QString text;  ///< an explanation to show to the user
     void Members(TavuNet::Saved& saved) {
         saved("Kind", kind);
         saved("Text", text);
     }
 };
 
-/// In the desktop's media widget, or on the keyboard. It means what the same button of the window does.
+/// The user pressed a button of the desktop's media widget, or a media key. The window handles it like its own button.
 struct ButtonPressed {
     Platform::MediaControls::Button button{};
     void Members(TavuNet::Saved& saved) { saved("Button", button); }

@@ -70,7 +70,7 @@ Async::Task<bool> AudioPlayerBackgroundTaskCommunicator::EnsureBackgroundMediaPl
 void AudioPlayerBackgroundTaskCommunicator::OnMessageReceived(const AudioNews::Any& news, qint64 id) {
     communicatorLog.Verbose("Received message from background: {0}", ToTraceString(news, id));
     const auto pending = pending_.find(id);
-    if (id && pending == pending_.end()) return;  // who asked has given up, and knows better by now
+    if (id && pending == pending_.end()) return;  // the answer came too late: its sender has given up
     const auto answered = id ? std::optional(pending->second) : std::nullopt;
     const auto* response = std::get_if<AudioNews::PingResponse>(&news);
     if (response || std::holds_alternative<AudioNews::ReceivedPlaylist>(news)) {

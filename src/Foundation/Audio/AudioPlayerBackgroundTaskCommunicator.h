@@ -9,8 +9,8 @@
 
 namespace Tavu {
 
-/// Asks the process that plays music, and knows what became of each question: they have numbers, and the process
-/// answers every number once. Main thread only.
+/// Sends requests to the music player process, and matches them with its answers: each request has a number, which the
+/// process answers exactly once. Main thread only.
 class AudioPlayerBackgroundTaskCommunicator : public QObject,
                                               public Async::Object,
                                               public Platform::ProcessWide<AudioPlayerBackgroundTaskCommunicator> {
@@ -24,18 +24,18 @@ public:
 
     BackgroundMediaPlayer& Player() const { return *player_; }
 
-    /// Whether the process has heard it. Logs what goes wrong.
+    /// True when the process has answered. Failures are logged.
     Async::Task<bool> TrySendMessageAsync(AudioRequest::Any request, Start start = Start::Never);
-    /// Whether it is there, and answers.
+    /// True when the process runs and answers.
     Async::Task<bool> EnsureBackgroundMediaPlayerIsSetupAsync(Start start = Start::Never);
-    /// What it said last.
+    /// According to the last answer from the process.
     bool IsPlaylistWrittenToBackgroundTask() const { return isPlaylistWritten_; }
 
-    /// Says good-bye. The music goes on.
+    /// Disconnects from the process. The music goes on.
     void OnSuspending();
 
 signals:
-    /// An answer, or news.
+    /// Emitted for answers and notifications.
     void messageReceived(const Tavu::AudioNews::Any& news);
 
 private:
@@ -44,7 +44,7 @@ private:
 
     const std::shared_ptr<BackgroundMediaPlayer> player_;
     Async::Clock& clock_;
-    std::map<qint64, Async::Completion<bool>> pending_;  ///< by their numbers
+    std::map<qint64, Async::Completion<bool>> pending_;  ///< by request number
     qint64 currentMessageId_ = 0;
     bool isPlaylistWritten_ = false;
 };

@@ -63,7 +63,7 @@ bool BackgroundMediaPlayer::StartProgram() const {
 void BackgroundMediaPlayer::Disconnect() {
     if (link_) {
         link_->disconnect(this);
-        link_.release()->deleteLater();  // it may be telling this just now
+        link_.release()->deleteLater();  // the link may be emitting a signal just now
     }
     SetStatus({.isMuted = IsMuted()});
 }
@@ -86,7 +86,7 @@ BackgroundMediaPlayer::Time BackgroundMediaPlayer::Position() const {
 }
 
 void BackgroundMediaPlayer::SetPosition(Time position) {
-    position = std::max(position, 0ms);  // the end counts as a place before the beginning
+    position = std::max(position, 0ms);  // a negative position would count from the end
     if (status_.duration > 0ms) position = std::min(position, status_.duration);
     status_.position = position;
     toldAt_ = clock_.Uptime();

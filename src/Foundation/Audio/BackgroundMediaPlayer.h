@@ -7,13 +7,13 @@
 
 namespace Tavu {
 
-/// The player of music, which is a process of its own and goes on when the window has gone. What it told last is at
-/// hand here; nothing waits for it. Main thread only.
+/// The music player, a process of its own that goes on when the window is closed. This object keeps the status that the
+/// process reported last, so that reading it never waits. Main thread only.
 class BackgroundMediaPlayer : public QObject, public Async::Object {
     Q_OBJECT
 public:
     using Time = std::chrono::milliseconds;
-    /// Only music starts the process; all else talks to one that runs.
+    /// Only a request to play music starts the process; everything else needs one that runs.
     enum class Start { Never, IfNeeded };
 
     /// "tavu-audio", beside this program or where programs are installed.
@@ -22,7 +22,7 @@ public:
     explicit BackgroundMediaPlayer(QString program = FindProgram(), Async::Clock& clock = Async::Clock::Current())
         : program_(std::move(program)), clock_(clock) {}
 
-    /// Whether there is a connection now.
+    /// True when there is a connection afterwards.
     Async::Task<bool> ConnectAsync(Start start);
     bool IsConnected() const { return link_ && link_->IsOpen(); }
     void Disconnect();
@@ -31,33 +31,33 @@ public:
     AudioPlayerStatus::State State() const { return status_.state; }
     bool IsPlaying() const { return status_.IsPlaying(); }
     bool IsOpen() const { return status_.IsOpen(); }
-    /// Goes on while it plays.
+    /// Advances by the clock while music plays.
     Time Position() const;
     Time Duration() const { return status_.duration; }
     bool IsMuted() const { return status_.isMuted; }
 
-    // Lost without a connection.
+    // Without a connection, these do nothing.
 
     void Play() { Send(AudioRequest::Play{}); }
     void Pause() { Send(AudioRequest::Pause{}); }
     void Stop() { Send(AudioRequest::Stop{}); }
     void SetPosition(Time position);
     void SetVolume(double volume) { Send(AudioRequest::SetVolume{volume}); }
-    /// A process that is started later hears of it, too.
+    /// Also sent to a process that is started later.
     void SetMuted(bool isMuted);
 
-    /// The process ends, with all that it knows: for another user, and for music that must not go on. It is also told
-    /// when there has been no connection yet.
+    /// Ends the process, so that it forgets its playlist: when another user signs in, and for music that must not go
+    /// on. Also reaches a process to which there is no connection yet.
     void Shutdown();
 
-    /// `id` is that of a question; 0 for what needs no answer. False when nobody is there to get it.
+    /// `id` is the number of the request; 0 when no answer is needed. False without a connection.
     bool Send(const AudioRequest::Any& request, qint64 id = 0);
 
 signals:
-    /// The answer to the question `id`, or news, which have 0.
+    /// `id` is the number of the request that is answered; 0 for a notification.
     void told(const Tavu::AudioNews::Any& news, qint64 id);
     void statusChanged();
-    /// The process has ended, or does not want to talk.
+    /// The process has ended or refused the connection.
     void disconnected();
 
 private:
@@ -71,7 +71,7 @@ private:
     std::unique_ptr<AudioLink> link_;
     Async::Lock connecting_;
     AudioPlayerStatus status_;
-    Time toldAt_{};  ///< by the clock's `Uptime`
+    Time toldAt_{};  ///< when `status_` was received, by the clock's `Uptime`
 };
 
 }  // namespace Tavu

@@ -37,7 +37,7 @@ bool TavuAudioPlayerAgentPlaylistDefinition::HasSameTracks(const TavuAudioPlayer
     const auto tracks = [](const TavuAudioPlayerAgentPlaylistDefinition& one) {
         return std::tie(one.originatingContainerAddress, one.mustShuffle, one.shuffleSeed, one.multiSelectedItems);
     };
-    // A queue of a server has the address of the request that brought it.
+    // Two loads of the same server queue can have different container addresses, so these count only for local queues.
     return queue(*this) == queue(other) && (!isLocalPlayQueue || tracks(*this) == tracks(other));
 }
 
@@ -66,7 +66,7 @@ TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::FindTrack(cons
     return place < 0 ? Track() : tracks_[std::size_t(place)];
 }
 
-/// Some servers do not say how long the queue is: then it is what they have sent.
+/// Some servers do not report the length of the queue: then what they have sent counts as all of it.
 bool TavuAudioPlayerAgentPlaylist::IsWhole() const {
     const auto count = window_ ? window_->Get<std::optional<int>>("playQueueTotalCount") : std::nullopt;
     return !count || *count <= std::ssize(window_->Children());

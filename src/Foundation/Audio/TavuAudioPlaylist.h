@@ -12,27 +12,29 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(PlaylistFlags)
 
 PlaylistFlags ToFlags(TavuNet::RepeatType repeat);
 
-/// The music that the window wants to be played: where the tracks come from, which one is current, and where in it.
+/// What the window asks the player process to play: the source of the tracks, the current track and the position in it.
 struct TavuAudioPlayerAgentPlaylistDefinition {
     QUrl mostRecentActiveConnectionUri;
     QString serverId;
     PlaylistFlags flags;
     QString currentTrackTag;
-    std::optional<int> currentTrackId;  ///< its place in the queue, which may have the same song twice
+    std::optional<int> currentTrackId;  ///< the entry in the queue, since a queue may hold the same song twice
     std::chrono::milliseconds playProgress{};
     int playQueueId = 0;
-    QString knownEntries;  ///< as `ToEntries` writes them: the number may be that of another queue by now
+    /// As `ToEntries` writes them; the server may have given the queue's number to another queue meanwhile.
+    QString knownEntries;
 
-    // For a queue that only this device has.
+    // For a queue that exists only on this device.
 
     bool isLocalPlayQueue = false;
-    QString originatingContainerAddress;  ///< empty for a selection
+    QString originatingContainerAddress;  ///< the container that is played; empty for a selection of items
     bool mustShuffle = false;
     int shuffleSeed = 0;
-    QStringList multiSelectedItems;  ///< addresses, in their order; empty when it is the whole container
+    /// Addresses of the selected items, in their order; empty when the whole container is played.
+    QStringList multiSelectedItems;
 
     bool IsMultiSelectedPQ() const { return !multiSelectedItems.isEmpty(); }
-    /// The same tracks in the same order, whichever of them is current.
+    /// True for the same tracks in the same order, whichever of them is current.
     bool HasSameTracks(const TavuAudioPlayerAgentPlaylistDefinition& other) const;
 
     void Members(TavuNet::Saved& saved);
@@ -40,7 +42,7 @@ struct TavuAudioPlayerAgentPlaylistDefinition {
 
 /// Tells the window which track plays.
 struct TrackIdentifier {
-    QString playQueueItemId;  ///< null without one
+    QString playQueueItemId;  ///< null when the track has none
     QString tag;              ///< as `GetAudioTag` makes it
 
     void Members(TavuNet::Saved& saved);
@@ -49,17 +51,17 @@ struct TrackIdentifier {
 struct TavuAudioTrack {
     QString Title() const;
     QString Artist() const;
-    /// Of the entry in the queue; none in one that only this device has.
+    /// The entry in the server's queue; none in a queue that exists only on this device.
     std::optional<int> Id() const { return item->PlayQueueItemId(); }
-    /// The same entry: a song may be in the queue twice.
+    /// Compares the entries, too: a queue may hold the same song twice.
     bool operator==(const TavuAudioTrack& other) const { return tag == other.tag && Id() == other.Id(); }
 
-    std::shared_ptr<TavuNet::TavuItem> item;  ///< of the server, or its copy on this device
-    QString tag;                              ///< of the server's item
+    std::shared_ptr<TavuNet::TavuItem> item;  ///< the server's item, or its downloaded copy
+    QString tag;                              ///< as `GetAudioTag` makes it for the server's item, also for a copy
 };
 
-/// The tracks that are played: all of a queue, or that part of a long one which its server has sent. Nobody changes
-/// one: the next part makes another.
+/// The tracks that are played: the whole queue, or the part of a long queue that its server has sent. Immutable: the
+/// next part makes a new object.
 class TavuAudioPlayerAgentPlaylist {
 public:
     using Tracks = std::vector<TavuAudioTrack>;
@@ -71,7 +73,7 @@ public:
                                  std::optional<int> center = {})
         : definition_(std::move(definition)), tracks_(std::move(tracks)), window_(std::move(window)), center_(center) {}
 
-    /// The same tracks, of which the window wants something else.
+    /// The same tracks with another definition, as when the current track or the repeat mode has changed.
     TavuAudioPlayerAgentPlaylist With(TavuAudioPlayerAgentPlaylistDefinition definition) const {
         return {std::move(definition), tracks_, window_, center_};
     }
@@ -81,29 +83,30 @@ public:
     /// The part of the queue that its server has sent; null for one that only this device has.
     const Window& ServerWindow() const { return window_; }
 
-    /// The one that the window wants to be current; none when it is not here.
+    /// The track that the definition names as the current one; none when it is not among these.
     Track GetCurrentTrack() const { return FindTrack(definition_.currentTrackTag, definition_.currentTrackId); }
 
-    /// What comes before or after a track.
+    /// The track before or after another one.
     struct Neighbour {
-        /// In which part of the queue. What is not here can be had from the server.
+        /// The part of the queue that holds the neighbour. Other parts than `Here` have to be loaded from the server.
         enum class Place { Here, AroundTheTrack, AtTheOtherEnd };
 
-        Track track = {};  ///< none when there is none, and when it is not here
+        Track track = {};  ///< none at the end of the queue, and when another part holds it
         Place place = Place::Here;
 
         bool Exists() const { return track || place != Place::Here; }
     };
-    /// `force` for somebody who wants another track: it wraps, and goes on from one that repeats.
+    /// `force` is for a user who asks for the next track: then it wraps around at the end, and leaves a track that
+    /// repeats.
     Neighbour GetNextTrack(const Track& track, bool force) const;
     Neighbour GetPreviousTrack(const Track& track) const;
 
 private:
     bool IsWhole() const;
-    /// Where this part ends.
+    /// The neighbour of a track at the edge of this part of the queue.
     Neighbour GetNeighbourElsewhere(const Track& track, bool wraps) const;
     Track FindTrack(const QString& tag, std::optional<int> id) const;
-    /// -1 when it is not there. Without the entry `id`, it is the first one with this song.
+    /// -1 when not found. Without the entry `id`, the first track with this tag is taken.
     std::ptrdiff_t GetPosition(const QString& tag, std::optional<int> id) const;
     std::ptrdiff_t GetPosition(const Track& track) const { return track ? GetPosition(track->tag, track->Id()) : -1; }
 
@@ -113,7 +116,7 @@ private:
     std::optional<int> center_;
 };
 
-/// Goes over the places of the list that the user sees, as the player does over its tracks.
+/// Steps through the rows of the playlist that the user sees, by the rules that the player applies to its tracks.
 class MusicPlayerPlaylistEnumerator {
 public:
     MusicPlayerPlaylistEnumerator(int index, int count, TavuNet::RepeatType repeat)
@@ -122,7 +125,7 @@ public:
     int Current() const { return index_; }
     /// False at the end; true and on the same place for a track that repeats.
     bool MoveNext();
-    /// Stays on a track that is past `restartFrom`: who goes back wants to hear it again.
+    /// Stays on a track that has played past `restartFrom`: going back then restarts it.
     bool MovePrev(std::chrono::milliseconds position, std::chrono::milliseconds restartFrom);
 
 private:
