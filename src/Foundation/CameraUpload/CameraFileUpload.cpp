@@ -29,22 +29,22 @@ namespace {
 
 constexpr Log uploadLog{"CameraUploadManager"};
 
-/// A server that takes nothing and says nothing for so long has gone.
+/// A server that neither accepts nor sends anything for this long counts as gone.
 constexpr auto patience = 12min;
 
-/// Whether a program has it open for writing. None on disks that do not tell.
+/// Whether another program has the file open for writing. None on file systems that do not tell.
 std::optional<bool> IsBeingWritten(const QFile& file) {
     const int handle = file.handle();
-    // A lease for reading is refused then. Whoever wants to write while we have it is announced by a signal, and the
-    // usual one would end this process.
+    // The kernel refuses a read lease on a file that is open for writing. If a program opens it for writing while we
+    // hold the lease, the kernel sends a signal, and the default one would end this process.
     ::fcntl(handle, F_SETSIG, SIGURG);
     const int refusal = ::fcntl(handle, F_SETLEASE, F_RDLCK) == 0 ? 0 : errno;
     ::fcntl(handle, F_SETLEASE, F_UNLCK);
     return refusal == 0 || refusal == EAGAIN ? std::optional(refusal == EAGAIN) : std::nullopt;
 }
 
-/// Tells whether a file still has the content that it had when this was made. Another name or other rights make it look
-/// changed; but then nobody has had it open for writing.
+/// Tells whether the content of a file has changed since this object was made. Renaming a file or changing its
+/// permissions also changes its times, so then only a write that was noticed meanwhile counts.
 class ContentWatch {
 public:
     explicit ContentWatch(const QFile& file) : file_(file) {}
@@ -52,7 +52,7 @@ public:
     ~ContentWatch() { ::close(events_); }
 
     const FileContent& Content() const { return content_; }
-    /// Also true when nobody knows.
+    /// Also true when it cannot be determined.
     bool HasChanged() const {
         FileContent now(file_);
         if (now == content_) return false;
@@ -70,7 +70,8 @@ private:
     const FileContent content_{file_};
 };
 
-/// Whoever copies a video here, or records it, may not be done yet. False when he goes on and on.
+/// Waits until no program is writing to the file, as when a video is being copied or recorded. False when that takes
+/// too long.
 Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token token) {
     constexpr int attempts = 10;
     for (int i = 0; i < attempts; ++i) {
@@ -94,7 +95,7 @@ QString PathOf(const CameraFileUpload& upload) {
     return "/library/metadata" + query.ToString();
 }
 
-/// Where "0-99" says that the server has the first 100 bytes: 100. 0 for anything else.
+/// How many bytes of the file the server has: 100 when it answers "0-99", and 0 for any other answer.
 qint64 SizeThere(const TavuHttpResponse& response) {
     const QByteArrayList ends = response.Headers().Get("Range").split('-');
     bool isNumber = false;
@@ -108,7 +109,8 @@ void LogFailure(std::string_view doing) {
     uploadLog.Failed(failure, "{0}", doing);
 }
 
-/// Asks what the server has of the file already: less than nothing when it does not say. None when it will not take it.
+/// Asks how many bytes of the file the server has. Negative when the server does not say; none when it refuses the
+/// file.
 Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QString path, qint64 size,
                                                      std::stop_token token) {
     RequestOptions question{.timeout = patience, .followRedirects = false};
@@ -122,7 +124,7 @@ Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QS
             co_return std::nullopt;
         }
         const qint64 there = status == 308 ? SizeThere(*response) : -1;
-        if (there > size) co_return 0;  // another file
+        if (there > size) co_return 0;  // the server has another file at this path
         if (there > 0)
             uploadLog.Debug("Bytes 0 to {0} of {1} already exists on the server, so we're going to only send the rest",
                             there - 1, upload.file.path);
@@ -152,7 +154,7 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
         LogFailure("uploading image");
-        // The others need not wait for one that lies on a bad spot of the disk.
+        // A file that cannot be read, as on a damaged disk, must not keep the others from being uploaded.
         const bool isReadable = file->pos() == size || file->getChar(nullptr);
         co_return isReadable ? CameraUploadResult::GeneralFailure : CameraUploadResult::FileMissingOrCorrupt;
     }

@@ -36,14 +36,14 @@ MetadataType TypeOf(const QMimeType& type) {
                                               : MetadataType::Unknown;
 }
 
-/// What its name does not say, its content does.
+/// Whether a file may be a photo or video by its name. Without an extension the content decides later.
 bool MayBeWanted(std::string_view name) {
     if (name.find('.') == std::string_view::npos) return true;
     const QString text = QString::fromUtf8(name.data(), qsizetype(name.size()));
     return TypeOf(QMimeDatabase().mimeTypeForFile(text, QMimeDatabase::MatchExtension)) != MetadataType::Unknown;
 }
 
-/// Whether a file has the same number when its disk comes back. These file systems count anew.
+/// Whether files keep their inode numbers when the disk is mounted again. The file systems below assign new ones.
 bool HasLastingNumbers(const QByteArray& file) {
     struct statfs disk{};
     ::statfs(file.constData(), &disk);
@@ -83,7 +83,8 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
 
 namespace {
 
-/// Most names that are no UTF-8 are Latin-1. The folders on the way may be older or newer.
+/// Most names that are not UTF-8 are Latin-1. Each folder of a path is decoded on its own, since different devices may
+/// have created them.
 QString ToText(const QByteArray& diskPath) {
     QStringList names;
     for (const QByteArray& name : diskPath.split('/'))
@@ -91,7 +92,7 @@ QString ToText(const QByteArray& diskPath) {
     return names.join('/');
 }
 
-/// A server may separate folders by "\".
+/// Some servers take "\" for a separator of folders.
 QString ToServerPath(QString path) {
     path.replace('\\', '_');
     return QFileInfo(path).suffix().isEmpty() ? path + ".jpg" : path;
@@ -117,7 +118,8 @@ std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const U
         if (type == MetadataType::Unknown) continue;
         files.push_back({diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk, content});
     }
-    // Of one second, those that change their names on the way come last, so that the others keep theirs.
+    // Among photos of the same second, those whose names differ on the server come last, so that the others keep their
+    // names.
     std::ranges::sort(files, {}, [](const auto& file) {
         const bool isRenamed = !file.diskPath.endsWith('/' + file.relativePath.toUtf8());
         return std::tuple(file.CreatedSecond(), isRenamed, file.onDisk.created, file.diskPath);

@@ -16,12 +16,12 @@ namespace Tavu {
 
 class MediaFolder;
 
-/// By what a disk knows a file, whatever it is called.
+/// Identifies a file on its disk, whatever it is called.
 struct FileOnDisk {
     qint64 number = 0;
-    std::chrono::milliseconds created{};  ///< on this disk, since 1970
-    /// `number` stands for the path, since the disk numbers its files anew each time, as those of Windows do. So
-    /// another photo of the same moment may get it later.
+    std::chrono::milliseconds created{};  ///< when the file was created on this disk, since 1970
+    /// `number` is a hash of the path, since the disk numbers its files anew each time it is mounted, as FAT and exFAT
+    /// do. Another photo with the same time may get this path later.
     bool isPath = false;
 
     auto operator<=>(const FileOnDisk& other) const {
@@ -30,40 +30,42 @@ struct FileOnDisk {
     bool operator==(const FileOnDisk& other) const { return (*this <=> other) == 0; }
 };
 
-/// Equal for a file with the same content as before. Another name or other rights make it look new, too.
+/// File data that stays equal as long as the content does. Renaming a file or changing its permissions makes it differ,
+/// too.
 struct FileContent {
     FileContent() = default;
-    explicit FileContent(const QFile& file);  ///< which is open: `QFile` itself remembers what it once saw
+    explicit FileContent(const QFile& file);  ///< `file` must be open, since `QFile` caches this data for closed files
     bool operator==(const FileContent&) const = default;
 
     qint64 size = 0;
-    std::chrono::nanoseconds lastChange{};  ///< since 1970; editors may leave a photo the time that it had
-    std::chrono::nanoseconds touched{};     ///< likewise, but nobody can set it
+    /// Modification time since 1970; an editor may give a changed photo its old one.
+    std::chrono::nanoseconds lastChange{};
+    std::chrono::nanoseconds touched{};  ///< inode change time since 1970, which no program can set
 };
 
 /// A photo or video in the camera folder.
 struct StorageFileWithPath {
-    QByteArray diskPath;   ///< opens it
-    QString path;          ///< for people; older devices gave names that are no UTF-8
-    QString relativePath;  ///< below the album on the server: "2017/May/sun.jpg"
+    QByteArray diskPath;   ///< opens the file
+    QString path;          ///< for people to read; older devices gave names that are not UTF-8
+    QString relativePath;  ///< path below the album on the server: "2017/May/sun.jpg"
     TavuNet::MetadataType fileType = TavuNet::MetadataType::Unknown;  ///< `Photo` or `Clip`
     FileOnDisk onDisk;
     FileContent content;
 
-    /// As "_CameraUploadLastDate" counts.
+    /// In the unit of the preference "_CameraUploadLastDate".
     qint64 CreatedSecond() const { return std::chrono::floor<std::chrono::seconds>(onDisk.created).count(); }
 };
 
-/// None for a file without content, and for one that is gone. Any thread.
+/// None for an empty or missing file. Any thread.
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
 
-/// What is in the camera folder, which may be null, and was not uploaded: the oldest first. Fails with a
-/// `Platform::SqliteException` when nobody can tell what was. Main thread.
+/// The photos and videos of the camera folder that were not uploaded yet, the oldest first. `folder` may be null. Fails
+/// with a `Platform::SqliteException` when the record of uploads cannot be read. Main thread.
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::shared_ptr<const MediaFolder> folder,
                                                               std::stop_token token);
 
-/// What is in the camera folder, to be compared with what was there `before`: the same comes back when nothing came and
-/// nothing went. Null without a camera folder. Main thread.
+/// Scans the camera folder. Returns the object `before` itself when no file was added or removed since that scan. Null
+/// without a camera folder. Main thread.
 Async::Task<std::shared_ptr<const MediaFolder>> LookAtCameraFolderAsync(
     std::shared_ptr<const MediaFolder> before = nullptr);
 

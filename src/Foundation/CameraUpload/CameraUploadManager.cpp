@@ -51,7 +51,7 @@ Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget targe
         if (--runs_ > 0) return;
         for (const auto& waiting : std::exchange(waiting_, {})) waiting.Set();
     });
-    // Photos must not go on to where they are no longer wanted.
+    // The upload stops when the user chooses another target: photos must not go where they are no longer wanted.
     Async::Latest run(token);
     const std::stop_token running = run.Begin();
     const QObject context;
@@ -66,7 +66,7 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     const auto turn = co_await TakeTurnAsync(token);
     co_await preferences_.TakenOverAsync().Ended();
     if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
-    // The other process had its turn meanwhile.
+    // Another process may have uploaded some of the files while this one waited.
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
     std::erase_if(files,
                   [&](const StorageFileWithPath& file) { return IsUploaded(uploaded, file.onDisk, file.content); });
@@ -79,14 +79,14 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         const auto result = co_await UploadMediaAsync(target, file, token);
         Async::ThrowIfCanceled(token);
         if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
-        if (preferences_.CameraUploadLastDate() < lastDate) {  // somebody wants to begin anew
+        if (preferences_.CameraUploadLastDate() < lastDate) {  // the user has asked for all files to be uploaded again
             co_await ForgetUploadedFilesAsync();
             throw Async::OperationCanceled();
         }
         if (result == CameraUploadResult::Success) {
             lastDate = std::max(lastDate, file.CreatedSecond());
             preferences_.CameraUploadLastDate.Set(lastDate);
-            co_await preferences_.SavedAsync().Ended();  // before the other process has its turn
+            co_await preferences_.SavedAsync().Ended();  // before another process may begin
         }
         emit mediaUploadFinished(file, i + 1, total, result);
     }

@@ -9,21 +9,21 @@ namespace Tavu {
 
 class Preferences;
 
-/// Uploads new photos and videos, one after the other. Whoever uploads has one of his own: the window, and the program
-/// that does it by itself. Main thread only.
+/// Uploads new photos and videos, one after the other. The window and the background program have an instance each.
+/// Main thread only.
 class CameraUploadManager : public QObject, public Async::Object {
     Q_OBJECT
 public:
     explicit CameraUploadManager(Preferences& preferences) : preferences_(preferences) {}
 
-    /// Waits while another process of ours uploads, and does not send again what that one has sent. It remembers how
-    /// far it came, file by file, and goes on there next time. Fails with a `TavuException` at the first file that the
-    /// server does not take, with a `Platform::SqliteException` at the first that cannot be remembered, and by
-    /// cancellation, also when the user changes what goes where.
+    /// Waits while another process of ours uploads, and skips the files that it has sent. Each uploaded file is
+    /// recorded, so that the next upload continues there. Fails with a `TavuException` at the first file that the
+    /// server refuses, with a `Platform::SqliteException` at the first that cannot be recorded, and by cancellation,
+    /// also when the user chooses another target.
     Async::Task<> UploadMediaListAsync(CameraUploadTarget target, std::vector<StorageFileWithPath> files,
                                        std::stop_token token);
 
-    /// Ends when nobody in this process uploads any more.
+    /// Ends when no upload runs in this process.
     static Async::Task<> CurrentUploadTask();
     static bool IsUploading() { return runs_ > 0; }
     static Async::Task<bool> IsAnyProcessUploadingAsync();
@@ -31,10 +31,10 @@ public:
 signals:
     /// `current` counts from 1.
     void mediaUploadStarting(const Tavu::StorageFileWithPath& file, int current, int total);
-    /// `Success`, or `FileMissingOrCorrupt` for one that stays for the next time.
+    /// `Success`, or `FileMissingOrCorrupt` for a file that the next upload tries again.
     void mediaUploadFinished(const Tavu::StorageFileWithPath& file, int current, int total,
                              Tavu::CameraUploadResult result);
-    /// Of the present file, from 0 to 100.
+    /// The progress of the current file, from 0 to 100.
     void currentUploadProgressChanged(double percent);
 
 private:
@@ -46,7 +46,7 @@ private:
     std::optional<Async::ServiceThread> thread_;
 
     static inline int runs_ = 0;
-    static inline std::vector<Async::Completion<>> waiting_;  ///< for the end of all
+    static inline std::vector<Async::Completion<>> waiting_;  ///< callers that wait until no upload runs
 };
 
 }  // namespace Tavu

@@ -31,13 +31,13 @@ bool IsOwnedBy(const MyTavuAccount& account) {
 QString GetOwnerTitle() { return Preferences::Current()->CameraUploadOwner().section('\t', -1); }
 
 Async::Task<> KeepOwnersTokenAsync() {
-    // Not that of his account: a media server could sign in as him with that one.
+    // This is not the token of the owner's account, with which a media server could sign in as the owner.
     auto& preferences = *Preferences::Current();
     const auto server = TavuServerManager::Current()->FindServer(preferences.CameraUploadServerUuid());
     const QString token = server && IsOwnerSignedIn() ? server->GetAnyAccessToken() : QString();
     co_await preferences.InitializeAsync();
     if (token.isEmpty()) co_return;
-    const QString kept = server->id + '\t' + token;  // no other server may hear it
+    const QString kept = server->id + '\t' + token;  // stored with the server, since no other server may receive it
     if (kept != preferences.CameraUploadEncryptedAccessToken())
         co_await preferences.CameraUploadEncryptedAccessToken.SetAsync(kept);
 }

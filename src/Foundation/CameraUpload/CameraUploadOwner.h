@@ -3,20 +3,22 @@
 #include <Net/Account/MyTavuAccount.h>
 #include <Net/Http/TavuClient.h>
 
-/// Whose photos this device uploads. They go on in his name when another user of the home is signed in. Main thread.
+/// The owner of the photos that this device uploads. Uploads continue in the owner's name while another user of the
+/// home is signed in. Main thread.
 namespace Tavu {
 
-/// Notes down whose they are from now on; nobody's while camera upload is off.
+/// Makes this account the owner from now on; there is no owner while camera upload is off.
 void AssignOwner(const TavuNet::MyTavuAccount& account);
-/// Also while they are nobody's.
+/// Also true without an owner.
 bool IsOwnedBy(const TavuNet::MyTavuAccount& account);
-/// Empty while they are nobody's.
+/// Empty without an owner.
 QString GetOwnerTitle();
 
-/// Keeps what the server of the uploads knows the owner by, encrypted, for when he is not signed in. Does nothing while
-/// another one is.
+/// Stores the owner's access token for the upload server, encrypted, for when the owner is not signed in. Does nothing
+/// while another user is signed in.
 Async::Task<> KeepOwnersTokenAsync();
-/// The same way, in the name of the owner. Null when he has signed out: his photos do not go on in the name of others.
+/// The same client with the owner's access token. Null when the owner has signed out: the photos must not be uploaded
+/// in another user's name.
 TavuNet::TavuClient::Pointer AsOwner(const TavuNet::TavuClient::Pointer& client);
 
 }  // namespace Tavu

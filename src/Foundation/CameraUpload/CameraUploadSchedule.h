@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Has new photos uploaded. Lives in the program with the window.
+/// Schedules the background program that uploads new photos. Lives in the program with the window.
 class CameraUploadSchedule : public BackgroundTaskSchedule, public Platform::ProcessWide<CameraUploadSchedule> {
 public:
     CameraUploadSchedule()

@@ -26,7 +26,7 @@ using Server = std::shared_ptr<TavuServer>;
 
 bool IsReachable(const TavuServer& server) { return server.IsAvailable() && server.ActiveConnection(); }
 
-/// The first of the items that is called so; null when there is none.
+/// The first item with this title, or rather the one that also has `preferredKey`; null when there is none.
 std::shared_ptr<TavuItem> FindTitle(const TavuContainer& container, const QString& title, const QString& preferredKey) {
     std::shared_ptr<TavuItem> found;
     for (const auto& item : container.Children())
@@ -34,7 +34,7 @@ std::shared_ptr<TavuItem> FindTitle(const TavuContainer& container, const QStrin
     return found;
 }
 
-/// Null when it is not there, or the server cannot be asked.
+/// Null when there is no such directory, or the server cannot be reached.
 Async::Task<std::shared_ptr<TavuItem>> GetDirectoryAsync(Server server, QString name, QString path,
                                                          std::stop_token token) {
     const auto client = server && IsReachable(*server) ? AsOwner(TavuClient::FromDevice(server)) : nullptr;
@@ -155,7 +155,7 @@ Async::Task<CameraUploadTarget> FindCameraUploadTargetAsync(std::stop_token toke
         preferences.CameraUploadSectionId.Set(target.section.sectionId);
         preferences.CameraUploadLocationId.Set(target.section.locationId);
     }
-    LogExceptionIfFaulted(KeepOwnersTokenAsync());  // this one works
+    LogExceptionIfFaulted(KeepOwnersTokenAsync());  // the owner's token has just been accepted
     co_return target;
 }
 

@@ -3,42 +3,42 @@
 #include <Async/Task.h>
 #include <Net/Devices/TavuServerManager.h>
 
-/// Where the photos of this device may go, and where they do. Main thread.
+/// Where the photos of this device can be uploaded, and where the user wants them. Main thread.
 namespace Tavu {
 
-/// Whether a server takes photos of its own user or home, be it on or off.
+/// Whether a server accepts photos from its own user or home. It need not be reachable now.
 bool TakesCameraUploads(const TavuNet::TavuServer& server);
-/// Those that can be reached now, the nearest first.
+/// The servers that accept photos and can be reached now, the nearest first.
 QList<std::shared_ptr<TavuNet::TavuServer>> GetServersForCameraUpload(const TavuNet::KnownDevices& known);
-/// One of them belongs to the user himself, who may add a library to it.
+/// Whether one of these servers belongs to the user, who may then add a library to it.
 bool HasOwnedServerForCameraUpload(const TavuNet::KnownDevices& known);
-/// One would be there if it were newer.
+/// Whether a server that can be reached is too old to accept photos.
 bool HasObsoleteServersForCameraUpload(const TavuNet::KnownDevices& known);
 
-/// A library of photos. Its identifiers are empty for one that has yet to be made.
+/// A photo library on a server. Its identifiers are empty until it has been created.
 struct CameraUploadSection {
     std::shared_ptr<TavuNet::TavuServer> server;
     QString title;
     QString sectionId = {};
-    QString locationId = {};  ///< of its first folder
+    QString locationId = {};  ///< identifies the first folder of the library
 
-    /// From its element in the list of a server's sections.
+    /// Reads an entry of a server's list of libraries.
     static CameraUploadSection From(const TavuNet::TavuItem& item, std::shared_ptr<TavuNet::TavuServer> server);
 };
 
 enum class ExistingSection { Refused, Taken };
 
-/// Makes the library `name`. Of several that are called so, the one that is chosen already is taken. Fails with a
-/// `TavuException`.
+/// Creates the library `name`. When there are several of this name, the one that the user has chosen before is taken.
+/// Fails with a `TavuException`.
 Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,
                                                            bool enablePhotoAutoTags, std::stop_token token);
 
-/// The folder in the section for an album, which may be empty: when other devices have put their photos into a "Camera
-/// Roll" there, ours go there, too.
+/// Returns the folder for an album within the library; `albumName` may be empty. When other devices have uploaded to a
+/// folder "Camera Roll" there, it is used for this device, too.
 Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection section, QString albumName,
                                                           std::stop_token token);
 
-/// What the user has chosen.
+/// The user's choice in the settings.
 struct CameraUploadChoice {
     bool isEnabled = false;
     QString serverUuid;
@@ -49,14 +49,14 @@ struct CameraUploadChoice {
     bool operator==(const CameraUploadChoice&) const = default;
 };
 
-/// The same, as it is on the server now.
+/// The user's choice with the library and folder that exist on the server.
 struct CameraUploadTarget {
     CameraUploadSection section;
     QString folder;
     CameraUploadChoice choice;
 };
-/// Makes the library again when somebody has removed it. Fails with a `TavuException`, and is cancelled when the user
-/// chooses something else meanwhile.
+/// Creates the library again when it was removed. Fails with a `TavuException`, and is cancelled when the user chooses
+/// another target meanwhile.
 Async::Task<CameraUploadTarget> FindCameraUploadTargetAsync(std::stop_token token);
 
 }  // namespace Tavu

@@ -33,7 +33,7 @@ void CreateTables(SqliteDatabase& database) {
         database.Run(statement);
 }
 
-/// `work` may find no tables.
+/// `work` must expect that the tables do not exist.
 template <class Work>
 Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> ReadAsync(Work work) {
     try {
@@ -52,7 +52,7 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
     });
 }
 
-/// In the section: an album may lie in another one. Servers leave out folders without a name.
+/// The path within the section, where one album may lie in another. Servers leave out folders with blank names.
 QString PlaceOf(const CameraAlbum& album, const QString& path) {
     QStringList names = (album.folder + '/' + path).split('/');
     names.removeIf([](const QString& name) { return name.trimmed().isEmpty(); });
@@ -67,7 +67,7 @@ QString IdentityOf(const StorageFileWithPath& file) {
         .arg(file.content.size);
 }
 
-/// Nobody else has it: "2017/May/0f3a92c1_sun.jpg".
+/// A path that no other file has: "2017/May/0f3a92c1_sun.jpg".
 QString MarkedPath(const StorageFileWithPath& file) {
     const QByteArray identity = IdentityOf(file).toLatin1();
     const QByteArray mark = QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex().first(8);
@@ -75,10 +75,13 @@ QString MarkedPath(const StorageFileWithPath& file) {
     return path.insert(path.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
 }
 
-/// What was begun to be sent to a path, and has not arrived whole. A server tells files apart by their path and second.
+/// The content that was sent last to a path, but has not arrived completely. A server tells files apart by their path
+/// and second.
 struct Part {
     QString content;
-    qint64 before = 0;  ///< so much of another content was there: when it still is, nobody knows whose that is
+    /// How much of another content was there before; when the server reports the same size again, it may still be that
+    /// content.
+    qint64 before = 0;
 };
 std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, const QString& place, qint64 second) {
     auto part = Prepare(database,
@@ -87,7 +90,7 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
     return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
-/// The file with the content that it has now, or one of which the server has only a part yet.
+/// Matches the file with its present content, or with any content that has not arrived completely.
 const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (LastChange = ?3 AND Size = ?4)))";
 
 }  // namespace
@@ -96,7 +99,7 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     return ReadAsync([](SqliteDatabase& database) {
         UploadedFiles files;
         if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploads'").Next()) return files;
-        CreateTables(database);  // whoever made the first one may have ended before the others
+        CreateTables(database);  // a process may have ended after it created the first table
         auto rows = database.Prepare(
             "SELECT Uploaded.File, Uploaded.Created, LastChange, Size FROM CameraUploads AS Uploaded "
             "LEFT JOIN CameraUploadsSent AS Sent "
@@ -104,7 +107,7 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
         while (rows.Next()) {
             const FileOnDisk file{rows.Integer(0), std::chrono::milliseconds(rows.Integer(1))};
             auto& contents = files.try_emplace(files.end(), file)->second;
-            if (rows.Integer(3) <= 0) continue;  // nobody knows
+            if (rows.Integer(3) <= 0) continue;  // the content that was sent is not known
             contents.emplace_back().size = rows.Integer(3);
             contents.back().lastChange = std::chrono::nanoseconds(rows.Integer(2));
         }
@@ -159,8 +162,9 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
                     file.CreatedSecond(), content, goesOn ? 0 : sizeThere)
                 .Run();
         if (goesOn) return sizeThere;
-        // As much is there as before the last attempt, which brought nothing, or broke off at the same byte and might
-        // do so for ever. Unless this one arrives, the file gets another path: no content belongs to this one any more.
+        // The server has as much as before the last attempt: that one sent nothing, or broke off at the same byte, and
+        // might do so for ever. Unless this attempt succeeds, the next one uses another path, since no content is
+        // recorded for this one any more.
         const bool isGivenUp = isSame && sizeThere > 0;
         Prepare(database,
                 "UPDATE CameraUploadsSent SET IsWhole = ?, Size = -1 WHERE File = ? AND Created = ? AND Section = ? "
