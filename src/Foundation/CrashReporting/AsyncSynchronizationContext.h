@@ -2,8 +2,8 @@
 
 namespace Tavu::AsyncSynchronizationContext {
 
-/// From now on a failure in work that was posted to the calling thread is logged and reported, and the thread goes on.
-/// The thread needs an event loop (`Async::Home::Declare`).
+/// Makes the calling thread log and report failures in work that was posted to it, and go on. The thread needs an event
+/// loop (`Async::Home::Declare`).
 void Register();
 
 }  // namespace Tavu::AsyncSynchronizationContext

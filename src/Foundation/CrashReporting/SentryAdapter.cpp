@@ -15,7 +15,7 @@ namespace Tavu {
 namespace {
 
 constexpr std::size_t maximumBreadcrumbs = 20;
-/// An error line can hold a whole stack trace. The latest crumbs must all find their place in a report.
+/// In characters. An error message can hold a whole stack trace, and a report must have room for all breadcrumbs.
 constexpr int maximumCrumb = 1000;
 
 CrashClient::CrashLogLevel GetCrashLogLevel(TavuNet::CrashReportLogLevel level) {

@@ -10,19 +10,19 @@
 
 namespace Tavu {
 
-/// Stands behind `CrashReportHelper` and gives every report the trail of what happened before. Any thread.
+/// Sends the reports of `CrashReportHelper` to the crash service, each with the latest breadcrumbs. Any thread.
 class SentryAdapter : public TavuNet::ICrashReportAdapter {
 public:
     explicit SentryAdapter(std::shared_ptr<CrashClient::CrashClient> client) : client_(std::move(client)) {}
 
-    /// Turns crash reporting on and sends what earlier runs have left. Main thread. Throws std::invalid_argument when
-    /// `dsn` is no address of a service.
+    /// Turns crash reporting on, and sends the reports that earlier runs have left. Main thread. Throws
+    /// std::invalid_argument when `dsn` is not the address of a service.
     static void Initialize(const QString& dsn);
-    /// Turns it off, and deletes the reports that wait to be sent.
+    /// Turns crash reporting off, and deletes the reports that were not sent yet.
     static void Forbid();
 
-    /// From now on a failure in work that was posted to the main thread, which calls this, or in a task that nobody
-    /// awaited, is logged, becomes a report where those are on, and the program goes on.
+    /// Makes the program log failures in work that was posted to the main thread and in tasks that nobody awaited,
+    /// report them if crash reporting is on, and go on. Called on the main thread.
     static void EnsureAsyncHandlerContextRegistered();
 
     bool IsInitialized() const override { return true; }
@@ -32,7 +32,7 @@ public:
     void LeaveBreadCrumb(const QString& crumb) override;
     void SetDefaultExtraData(const QString& key, const std::optional<QString>& value) override;
     void SetDefaultTagValue(const QString& key, const std::optional<QString>& value) override;
-    /// Throws std::out_of_range for a level that is none.
+    /// Throws std::out_of_range for an invalid level.
     Async::Task<> LogMessageAsync(QString message, TavuNet::CrashReportLogLevel level,
                                   TavuNet::CrashReportTags tags) override;
     Async::Task<> LogExceptionAsync(std::exception_ptr exception, TavuNet::CrashReportTags tags,
@@ -46,7 +46,7 @@ private:
         QString crumb;
     };
 
-    /// The trail as the extra data of a report.
+    /// The breadcrumbs as extra data of a report.
     TavuNet::CrashReportExtra Breadcrumbs() const;
 
     const std::shared_ptr<CrashClient::CrashClient> client_;

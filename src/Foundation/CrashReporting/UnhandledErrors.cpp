@@ -18,7 +18,8 @@ namespace Tavu::UnhandledErrors {
 
 namespace {
 
-/// Then the process ends without: the thread that failed may hold the very lock that the log or the report needs.
+/// After this time the process ends without a report: the thread that failed may hold a lock that the log or the report
+/// needs.
 constexpr unsigned secondsToReport = 10;
 
 std::exception_ptr WhatHappened() {
@@ -52,7 +53,7 @@ void Register() {
 
 void LogUnobserved(const std::exception_ptr& exception) {
     if (TavuNet::IsOperationCanceledException(exception)) return;
-    TavuNet::CrashReportHelper::LogException(exception);  // before the log line joins its trail
+    TavuNet::CrashReportHelper::LogException(exception);  // before the line below becomes a breadcrumb of this report
     TavuNet::Log("UnhandledErrors")
         .Error("Unobserved {0}: {1}\n{2}", TavuNet::GetInnerExceptionChainText(exception),
                TavuNet::GetMessage(exception), Platform::Describe(exception).front().stackTrace);
@@ -65,7 +66,7 @@ void EndProcess(const std::exception_ptr& exception) noexcept {
     alarm(secondsToReport);
     try {
         Report(exception);
-    } catch (...) {  // nothing is left to be done
+    } catch (...) {  // reporting has failed, too
     }
     std::_Exit(EXIT_FAILURE);
 }

@@ -31,7 +31,7 @@ namespace {
 
 constexpr Log senderLog{"DiagnosticsSender"};
 
-using Entry = std::pair<QString, QByteArray>;  ///< its name and its content
+using Entry = std::pair<QString, QByteArray>;  ///< file name and content
 
 void LogFailure(const std::string& what) {
     const auto failure = std::current_exception();
@@ -46,7 +46,7 @@ void LogVersions() {
                    ToFriendlyFileSize(qint64(Platform::MemorySize())));
 }
 
-/// "Tavu - 5E88…0DB1.log", as it is now.
+/// The present content of a log, under a name like "Tavu - 5E88…0DB1.log".
 Entry ReadLog(const LockedLogFile& log) {
     QFile file(log.path);
     if (!file.open(QFile::ReadOnly)) throw TavuException(file.errorString());
@@ -58,7 +58,7 @@ Entry ReadLog(const LockedLogFile& log) {
 }
 
 Async::Task<std::vector<Entry>> ReadLogsAsync() {
-    // Also for who keeps no log: only with its first line can the files of earlier runs be told from this one's.
+    // Also when the user keeps no log: the first line of this run tells its file from those of earlier runs.
     const TavuEventLevel before = TavuTrace::TemporaryOverrideLevel();
     if (TavuTrace::Level() < TavuEventLevel::Info) TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Info);
     const auto restore = qScopeGuard([before] { TavuTrace::SetTemporaryOverrideLevel(before); });
@@ -84,7 +84,7 @@ void Mask(QString& secret) {
     if (!secret.isEmpty()) secret = QString(20, 'x');
 }
 
-/// For people to read.
+/// Indents XML for people to read.
 QByteArray Indent(const QByteArray& xml) {
     QByteArray text;
     QXmlStreamReader reader(xml);
@@ -123,7 +123,7 @@ QString WriteArchive(const std::vector<Entry>& entries) {
     constexpr auto onlyTheUser = QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner;
     QDir().mkdir(folder, onlyTheUser);
     QFile::setPermissions(folder, onlyTheUser);
-    auto removal = qScopeGuard([&] { QFile::remove(path); });  // half an archive helps nobody
+    auto removal = qScopeGuard([&] { QFile::remove(path); });  // an incomplete archive is useless
     Platform::ZipFile archive(path);
     for (const auto& [name, content] : entries) archive.Add(name, content);
     archive.Close();
@@ -135,7 +135,7 @@ QString WriteArchive(const std::vector<Entry>& entries) {
 }  // namespace
 
 Async::Task<QString> WriteDiagnosticsAsync() {
-    static Async::Lock turns;  // all write the same file
+    static Async::Lock turns;  // all calls write the same file
     const auto turn = co_await turns.Obtain();
     std::vector<Entry> entries = co_await ReadLogsAsync();
     for (const auto& [what, read] : {std::pair("server manager state", &ReadServerManagerState),

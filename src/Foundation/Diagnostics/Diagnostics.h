@@ -6,10 +6,10 @@
 
 namespace Tavu {
 
-/// Packs what helps to understand a problem on this device: the logs of all our processes, the known servers and the
-/// preferences, without what lets somebody act in the user's name. Ends with the path of "Diagnostics.zip", which stays
-/// there, in a folder of its own, until the next one takes its place. A part that cannot be had is left out and said in
-/// the log; fails with a `TavuException` when there is no archive. Main thread.
+/// Writes an archive that helps to understand a problem on this device: the logs of all our processes, the known
+/// servers and the preferences, without tokens and passwords. Returns the path of "Diagnostics.zip", which stays in a
+/// folder of its own until the next archive replaces it. A part that cannot be read is left out, which is logged; fails
+/// with a `TavuException` when the archive cannot be written. Main thread.
 Async::Task<QString> WriteDiagnosticsAsync();
 
 }  // namespace Tavu

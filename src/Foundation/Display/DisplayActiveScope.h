@@ -4,13 +4,13 @@
 
 namespace Tavu {
 
-/// The display stays on while one of these lives, in whatever part of the application. Any thread.
+/// Keeps the display on while at least one instance exists in the application. Any thread.
 class DisplayActiveScope {
 public:
     DisplayActiveScope();
 
 private:
-    Async::Deferral request_;  ///< shared by all
+    Async::Deferral request_;  ///< shared by all instances
 };
 
 }  // namespace Tavu

@@ -10,26 +10,26 @@ namespace Tavu {
 
 enum class DisplayOrientation { Landscape, Portrait };
 
-/// What the user looks at. Servers are asked for pictures and streams that fit it. Any thread may ask, through
-/// `TavuNet::ServiceRepository`.
+/// The sizes of the window and the screen, for which servers scale pictures and convert streams. Any thread may ask,
+/// through `TavuNet::ServiceRepository`.
 class IDisplayInfoService {
 public:
     virtual ~IDisplayInfoService() = default;
 
-    // In pixels of the screen, the longer side first.
+    // In physical pixels, the longer side first.
     virtual TavuNet::MediaResolution WindowSize() const = 0;
     virtual TavuNet::MediaResolution ScreenResolution() const = 0;
 
     virtual float DensityInDpi() const = 0;
 };
 
-/// Knows what the window told it last; before that, what most screens are like.
+/// Holds the values that the window reported last; before that, those of a common screen.
 class DisplayInfoService : public IDisplayInfoService {
 public:
     TavuNet::MediaResolution WindowSize() const override { return Get().windowSize; }
     TavuNet::MediaResolution ScreenResolution() const override { return Get().screenResolution; }
     float DensityInDpi() const override { return Get().densityInDpi; }
-    /// None for a process that has seen no screen.
+    /// None in a process without a screen.
     std::optional<DisplayOrientation> Orientation() const { return Get().orientation; }
 
     void SetWindowSize(QSizeF size);

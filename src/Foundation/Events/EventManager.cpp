@@ -10,7 +10,7 @@ namespace Tavu {
 using TavuNet::Log;
 
 EventManager::EventManager() {
-    // Before all others, on the thread that raises it.
+    // These listeners come before all others, and run on the thread that raises the event.
     const auto first = [this](auto event, auto react) { connect(this, event, this, react, Qt::DirectConnection); };
 
     first(&EventManager::itemDeleted, [] { Log("EventManager").Verbose("Notifying that item has been deleted"); });

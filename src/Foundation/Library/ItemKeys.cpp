@@ -10,7 +10,8 @@ using TavuNet::TavuItem;
 ItemKey KeyOf(const TavuItem& item) {
     const QString address = item.Address();
     const auto& client = item.Client();
-    // What the account service lists comes from there, and its details from wherever the complete address leads.
+    // Items in the lists of the account service have a complete address, which may lead to any server and identifies
+    // them alone.
     if (!client || PathHasScheme(address)) return {{}, address};
     const QString& device = client->DeviceId();
     return {device.isEmpty() ? client->Address().toString() : device, address};
@@ -21,7 +22,7 @@ ItemKey KeyOf(const std::shared_ptr<TavuItem>& item) { return item ? KeyOf(*item
 bool IsPartOf(const TavuItem& item, const TavuItem& whole) {
     const QString key = whole.Get("ratingKey");
     if (key.isEmpty() || (item.Get("parentRatingKey") != key && item.Get("grandparentRatingKey") != key)) return false;
-    // Copies on this device are of many servers, which their addresses name.
+    // Copies on this device come from many servers, which the beginning of their addresses names.
     const auto placeOf = [](const TavuItem& any) {
         const auto [server, address] = KeyOf(any);
         return std::pair(server, address.section("/library/metadata/", 0, 0));

@@ -2,18 +2,19 @@
 
 #include <Net/Model/TavuItem.h>
 
-/// Which item it is, whatever document it came in.
+/// Compares items that come from different documents.
 namespace Tavu {
 
-/// Server and address. No complete address: that changes with the way to the server, and with its token.
+/// The server and the item's address there. The complete URL would not do: it changes with the connection to the
+/// server, and with its token.
 using ItemKey = std::pair<QString, QString>;
 ItemKey KeyOf(const TavuNet::TavuItem& item);
 /// Empty without an item.
 ItemKey KeyOf(const std::shared_ptr<TavuNet::TavuItem>& item);
 
-/// A season or an episode of a show, an album or a song of an artist.
+/// True for a season or an episode of a show, and for an album or a song of an artist.
 bool IsPartOf(const TavuNet::TavuItem& item, const TavuNet::TavuItem& whole);
-/// It is the deleted item or a part of it.
+/// True for the deleted item itself and its parts.
 bool IsGoneWith(const TavuNet::TavuItem& item, const TavuNet::TavuItem& deleted);
 
 }  // namespace Tavu

@@ -47,7 +47,7 @@ Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> ite
     if (isKept) co_await TellServerAsync(media, type, id, token);
     MarkSelectedStream(*item, *media, type, id);
     if (!isKept || item->Media().size() < 2) co_return item;
-    // The server has found the same language in the other versions.
+    // The server may have selected a stream of the same language in the other versions, so the item is loaded again.
     try {
         const auto container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
         if (container->Children().size() != 1) co_return item;
@@ -70,7 +70,7 @@ std::shared_ptr<TavuMedia> FindMediaWithStream(const TavuItem& item, TavuStreamT
     return nullptr;
 }
 
-/// In every file, as servers do: what stands at the place of the chosen stream is the same one.
+/// Applies to every file of every version, as on servers: the selected stream has the same place in each.
 void MarkSelectedStream(const TavuItem& item, const TavuMedia& media, TavuStreamType type, int id) {
     std::optional<int> chosen;
     for (int place = 0; const auto& stream : media.Parts().front()->Streams()) {

@@ -11,12 +11,12 @@ namespace Tavu {
 
 enum class ExtendedExecution { Denied, Granted };
 
-/// How long work may go on in this process. Any thread may ask; only the application core and the host of the
-/// background tasks tell.
+/// The life cycle of this process, as stop tokens for its work. Any thread may ask; only the application core and the
+/// host of the background tasks report changes.
 ///
 ///     co_await RefreshAsync(AppLifetimeStatus::Current()->CancellationToken());
 ///
-/// A token that stopped stays so: what began before a suspension does not go on after it.
+/// A token stays stopped after the application resumes: work that began before a suspension does not go on after it.
 class AppLifetimeStatus : public Platform::ProcessWide<AppLifetimeStatus> {
 public:
     /// Stops when the application is suspended, or a background task is over.

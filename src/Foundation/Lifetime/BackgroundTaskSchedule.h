@@ -5,17 +5,17 @@
 
 namespace Tavu {
 
-/// Has a program of ours run every quarter of an hour: the user's systemd starts it, also while Tavu is closed; without
-/// one this process does, while it runs. Main thread only.
+/// Runs one of our programs every quarter of an hour. The user's systemd starts it, also while Tavu is closed; without
+/// systemd this process does, for as long as it runs. Main thread only.
 ///
 ///     Async::Make<BackgroundTaskSchedule>("CameraUploadBackgroundTask", "tavu-camera-upload", "Tavu camera upload")
 class BackgroundTaskSchedule : public Async::Object {
 public:
-    /// `task` as in the log; the description is for people who look at their timers.
+    /// `task` is the name in the log; `description` is shown in the user's list of timers.
     BackgroundTaskSchedule(const char* task, const char* program, const char* description)
         : task_(task), program_(program), description_(description) {}
 
-    /// False when nobody can: the program is missing.
+    /// False when the program is missing.
     Async::Task<bool> RegisterAsync();
     Async::Task<> UnregisterAsync();
 

@@ -45,7 +45,7 @@ Servers GetCandidateServers() {
     return servers;
 }
 
-/// None when the server does not answer.
+/// Empty when the server does not answer.
 Async::Task<std::vector<Item>> GetItemsAsync(TavuClient::Pointer client, QString path, std::stop_token token) {
     try {
         const auto container = co_await client->GetContainerAsync(path, token);
@@ -80,7 +80,7 @@ Async::Task<std::vector<Item>> GetCandidateItemsAsync(Servers servers, std::stop
     co_return items;
 }
 
-/// An episode has the name of its show, an album that of its artist.
+/// The title of an episode's show, of a season's show or of an album's artist; for other items their own.
 QString GetTitleForItem(const TavuItem& item) {
     QString title;
     switch (item.Type()) {
@@ -92,7 +92,7 @@ QString GetTitleForItem(const TavuItem& item) {
     return title.isEmpty() ? item.GetTitle() : title;
 }
 
-/// Empty when there is none, or nobody may be asked for it.
+/// Empty when the item has no picture, or its server may not be contacted over the present connection.
 QUrl GetPictureAddress(const TavuItem& item) {
     for (const char* name : {"art", "thumb", "banner"}) {
         if (item.Get(name).isEmpty()) continue;
@@ -104,7 +104,7 @@ QUrl GetPictureAddress(const TavuItem& item) {
     return {};
 }
 
-/// The same for each size of tile that there is.
+/// Writes the same title and picture for each size of the tile.
 QByteArray WriteDocument(const QString& title) {
     constexpr struct {
         const char *name, *fallback;
@@ -140,10 +140,10 @@ QByteArray WriteDocument(const QString& title) {
     return text.trimmed();
 }
 
-/// What a server sends instead may be a page about a fault, or an SVG, which can name files of this machine.
+/// Instead of a photo, a server may send an error page, or an SVG, which could refer to files of this machine.
 bool IsPhoto(const QByteArray& file) { return file.startsWith("\xff\xd8\xff") || file.startsWith("\x89PNG\r\n"); }
 
-/// The tile has a picture of its own, since the address tells the user's token. None when that cannot be had.
+/// Downloads the picture, since the tile must not contain its address with the user's token. None when that fails.
 Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std::stop_token token) {
     try {
         const QByteArray document = WriteDocument(title);
@@ -157,8 +157,8 @@ Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std:
     co_return std::nullopt;
 }
 
-/// As many as the tile takes, at random, and nothing twice: what is on deck may be new as well, episodes share the art
-/// of their show, and two servers may have the same film.
+/// Picks random items until the tile is full, each only once: an item may be both on deck and new, episodes share the
+/// art of their show, and two servers may have the same film.
 Async::Task<std::vector<Tile>> DrawTilesAsync(std::vector<Item> items, std::stop_token token) {
     std::ranges::shuffle(items, std::mt19937(std::random_device()()));
     std::vector<Tile> tiles;

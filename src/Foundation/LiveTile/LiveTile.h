@@ -6,11 +6,12 @@ namespace Tavu {
 
 class Preferences;
 
-/// The user wants one, and nothing speaks against it just now.
+/// Whether the preferences allow a live tile on the present network connection.
 bool IsLiveTileWanted(const Preferences& preferences);
 
-/// Puts up to five things on the tile that he may want to see next: what is on deck or new on the servers of his home,
-/// and what he put aside to watch later. The tile stays as it is when nobody has any. Main thread only.
+/// Shows up to five items on the tile that the user may want to watch next: what is on deck or new on the servers of
+/// the home, and the account's list of what to watch later. The tile stays as it is when there are no such items. Main
+/// thread only.
 Async::Task<> RefreshLiveTileAsync(std::stop_token token);
 
 }  // namespace Tavu
