@@ -6,11 +6,11 @@
 
 namespace Tavu {
 
-/// "/resources/logs?log=TavuPrevious": a log file, for whoever helps a user whose application does not start any more.
-/// Others get it after `Enable` and while network logging is on; web pages never do.
+/// "/resources/logs?log=TavuPrevious": sends a log file to somebody who helps a user whose application does not start
+/// any more. Other devices get it after `Enable` and while network logging is on; web pages never do.
 class HttpLogsRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
-    /// For as long as the process runs. Any thread.
+    /// Allows other devices to read the logs until the process ends. Any thread.
     void Enable() { isEnabled_ = true; }
 
     const char* Name() const override { return "HttpLogsRequestHandler"; }

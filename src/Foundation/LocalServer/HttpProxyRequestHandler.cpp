@@ -25,18 +25,19 @@ const QString& Password() {
 
 bool HasLineBreak(const QString& text) { return text.contains('\r') || text.contains('\n') || text.contains(QChar(0)); }
 
-/// What the player asks for, as a request to the server that has it.
+/// Turns a request of the player into one to the server that has the media.
 TavuHttpRequest ToUpstream(TavuHttpRequest request, const QUrl& target, const QueryStringBuilder& options) {
     request.url = target;
     request.cookies = ParseCookies(options.Get("cookies"));
-    request.cookies += ParseCookies(QString::fromUtf8(request.headers.Get("Cookie")));  // the same name wins
+    // Placed last, since a later cookie replaces one of the same name.
+    request.cookies += ParseCookies(QString::fromUtf8(request.headers.Get("Cookie")));
     if (options.Has("userAgent")) request.headers.Remove("User-Agent");
-    // Those that hold for one connection, and those that are made anew.
+    // Hop-by-hop headers, and those that the client sets itself.
     for (const char* name : {"Host", "Connection", "Cookie", "Range", "Content-Length"}) request.headers.Remove(name);
     return request;
 }
 
-/// Passes on what the server says, while it says it.
+/// Passes the server's answer on while it arrives.
 TavuHttpAnswer Relay(std::shared_ptr<TavuHttpResponse> response) {
     TavuHttpAnswer answer(response->StatusCode());
     answer.statusReason = response->StatusReason().toLatin1();

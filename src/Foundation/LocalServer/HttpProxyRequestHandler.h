@@ -5,7 +5,7 @@
 namespace Tavu {
 
 /// "/proxy": fetches media for our own player, with the cookies and headers that a `LocalProxyInfo` names. The address
-/// holds a password of this process, so that nobody else can use it.
+/// contains a password of this process, so that no other program can use the proxy.
 class HttpProxyRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     const char* Name() const override { return "HttpProxyRequestHandler"; }

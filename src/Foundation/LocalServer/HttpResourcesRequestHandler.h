@@ -6,7 +6,8 @@ namespace Tavu {
 
 class Preferences;
 
-/// "/resources": what this device offers to others, if anything. Controllers also test the way here with it.
+/// "/resources": describes this device as a player and as a server, where the user allows these. Controllers also use
+/// it to test the connection to this device.
 class HttpResourcesRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     explicit HttpResourcesRequestHandler(const Preferences& preferences) : preferences_(preferences) {}

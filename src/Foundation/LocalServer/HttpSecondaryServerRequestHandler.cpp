@@ -36,7 +36,7 @@ void WriteDirectory(XmlWriter& writer, const char* key, const char* title) {
     writer.End();
 }
 
-/// A list with one entry that leads on.
+/// A container with a single directory.
 TavuHttpAnswer AnswerWithDirectory(std::string_view identifier, const char* key, const char* title) {
     XmlWriter writer;
     writer.Start("MediaContainer");
@@ -86,7 +86,7 @@ std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpReque
         serverLog.Warning("rejecting request since local server has no content to serve: {0}", request.url);
         return 403;
     }
-    if (PathParser(path).Segments().contains("..")) {  // files may have more dots in their names
+    if (PathParser(path).Segments().contains("..")) {  // only whole segments count, since file names may contain dots
         serverLog.Error("rejecting request containing dots");
         return 400;
     }
@@ -154,7 +154,8 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleLibrarySect
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannelsRequestAsync(ChannelOrder order) {
     const auto channels = co_await GetSyncContainerAsync("/channels/all");
     if (order == ChannelOrder::LastUsedFirst) {
-        std::multimap<qint64, std::shared_ptr<TavuItem>, std::greater<>> byUse;  // equal ones keep their order
+        // Items with the same time keep their order.
+        std::multimap<qint64, std::shared_ptr<TavuItem>, std::greater<>> byUse;
         for (const auto& channel : channels->Children()) byUse.emplace(channel->Get<qint64>("lastAccessedAt"), channel);
         std::ranges::copy(std::views::values(byUse), channels->Children().begin());
     }
@@ -163,7 +164,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannels
     co_return TavuHttpAnswer::FromContainer(*channels);
 }
 
-/// Our own pictures come as they are; for others it shows the way.
+/// Pictures of this device are sent as they are; a request for any other picture is redirected to its address.
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandlePhotoTranscodeRequestAsync(TavuHttpRequest request,
                                                                                                 std::stop_token token) {
     const auto query = request.Query();
@@ -202,7 +203,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleFileRequest
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileRequestAsync(TavuHttpRequest request,
                                                                                           QString path) {
     if (!SyncListManager::IsOwnerSignedIn()) co_return TavuHttpAnswer(404);
-    // A disk that sleeps must not keep the other connections waiting.
+    // A disk that has to spin up must not block the other connections.
     const auto answer =
         co_await Async::RunInBackground([&storage = storage_, request, path]() -> std::optional<TavuHttpAnswer> {
             const auto file = storage.TryGetFile(path);

@@ -8,15 +8,15 @@ namespace Tavu {
 
 class SyncStorage;
 
-/// This device as a small media server, "This device" among the others: its own photos and videos, and what was taken
-/// along from other servers; for our own pages and, when the user wishes, for other devices of the house. It answers
-/// whatever no other handler claims, so it comes last among them.
+/// Serves this device as a small media server, which appears as "This device" among the others: its own photos and
+/// videos, and what was downloaded from other servers. Our own pages use it and, if the user allows that, other devices
+/// in the home. It answers every request that no other handler claims, so it has to be the last one.
 class HttpSecondaryServerRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     HttpSecondaryServerRequestHandler(const Preferences& preferences, const SyncStorage& storage);
 
     const char* Name() const override { return "HttpSecondaryServerRequestHandler"; }
-    /// Web pages are strangers, too: they get something when the whole network does.
+    /// Web pages count as strangers: they get content only when the whole network does.
     bool SupportsCorsRequests() const override;
     bool CanHandleRequest(const TavuNet::PathParser&) const override { return true; }
     Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(TavuNet::TavuHttpRequest request,
@@ -25,7 +25,7 @@ public:
 private:
     using Answer = Async::Task<TavuNet::TavuHttpAnswer>;
 
-    /// The status for who gets nothing; none for everybody else.
+    /// The HTTP status of a refusal; none when the request is allowed.
     std::optional<int> Refuse(const TavuNet::TavuHttpRequest& request, const QString& path) const;
     Answer DoHandleRequestAsync(TavuNet::TavuHttpRequest request, QString path, std::stop_token token);
 
@@ -39,7 +39,7 @@ private:
     Answer HandleFileRequestAsync(TavuNet::TavuHttpRequest request, QString path, std::stop_token token);
     Answer HandleSyncFileRequestAsync(TavuNet::TavuHttpRequest request, QString path);
 
-    /// What all servers have at `path` of whom the signed-in user has something here, in one container.
+    /// Merges into one container what the signed-in user has downloaded from each server at `path`.
     Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncContainerAsync(QString path);
 
     const Preferences& preferences_;

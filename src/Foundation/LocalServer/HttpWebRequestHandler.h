@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// "/web/img/blank.png": a picture by which web pages find out whether they can reach this device.
+/// "/web/img/blank.png": a picture with which web pages test whether they can reach this device.
 class HttpWebRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     const char* Name() const override { return "HttpWebRequestHandler"; }

@@ -30,7 +30,8 @@ namespace {
 constexpr Log libraryLog{"LocalLibraryRequestHelper"};
 
 constexpr int thumbnailSize = 500;
-/// In a longer list, like that of all photos for the one who goes through them, nobody could wait for the rest.
+/// Longer lists show only names, sizes and dates: opening all files, as for a slide show of all photos, would take too
+/// long.
 constexpr qsizetype mostFilesOpened = 1000;
 
 template <std::size_t count>
@@ -57,19 +58,19 @@ std::shared_ptr<TavuContainer> CreateTavuContainer(const QString& path) {
     return container;
 }
 
-/// Writes it on the pool.
+/// Writes the XML on the thread pool.
 Async::Task<TavuHttpAnswer> AnswerWith(std::shared_ptr<const TavuContainer> container) {
     return Async::RunInBackground([container] { return TavuHttpAnswer::FromContainer(*container); });
 }
 
-/// Clients name the window in the query or in a header.
+/// Clients send the first index and the size of the part that they want in the query or in a header.
 int GetWindowValue(const TavuHttpRequest& request, const char* name) {
     const QString value = request.Query().Get(name);
     return LocalLibraryRequestHelper::ToInteger(value.isEmpty() ? QString::fromLatin1(request.headers.Get(name))
                                                                 : value);
 }
 
-/// Beside photos and videos lies what nobody wanted to show; hidden ones are in no list either.
+/// The folders also hold other files, which must not be served. Hidden files are not listed either.
 bool IsInLibrary(const QString& file) {
     const auto contains = [&file](const QString& folder) {
         return !folder.isEmpty() && file.startsWith(folder + '/') && !file.mid(folder.size()).contains("/.");
@@ -79,7 +80,7 @@ bool IsInLibrary(const QString& file) {
            (contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder()));  // the camera's is among them
 }
 
-/// The file that an address means; empty when there is none in the library.
+/// The file to which an address refers; empty when it is not in the library.
 QString GetFileForPath(const QString& address) {
     static const QRegularExpression ratingKey("(?:^|/)(?:library/parts|localPhoto|localVideo)/([^/?]+)");
     const auto match = ratingKey.match(address);
@@ -87,7 +88,8 @@ QString GetFileForPath(const QString& address) {
         libraryLog.Error("Could not parse url {0}", address);
         return {};
     }
-    // Some clients escape once more. The first text that is a file counts: its name may look escaped, too.
+    // Some clients escape the path twice. The first text that names a file counts, since a file name can look escaped,
+    // too.
     QString path = match.captured(1);
     for (QString before; path != before;) {
         before = path;
@@ -133,7 +135,7 @@ QStringList SortNewestFirst(const QStringList& files) {
     return sorted;
 }
 
-/// What people did with it.
+/// Adds the user's rating, and for a video how often and how far it was watched.
 void SetRatingAndView(TavuItem& item, const QString& file, LocalMediaStore& store) {
     const int rating = Platform::ReadRating(file);
     if (const int known = rating ? rating : store.FindRating(file)) item.Set("userRating", known);
@@ -151,7 +153,8 @@ QByteArray ToXml(const TavuItem& item) {
     return writer.Text();
 }
 
-/// In the order of the files, those that have changed since the last time with these facts.
+/// Creates the items in the order of the files. Those that have changed since they were stored are read again, with as
+/// much detail as `facts` says.
 TavuContainer::Items CreateItems(const QStringList& files, LocalMediaStore& store, Facts facts, std::stop_token token) {
     const TavuContainer container(nullptr, TavuItemType::MediaContainer, {});
     TavuContainer::Items items;
@@ -220,7 +223,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleFileRequestAsync(Ta
     co_return TavuHttpAnswer(404);
 }
 
-/// "/library/sections/1/all": a list of files; without its last part, a list of these lists.
+/// "/library/sections/1/all" is a list of files; "/library/sections/1" has an entry that leads to it.
 Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibrarySectionRequestAsync(TavuHttpRequest request,
                                                                                         QStringList segments,
                                                                                         std::stop_token token) {
@@ -277,7 +280,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::ListFilesAsync(TavuHttpRe
     const auto container = CreateTavuContainer(SafeAbsolutePath(SafeToString(request.url)));
     container->Set("totalSize", folder ? folder->Count() : 0);
     container->Set("librarySectionID", sections[section].key);
-    // Half of the pool: the window needs it, too.
+    // Four tasks at a time, so that threads of the pool stay free for the window.
     const qsizetype share = std::max<qsizetype>(1, (files.size() + 3) / 4);
     const Facts facts = files.size() > mostFilesOpened ? Facts::Name : Facts::Media;
     std::vector<Async::Task<TavuContainer::Items>> parts;
@@ -293,7 +296,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::ListFilesAsync(TavuHttpRe
     co_return co_await AnswerWith(container);
 }
 
-/// "/library/metadata/localPhoto/…" and the picture below it, "/thumb".
+/// "/library/metadata/localPhoto/…", and "/thumb" below it for the thumbnail.
 Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequestAsync(TavuHttpRequest request,
                                                                                          QStringList segments) {
     const QString prefix = segments.value(2);
@@ -322,7 +325,7 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequ
     co_return co_await Async::RunInBackground(answer);
 }
 
-/// "/library/parts/…": the file itself, but for large photos.
+/// "/library/parts/…": the file itself, or a smaller version of a large photo.
 Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryPartsRequestAsync(TavuHttpRequest request) {
     co_return co_await Async::RunInBackground([request] {
         const QString file = GetFileForPath(SafeToString(request.url));
@@ -350,7 +353,8 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleRateRequestAsync(Ta
         [key, rating = int(std::lround(std::clamp(rating, 0., 10.))), store = store_] {
             const QString file = GetFileForPath(key);
             if (file.isEmpty()) return TavuHttpAnswer(404);
-            // What we remember must not come back when the disk has a newer one.
+            // When the rating was stored with the file, our own copy is removed: it must not come back when the file's
+            // rating changes.
             const bool isBesideFile = Platform::WriteRating(file, rating);
             const bool isRemembered = store->KeepRating(file, isBesideFile ? 0 : rating);
             return TavuHttpAnswer(isBesideFile || isRemembered ? 200 : 500);

@@ -11,35 +11,35 @@ namespace Tavu {
 
 class Preferences;
 
-/// The photos and videos of this device, as three sections in the library of a media server: its lists, items, files,
-/// small pictures and ratings. It lives on the listener's thread and has the disk read by the thread pool.
+/// Serves the photos and videos of this device as three sections of a library: lists, items, files, thumbnails and
+/// ratings. Lives on the listener's thread and reads the disk on the thread pool.
 ///
-/// An item is known by the path of its file, all of it escaped. Whatever a client makes of that, no file outside of the
-/// three folders is touched.
+/// The key of an item contains the escaped path of its file. Whatever path a client sends, only files in the three
+/// folders are read.
 class LocalLibraryRequestHelper : public Async::Object {
 public:
-    /// In the query of a photo's address: how many pixels long it may be, 0 for the file itself, however large. Without
-    /// it, photos longer than `LargestPhoto` come in `ScaledPhotoSize`, which is enough for most screens.
+    /// A parameter in the address of a photo: its longest edge in pixels, or 0 for the original file of any size.
+    /// Without it, photos longer than `LargestPhoto` are scaled to `ScaledPhotoSize`, which is enough for most screens.
     static constexpr auto LongestEdge = "longestEdge";
     static constexpr int LargestPhoto = 4096;
     static constexpr int ScaledPhotoSize = 1920;
 
     explicit LocalLibraryRequestHelper(const Preferences& preferences);
 
-    /// A number in a query, 0 when there is none. Any other text ends the connection.
+    /// Parses a number in a query; an empty text counts as 0. Throws for any other text, which closes the connection.
     static int ToInteger(const QString& text);
 
-    /// All below "/library" but the list of sections.
+    /// Everything below "/library". The list of sections is answered elsewhere.
     static bool IsLocalLibraryPath(const QString& path) { return path.startsWith("/library"); }
     Async::Task<TavuNet::TavuHttpAnswer> HandleFileRequestAsync(TavuNet::TavuHttpRequest request, QString path,
                                                                 std::stop_token token);
     /// "/:/rate"
     Async::Task<TavuNet::TavuHttpAnswer> HandleRateRequestAsync(TavuNet::TavuHttpRequest request);
-    /// A video was watched, or was not: "/:/scrobble", "/:/unscrobble". Or somebody has stopped at a "time" in
-    /// milliseconds: "/:/progress".
+    /// Marks a video as watched or unwatched ("/:/scrobble", "/:/unscrobble"), or stores the "time" in milliseconds at
+    /// which playback stopped ("/:/progress").
     Async::Task<TavuNet::TavuHttpAnswer> HandleViewRequestAsync(TavuNet::TavuHttpRequest request, QString path);
 
-    /// Those sections in which there is something.
+    /// Appends the sections that contain files.
     Async::Task<> AppendLocalLibrariesAsync(std::shared_ptr<TavuNet::TavuContainer> sections);
 
 private:
@@ -48,11 +48,11 @@ private:
     struct Section;
     static const std::array<Section, 3> sections;
 
-    /// What was found in a section by those who asked before.
+    /// The files of a section as the last request found them.
     struct Found {
         MediaFolder::Pointer folder;
-        MediaFolder::Pointer newestOf;  ///< the look that `newest` comes from
-        QStringList newest;             ///< the same files, those first that came last
+        MediaFolder::Pointer newestOf;  ///< the scan from which `newest` was sorted
+        QStringList newest;             ///< the files of that scan, the newest first
     };
 
     Answer HandleLibrarySectionRequestAsync(TavuNet::TavuHttpRequest request, QStringList segments,

@@ -20,7 +20,7 @@ namespace {
 constexpr Log itemLog{"LocalLibraryRequestHelper"};
 constexpr char originallyAvailableDateFormat[] = "yyyy-MM-dd";
 
-/// Names of files may hold what XML cannot.
+/// File names may contain control characters, which XML does not allow.
 QString ToXmlText(QString text) {
     for (QChar& character : text)
         if (character.category() == QChar::Other_Control) character = QChar::ReplacementCharacter;
@@ -43,7 +43,7 @@ void SetAspectRatio(TavuMedia& media, const QSize& size) {
     if (size.height() > 0) media.Set("aspectRatio", fmt::format("{:.2f}", double(size.width()) / size.height()));
 }
 
-/// Ends the address of a picture. Clients keep one for as long as it has the same address.
+/// Ends the address of a picture, so that it changes with the file: clients cache pictures by their address.
 QString PictureVersion(const QFileInfo& file) {
     return QStringLiteral("?changed=%1").arg(file.lastModified().toMSecsSinceEpoch());
 }
@@ -82,7 +82,7 @@ std::shared_ptr<TavuPart> CreateMediaPart(TavuMedia& media, const QFileInfo& fil
     return part;
 }
 
-/// None for what is upright, and for mirrored photos, which nobody turns.
+/// 0 for photos that are upright or only mirrored, since clients do not rotate those.
 int ToRotationValue(const PhotoFacts& photo) {
     const bool isTurned = photo.orientation == 3 || (photo.orientation >= 5 && photo.orientation <= 8);
     return isTurned ? photo.orientation : 0;
@@ -91,7 +91,7 @@ int ToRotationValue(const VideoFacts::Picture& picture) {
     return picture.rotation == 90 ? 6 : picture.rotation == 180 ? 3 : picture.rotation == 270 ? 8 : 0;
 }
 
-/// Servers have another name for this one.
+/// Media servers call the codec "dts" "dca".
 QString ToCodec(const QString& codec) { return codec == "dts" ? "dca" : codec; }
 
 std::shared_ptr<TavuStream> CreateStream(TavuPart& part, int type, const VideoFacts::Track& track) {
@@ -143,7 +143,7 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
         media->Set("height", photo->size.height());
         SetAspectRatio(*media, photo->size);
     }
-    // PNG files, too: players ask what kind of thing it is, and not how it is packed.
+    // Also for PNG files: players use it only to tell photos from other media.
     media->Set("container", "jpeg");
     if (photo && facts == Facts::Complete) {
         SetUnlessEmpty(*media, "make", photo->make);
