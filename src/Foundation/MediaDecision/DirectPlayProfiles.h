@@ -6,7 +6,8 @@
 
 namespace Tavu {
 
-/// A family of files that our player takes as they are. Servers write these names in lower case.
+/// A container with the codecs that our player can play in it directly. The names are in lower case, as servers write
+/// them.
 struct DirectPlayProfile {
     QString container;
     QStringList videoCodecs;

@@ -7,16 +7,16 @@ namespace Tavu {
 /// One version of an item, and how each of its parts is played.
 struct MediaChoice {
     bool IsInaccessible() const { return media->IsAccessibilityKnown() && !media->IsAccessible(); }
-    /// To be asked before it is played. Fails with a message for the user, which names `title`, else the item's.
+    /// To be called before playback. Fails with a message for the user that names `title`, or the item's own title.
     void ThrowIfInaccessible(const QString& title) const;
     /// For the log.
     QString ToString() const;
 
     std::shared_ptr<TavuNet::TavuItem> item;
     std::shared_ptr<TavuNet::TavuMedia> media;
-    int mediaIndex = 0;  ///< among the candidates
+    int mediaIndex = 0;  ///< index among the candidates
 
-    /// Those that can be played. The choice of the quality may still change them.
+    /// The parts that can be played. These decisions may still change when the quality is chosen.
     std::vector<std::shared_ptr<PartDecision>> parts;
     std::shared_ptr<PartDecision> worstPart;  ///< null without parts
 };

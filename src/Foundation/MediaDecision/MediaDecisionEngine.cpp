@@ -16,7 +16,7 @@ namespace {
 
 constexpr Log engineLog{"MediaDecisionEngine"};
 
-/// Of one film; a few are usual. Each is compared with all others.
+/// The most versions of an item that are considered, since each is compared with all others. A few are usual.
 constexpr int mostVersions = 100;
 
 /// Live channels. Their videos cannot be converted, since they have no end.
@@ -76,7 +76,8 @@ Async::Task<MediaChoice> MediaDecisionEngine::ChooseMediaAsync(std::optional<Ser
 
     MediaChoice* best = &FindBest(choices);
     while (best->media->IsIndirect()) {
-        // Only now is it worth asking where it really is. What is found there may be no better than the others.
+        // Resolving an indirect medium takes a request, so only the best one is resolved. It may then turn out to be
+        // worse than the others.
         engineLog.Debug("Resolving indirect media for {0}", best->ToString());
         best->media = co_await ResolveIndirectAsync(best->media, token);
         AnalyzeMedia(choices, serverDecision);

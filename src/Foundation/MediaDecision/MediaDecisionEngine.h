@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Decides, before something is played, which version of it that is, and for each part whether it is played as it is,
-/// or a server copies its streams into another container or converts them. Made for one item; belongs to one thread.
+/// Chooses which version of an item to play, and decides for each of its parts whether the file is played directly, or
+/// a server remuxes or transcodes it. Made for one item; belongs to one thread.
 ///
 ///     const auto engine = Async::Make<MediaDecisionEngine>(film);
 ///     const MediaChoice choice = co_await engine->ChooseMediaAsync({}, token);
@@ -15,18 +15,20 @@ class MediaDecisionEngine : public Async::Object {
 public:
     using Media = std::vector<std::shared_ptr<TavuNet::TavuMedia>>;
 
-    /// Among all versions of `item`, which a server sent.
+    /// Chooses among all versions of `item`, which comes from a server.
     explicit MediaDecisionEngine(std::shared_ptr<TavuNet::TavuItem> item);
-    /// Among these: a single one when the user has chosen.
+    /// Chooses among these versions: a single one when the user has selected it.
     MediaDecisionEngine(std::shared_ptr<TavuNet::TavuItem> item, Media availableMedia);
 
-    /// Hosts of channels whose files only our own proxy makes seekable. The installation names them at the start.
+    /// Hosts of channels whose files are only seekable through our own proxy. Set at the start from the installation's
+    /// settings.
     static inline QStringList sitesRequiringForceAcceptByteRanges;
 
     ForceMediaDecisions forceMediaDecision;
-    /// A synced copy is played instead of what the server has, rather than when that has nothing.
+    /// True when a downloaded copy is preferred to the server's versions; false when it is only used if the server has
+    /// none.
     bool isSyncedItemPreferred = true;
-    /// That of the preferences, unless somebody sets another one.
+    /// The quality from the preferences, unless the caller sets another one.
     std::optional<VideoQuality> videoQuality;
 
     /// `serverDecision` is the answer of a server that has refused an earlier choice. Fails with a `TavuException` for
@@ -38,10 +40,10 @@ private:
     using ServerAnswer = std::optional<ServerMediaDecision>;
 
     Async::Task<std::vector<MediaChoice>> GetCandidatesAsync();
-    /// Drops those that cannot be played.
+    /// Removes the choices that cannot be played.
     void AnalyzeMedia(std::vector<MediaChoice>& choices, const ServerAnswer& serverDecision) const;
     void AnalyzeMedia(MediaChoice& choice, const ServerAnswer& serverDecision) const;
-    /// The first of the best. Media are as good as their worst part.
+    /// The first of the best versions. A version is as good as its worst part.
     MediaChoice& FindBest(std::vector<MediaChoice>& choices) const;
 
     PlaybackRules Rules() const { return {client_->Connection(), videoQuality, forceMediaDecision}; }
@@ -55,7 +57,7 @@ private:
     void SetTranscodeParameters(PartDecision& decision) const;
     void SetTranscodeParameters(PartDecision& decision, const ServerMediaDecision& serverDecision) const;
     void SetDecisionLocalProxyInfo(PartDecision& decision) const;
-    /// What the user may switch to, within `maxVideoBitrate`.
+    /// The qualities that the user may switch to, within `maxVideoBitrate`.
     std::vector<VideoQuality> GetAvailableVideoQualities(std::optional<int> maxVideoBitrate) const;
     std::shared_ptr<TavuNet::TavuMedia> GetHighestResolutionMedia(std::optional<int> maxVideoBitrate) const;
 

@@ -27,7 +27,7 @@ VideoQuality LowerOf(const VideoQuality& a, const VideoQuality& b) {
     return VideoQuality::Find(a.id) > VideoQuality::Find(b.id) ? a : b;  // the table begins with the best
 }
 
-/// None when there is none.
+/// None without any limit.
 Limit LowestOf(std::initializer_list<Limit> limits) {
     Limit lowest;
     for (const Limit& limit : limits)
@@ -93,7 +93,7 @@ std::vector<VideoQuality> MediaDecisionEngine::GetAvailableVideoQualities(Limit 
     return {VideoQuality::Qualities().front()};
 }
 
-/// The best one within the limit, else the smallest.
+/// The best version within the limit; if there is none, the smallest.
 std::shared_ptr<TavuMedia> MediaDecisionEngine::GetHighestResolutionMedia(Limit maxVideoBitrate) const {
     if (availableMedia_.empty()) return nullptr;
     Media fitting;

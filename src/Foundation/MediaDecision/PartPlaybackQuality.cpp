@@ -23,7 +23,7 @@ namespace {
 
 constexpr Log planLog{"PartPlaybackQuality"};
 
-/// What servers convert music to that do not know how to keep its quality.
+/// In kbit/s, for servers that cannot convert music at its original quality.
 constexpr int musicBitrateOfOldServers = 256;
 
 /// "[M0 (#12) with 2 parts]"
@@ -35,7 +35,7 @@ QString Describe(const TavuItem& item) {
     return texts.join(", ");
 }
 
-/// Players read it themselves: music goes on when our own server has closed with the window.
+/// Players read the file of a copy directly: music goes on when the window has closed, and our own server with it.
 Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
     const auto file = co_await Async::RunInBackground(
         [serverPath, storage = SyncStorage::Current()] { return storage->TryGetFile(serverPath); });
@@ -43,7 +43,7 @@ Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
     co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
 }
 
-/// Players refuse such an address, too (`WayTo`), but nobody would know why.
+/// Players refuse such an address, too (see `WayTo`), but do not log why.
 Async::Task<bool> MayPlayFromAsync(TavuClient::Pointer server, QUrl address, std::stop_token token) {
     try {
         co_await CheckNameAsync(SenderOf(server->Connection()), address, token);
@@ -89,7 +89,7 @@ Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality
 }
 
 QString PartPlaybackQuality::GetDirectPlayPartUri() const {
-    // By the way that leads to the server now: the item may be an old one.
+    // Uses the present connection to the server: the item may have been loaded over an older one.
     const QString address = TavuClient::FromItem(*decision->item)->MakeAbsoluteUrl(decision->part->Address());
     QueryStringBuilder query{{TavuHeaders::XTavuClientIdentifier, TavuDefaultHttpHeaders::Current().clientIdentifier}};
     StreamingDecisionHelper::SetStreamingDecisionQueryParameters(query, *decision->part);
@@ -129,7 +129,8 @@ Async::Task<bool> PartPlaybackQuality::EnsureItemConnectionIsAvailableAsync(std:
     const Client client = TavuClient::FromItem(*decision->item);
     ConnectionState state = client->Connection().State();
     if (state != ConnectionState::Available && !client->IsMyTavu()) {
-        // What is known of the server shall learn from the test. One that was away may just have made the play queue.
+        // The known state may be outdated: a server that was away may just have created the play queue. The test uses
+        // the connection that the server manager knows, so that its state is updated, too.
         const auto server = TavuServerManager::Current()->FindServer(client->DeviceId());
         const auto active = server ? server->ActiveConnection() : nullptr;
         const auto connection = active ? active : client->Connection().Clone();

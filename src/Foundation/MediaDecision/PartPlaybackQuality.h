@@ -12,31 +12,31 @@ public:
     explicit PartPlaybackQuality(std::shared_ptr<PartDecision> decision) : decision(std::move(decision)) {}
 
     const std::shared_ptr<PartDecision> decision;
-    bool play = false;  ///< false when the user would rather not, on this network
+    bool play = false;  ///< false when the user refused to play it on this network
     TavuNet::MediaSettings settings;
-    std::optional<ServerMediaDecision> serverMediaDecision;  ///< after a check that the server agreed to
+    std::optional<ServerMediaDecision> serverMediaDecision;  ///< set after a check in which the server has agreed
 
     struct MediaSource {
-        QString address;  ///< complete; may hold an access token. A copy on this device is a file.
+        QString address;  ///< complete, maybe with an access token; for a downloaded copy the address of its file
         TavuNet::TavuClient::Pointer client;
     };
-    /// None when nothing is to be played, or nobody can convert it; the log says which. Fails when the file of a copy
-    /// is not here.
+    /// None when nothing is to be played, or no server can convert the part; the log says which. Fails when the file of
+    /// a downloaded copy is missing.
     Async::Task<std::optional<MediaSource>> GetMediaSourceAndClientAsync(QString session,
                                                                          std::chrono::milliseconds offset,
                                                                          std::stop_token token);
 
-    /// Asks the server, if it is one that has an opinion. Fails with a `TavuServerMediaDecisionErrorException` when it
-    /// refuses; no answer is no refusal.
+    /// Asks the server whether it agrees with the decision, if it supports that question. Fails with a
+    /// `TavuServerMediaDecisionErrorException` when the server refuses; a missing answer is no refusal.
     Async::Task<> CheckServerMediaDecisionAsync(QString session, MediaSelection selection,
                                                 std::chrono::milliseconds position, std::stop_token token);
 
-    // Where subtitles come from that are shown beside the video; empty when nobody can convert them.
+    // The address of subtitles that are shown beside the video; empty when no server can convert them.
 
     Async::Task<QString> GetStandaloneSubtitlesTranscodeUriAsync(UniversalTranscode::SubtitlesCommand command,
                                                                  QString session, std::chrono::milliseconds offset,
                                                                  std::stop_token token);
-    /// Of a video that is being converted, in its session.
+    /// The address of the subtitles of a video that is being converted, in the video's session.
     Async::Task<QString> GetSubtitlesTranscodeUriAsync(QString session, std::chrono::milliseconds offset,
                                                        std::stop_token token);
 
@@ -44,7 +44,7 @@ private:
     using Client = TavuNet::TavuClient::Pointer;
 
     QString GetDirectPlayPartUri() const;
-    /// Null when no server can do it.
+    /// Null when no server can convert the part.
     Async::Task<Client> GetClientForTranscodeAsync(std::stop_token token);
     Client GetClientForTranscodeFromServerManager() const;
     Async::Task<bool> EnsureItemConnectionIsAvailableAsync(std::stop_token token);

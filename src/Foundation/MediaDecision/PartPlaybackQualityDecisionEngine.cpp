@@ -14,7 +14,7 @@ constexpr Log policyLog{"PartPlaybackQualityDecisionEngine"};
 
 constexpr int musicBitrateOfLimitedQuality = 64;
 
-/// What this device's own server has costs nothing.
+/// Media on this device cost nothing.
 NetworkBehavior GetBehaviorFor(const TavuItem& item) {
     if (TavuClient::FromItem(item)->IsSelf()) return NetworkBehavior::Normal;
     const NetworkBehavior behavior = GetBehavior();
@@ -23,7 +23,7 @@ NetworkBehavior GetBehaviorFor(const TavuItem& item) {
     return isIgnored ? NetworkBehavior::Normal : behavior;
 }
 
-/// A child at home is not asked what may cost money.
+/// Restricted users of a home are not asked about what may cost money.
 bool IsUserRestricted() {
     const auto& account = TavuServerManager::Published()->MyTavuAccount();
     return account.IsSignedIn() && account.isRestricted;
@@ -34,7 +34,7 @@ void SetVideoQuality(MediaSettings& settings, const std::optional<VideoQuality>&
     settings.maxVideoBitrate = quality ? quality->bitrate : std::nullopt;
 }
 
-/// Has a server convert the part to little more than can be recognised.
+/// Has a server convert the part to a quality in which it can just be recognised.
 void LimitQuality(PartDecision& decision) {
     const QString reason = QObject::tr("The network is either metered, roaming or over its data limit");
     decision.directPlay = false;

@@ -26,7 +26,7 @@ QString Describe(const PartDecision& decision) {
              QString::number(GetMediaIndex(*decision.media) + 1), decision.media->Get("id"), facts.join(", "));
 }
 
-/// The same as in `ComparisonSortHelper`, but says in the log why a part was preferred.
+/// Like the function in `ComparisonSortHelper`, but logs why a part was preferred.
 template <class Predicate>
 std::partial_ordering PreferTrue(const PartDecision& a, const PartDecision& b, Predicate predicate,
                                  const char* phrase) {
@@ -96,7 +96,7 @@ std::partial_ordering PartRanking::CompareVideos(const PartDecision& a, const Pa
     if (const auto order = PreferTrue(a, b, HasVideo, "has video"); order != 0) return order;
     const auto resolution = [this](const PartDecision& decision) { return GetEffectiveResolution(decision); };
     if (HasVideo(a) && CanTranscode(connection, a.item->MediaType())) {
-        // Only a picture that reaches the user unchanged is better for being larger.
+        // A larger picture is only better when it reaches the user unchanged.
         const auto larger = resolution(a) <=> resolution(b);
         const auto order = larger > 0 && KeepsVideo(a)   ? std::partial_ordering::less
                            : larger < 0 && KeepsVideo(b) ? std::partial_ordering::greater
@@ -112,7 +112,7 @@ std::partial_ordering PartRanking::CompareVideos(const PartDecision& a, const Pa
     return PreferTrue(a, b, &PartDecision::CanRemuxAudio, "can direct stream audio");
 }
 
-/// What the user sees of it: more than he wants is no gain.
+/// The resolution that the user gets to see: more than the chosen quality is no advantage.
 MediaResolution PartRanking::GetEffectiveResolution(const PartDecision& decision) const {
     Invariant::Assert(videoQuality.has_value(), "videos have a quality");
     const MediaResolution size =

@@ -10,14 +10,14 @@ class TavuConnection;
 
 namespace Tavu {
 
-/// Which of two parts the user would rather see or hear. It orders the versions of an item, so it stays a strict weak
-/// order for all parts of one type.
+/// Compares two parts by what the user would rather see or hear. The versions of an item are sorted by it, so it has to
+/// be a strict weak order for all parts of one type.
 struct PartRanking {
     const TavuNet::TavuConnection& connection;  ///< to the server that has the item
-    std::optional<VideoQuality> videoQuality;   ///< which the user wants
+    std::optional<VideoQuality> videoQuality;   ///< the quality that the user has chosen
     bool isSyncedItemPreferred;
 
-    /// Less when `a` is the better one.
+    /// Less when `a` is better.
     std::partial_ordering ComparePartDecisions(const PartDecision& a, const PartDecision& b) const;
 
 private:

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// The numbers are kept as preferences.
+/// The numbers are stored in the preferences.
 enum class PhotoQualitySetting { Unknown = 0, Q480p = 1, Q720p = 2, Q1080p = 3, Q2160p = 4 };
 
 /// A quality that a server can convert photos to.
@@ -21,7 +21,7 @@ struct PhotoQuality {
     /// All of them, the best first.
     static std::span<const PhotoQuality> Qualities();
 
-    /// The smallest that fills a screen of this size.
+    /// The lowest quality that fills a screen of this size.
     static PhotoQualitySetting GetNearestSettingToSizeAndQuality(const TavuNet::MediaResolution& size,
                                                                  std::optional<int> quality);
 };

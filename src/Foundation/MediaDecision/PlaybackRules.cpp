@@ -16,7 +16,7 @@ namespace {
 
 constexpr int highestSamplingRate = 48000;
 
-/// Channels whose media need a server, whatever their format.
+/// Channels whose media always have to go through a server, whatever their format.
 constexpr std::string_view forcedTranscodeChannels[] = {"com.tavuapp.plugins.nbc"};
 
 Verdict No(const QString& reason) { return {false, reason}; }
@@ -42,7 +42,7 @@ bool CanPlayAacProfile(const QString& profile) {
            is("HE-AAC") || is("HE-AACv2");
 }
 
-/// What our player cannot do with streams whose names it knows.
+/// Checks for variants of known codecs that our player cannot play.
 Verdict AreDetailsPlayable(const QString& container, const SelectedStreams& streams) {
     if (streams.audio && CodecOf(streams.audio) == "aac") {
         const QString profile = streams.audio->Get("profile");
@@ -70,7 +70,7 @@ Verdict AreDetailsPlayable(const QString& container, const SelectedStreams& stre
     return {};
 }
 
-/// For a format that no profile covers.
+/// Explains why a format without a profile cannot be played.
 Verdict ExplainUnknownFormat(const TavuPart& part, const SelectedStreams& streams) {
     const QString container = part.Get("container");
     const QString video = CodecOf(streams.video);
@@ -131,7 +131,7 @@ PlaybackRules::DirectPlayAnswer PlaybackRules::CanDirectPlayPart(const TavuPart&
     if (forceMediaDecision.testFlag(ForceMediaDecision::DirectPlay)) return yes;
     if (const Verdict verdict = IsDirectPlayAllowed(part, subtitles); !verdict)
         return {Refuse(part, verdict.reason), protocol, subtitles.subtitles};
-    if (part.Get("container").isEmpty())  // which says nothing about its streams either
+    if (part.Get("container").isEmpty())  // then its streams are unknown, too
         return {MediaTranscodeInfo{QObject::tr("The media has no container")}, protocol, subtitles.subtitles};
     if (const Verdict verdict = IsFormatPlayable(part); !verdict)
         return {Refuse(part, verdict.reason), protocol, subtitles.subtitles};
@@ -189,7 +189,7 @@ Verdict PlaybackRules::CanRemuxVideo(const TavuPart& part) const {
     if (const Verdict verdict = FitsVideoQuality(part, video, Use::Remux); !verdict) return verdict;
     if (const Verdict verdict = FitsUploadLimit(part, video); !verdict) return verdict;
 
-    // A copy would lose how the picture has to be turned.
+    // A remuxed stream would lose its rotation.
     if (const QString orientation = video.Get("orientation"); !orientation.isEmpty() && orientation != "0")
         return NoBecause("CanRemuxVideo_TranscodeReason_NonDefaultOrientation");
     const QString codec = video.Get("codec");
@@ -242,7 +242,7 @@ PlaybackRules::SubtitleAnswer PlaybackRules::AnalyzeSubtitles(const TavuStream* 
                                                 "does not support subtitle transcoding")};
 }
 
-/// A copied stream needs the bitrate that it has; one that is played may be a little above what the user wants.
+/// A remuxed stream must stay within the chosen bitrate; one that is played directly may exceed it a little.
 Verdict PlaybackRules::FitsVideoQuality(const TavuPart& part, const TavuStream& video, Use use) const {
     if (!videoQuality) return {};
     if (const MediaResolution& preferred = videoQuality->resolution; preferred.HasValue()) {

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// Whether something is possible; if not, the reason is for the user.
+/// Whether something is possible, or the reason why not, which is shown to the user.
 struct Verdict {
     bool isPossible = true;
     QString reason = {};
@@ -14,17 +14,17 @@ struct Verdict {
     explicit operator bool() const { return isPossible; }
 };
 
-/// What can be done with one part by itself: play it as it is, or have its streams copied into another container. Lives
-/// no longer than the connection that it is given.
+/// Decides what is possible for a single part: playing it directly, or remuxing its streams. Must not outlive the
+/// connection that it is given.
 class PlaybackRules {
 public:
     const TavuNet::TavuConnection& connection;  ///< to the server that has the item
-    std::optional<VideoQuality> videoQuality;   ///< which the user wants for videos
+    std::optional<VideoQuality> videoQuality;   ///< the quality that the user has chosen for videos
     ForceMediaDecisions forceMediaDecision;
 
     struct DirectPlayAnswer {
         std::optional<MediaTranscodeInfo> transcodeInfo;  ///< none when the part can be played as it is
-        StreamingTranscodeProtocol protocol;              ///< that of the medium
+        StreamingTranscodeProtocol protocol;              ///< the protocol of the medium itself
         QString subtitles;
     };
     DirectPlayAnswer CanDirectPlayPart(const TavuNet::TavuPart& part) const;
@@ -33,7 +33,7 @@ private:
     enum class Use { DirectPlay, Remux };
     struct SubtitleAnswer {
         QString subtitles;
-        QString reason;  ///< for any but "none"
+        QString reason;  ///< for the user; empty when `subtitles` is "none"
     };
 
     /// `subtitle` is the selected stream, or null.

@@ -8,37 +8,38 @@
 
 namespace Tavu {
 
-/// A server's own opinion of how something should be played: codes with their reasons, and mostly the one medium that
+/// A server's own decision on how something should be played: codes with their reasons, and usually the one medium that
 /// it would send, with its parts and streams.
 class ServerMediaDecision {
 public:
     explicit ServerMediaDecision(std::shared_ptr<TavuNet::TavuContainer> container);
 
     using Info = TavuNet::TavuServerDecisionInfo;
-    Info Termination() const { return InfoOf("terminationCode", "terminationText"); }  ///< of the session
+    Info Termination() const { return InfoOf("terminationCode", "terminationText"); }  ///< why the session has to end
     Info GeneralDecision() const { return InfoOf("generalDecisionCode", "generalDecisionText"); }
-    Info MdeDecision() const { return InfoOf("mdeDecisionCode", "mdeDecisionText"); }  ///< on what we had decided
+    /// On the decision that we had made.
+    Info MdeDecision() const { return InfoOf("mdeDecisionCode", "mdeDecisionText"); }
     Info DirectPlayDecision() const { return InfoOf("directPlayDecisionCode", "directPlayDecisionText"); }
     Info TranscodeDecision() const { return InfoOf("transcodeDecisionCode", "transcodeDecisionText"); }
 
     bool IsTerminationRequested() const { return container_->Has("terminationCode"); }
     bool HasDecisionPart() const;
-    /// To decide again, now with this answer, would not help.
+    /// Deciding again, with this answer in mind, would not help.
     bool IsFatal() const;
     /// For the user.
     QString GetErrorMessage() const;
 
-    // What it would send. These fail with a `TavuException` without a decision part.
+    // The medium that the server would send. These functions fail with a `TavuException` without a decision part.
 
     std::shared_ptr<TavuNet::TavuItem> GetDecisionItem() const;
     std::shared_ptr<TavuNet::TavuMedia> GetDecisionMedia() const;
-    /// Also fails when it decided on other media.
+    /// Also fails when the server decided on other media.
     std::shared_ptr<TavuNet::TavuPart> GetDecisionPartFor(const TavuNet::TavuPart& originalPart) const;
     TavuNet::MediaResolution GetMediaResolution(const TavuNet::TavuPart& originalPart) const;
 
     /// In kbit/s; none when the server does not say.
     std::optional<int> GetAvailableBandwidth() const;
-    /// What comes nearest to the bandwidth at this resolution.
+    /// The quality nearest to the bandwidth at this resolution.
     VideoQuality GetVideoQuality(const TavuNet::MediaResolution& resolution) const;
 
     /// Writes the reasons to the log.
@@ -50,7 +51,7 @@ private:
     std::shared_ptr<TavuNet::TavuContainer> container_;
 };
 
-/// The server refuses what we had decided.
+/// The server refuses the decision that we had made.
 struct TavuServerMediaDecisionErrorException : TavuNet::TavuException {
     explicit TavuServerMediaDecisionErrorException(ServerMediaDecision decision);
 
@@ -59,7 +60,7 @@ struct TavuServerMediaDecisionErrorException : TavuNet::TavuException {
     ServerMediaDecision mediaDecision;
 };
 
-/// Asks the server of `client`, which must know such questions.
+/// Asks the server of `client`, which has to support this question.
 Async::Task<ServerMediaDecision> GetServerDecisionAsync(TavuNet::TavuClient::Pointer client,
                                                         std::shared_ptr<const PartDecision> decision,
                                                         TavuNet::MediaSettings settings, QString session,

@@ -15,7 +15,7 @@ StreamingBufferUnderflowDetectionLogic::StreamingBufferUnderflowDetectionLogic(
 void StreamingBufferUnderflowDetectionLogic::OnStatus(const MediaPlayerStatus& status) {
     if (hasClosed_) return;
     if (!hasPlayed_) {
-        // While it opens, and while it looks for the place to go on, every player waits.
+        // Every player waits while it opens a stream and looks for the start position. That does not count.
         hasPlayed_ = status.state == PlayerState::Playing && (isStartingFromBeginning_ || status.position.count() > 0);
         return;
     }
@@ -47,7 +47,7 @@ void StreamingBufferUnderflowDetectionLogic::CountWaiting() {
     if (count > std::exchange(reported_, count)) emit underflow(count);
 }
 
-/// Tells while it still waits.
+/// Reports a wait that has not ended yet.
 Async::Task<> StreamingBufferUnderflowDetectionLogic::WatchAsync(std::stop_token token) {
     while (true) {
         co_await clock_.DelayAsync(threshold_ - waited_ % threshold_, token);

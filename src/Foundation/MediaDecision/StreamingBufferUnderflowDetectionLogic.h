@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// What a player does. The numbers are kept by others.
+/// The state of a player. The numbers are fixed, since others store them.
 enum class PlayerState {
     Closed = 0,
     Stopped = 1,
@@ -12,7 +12,7 @@ enum class PlayerState {
     Buffering = 3,
     Playing = 4,
     Paused = 5,
-    // Around a seek.
+    // Before and after a seek.
     SkipStarted = 6,
     SkipCompleted = 7,
 };
@@ -22,12 +22,12 @@ struct MediaPlayerStatus {
     std::chrono::milliseconds position{};
 };
 
-/// Notices that a stream does not arrive fast enough: adds up how long the player has waited for data since it first
-/// played. Lives on the thread of the player, which reports to it.
+/// Detects that a stream arrives too slowly: adds up how long the player has waited for data since it first played.
+/// Lives on the thread of the player, which reports its status.
 class StreamingBufferUnderflowDetectionLogic : public QObject, public Async::Object {
     Q_OBJECT
 public:
-    /// `startPosition` is where the player begins, at 0 when there is none.
+    /// `startPosition` is where playback begins; none for the beginning.
     StreamingBufferUnderflowDetectionLogic(std::optional<std::chrono::milliseconds> startPosition,
                                            std::chrono::milliseconds underflowThreshold,
                                            Async::Clock& clock = Async::Clock::Current());
@@ -35,7 +35,7 @@ public:
     void OnStatus(const MediaPlayerStatus& status);
 
 signals:
-    /// It has waited for `count` times the threshold. A seek begins anew.
+    /// The player has waited for `count` times the threshold. A seek restarts the count.
     void underflow(int count);
 
 private:
@@ -51,7 +51,7 @@ private:
     bool hasClosed_ = false;
     std::chrono::milliseconds waited_{};
     int reported_ = 0;
-    std::optional<std::chrono::milliseconds> waitsSince_;  ///< by the clock's `Uptime`
+    std::optional<std::chrono::milliseconds> waitsSince_;  ///< set while the player waits, by the clock's `Uptime`
     Async::Latest watch_{Token()};
 };
 

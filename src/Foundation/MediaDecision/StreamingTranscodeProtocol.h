@@ -4,13 +4,13 @@
 
 namespace Tavu {
 
-/// How a server delivers what it converts.
+/// How a server delivers converted media.
 enum class StreamingTranscodeProtocol { Mpeg2Ts = 0, Matroska = 5, Dash = 6, HttpLiveStreaming = -6, None = -1 };
 
-/// For users; empty for none.
+/// The name for users; empty for `None`.
 QString ToFriendlyString(StreamingTranscodeProtocol protocol);
 
-/// From the "protocol" of media that are played as they are.
+/// Reads the "protocol" of media that are played directly.
 StreamingTranscodeProtocol ToDirectPlayProtocol(const QString& protocol);
 
 }  // namespace Tavu

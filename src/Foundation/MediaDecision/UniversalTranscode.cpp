@@ -23,7 +23,7 @@ using Protocol = StreamingTranscodeProtocol;
 using std::chrono::milliseconds;
 using UniversalTranscode::Request;
 
-/// Whether requests say which medium of the item is meant. When a server shall decide, it also chooses the medium.
+/// Whether a request names the medium of the item. When the server is to decide, it also chooses the medium.
 enum class MediaIndex { Said, Open };
 
 /// "90", "1.5"
@@ -35,14 +35,14 @@ void SetIfKnown(QueryStringBuilder& query, const char* name, const std::optional
     if (value) query.Set(name, QString::number(*value));
 }
 
-/// Servers of this version have our profile, and need only its name.
+/// Servers of this version or later have a profile for us, and need only its name.
 bool KnowsProfile(const TavuItem& item) {
     const auto client = TavuClient::FromItem(item);
     const auto server = client->Server();
     return server && !client->IsSelf() && server->IsVersionOrGreater(ServerKnowledge::Windows10ProfilesVersion);
 }
 
-/// Where the item is: its path, or for another server its address with all that one needs to fetch it.
+/// The path of the item; for another server its complete address, with all that is needed to fetch it.
 QString GetItemPath(const Request& request) {
     const TavuItem& item = *request.decision.item;
     const QString path = CombinePaths(item.containerAddress, item.Get("key"));
@@ -86,7 +86,7 @@ void SetIdentification(QueryStringBuilder& query, const TavuItem& item) {
     if (KnowsProfile(item)) query.Set(XTavuClientProfileName, headers.clientProfileName);
 }
 
-/// What we can play beyond the profile that the server has for us.
+/// Formats that we can play beyond the server's profile for us.
 QString GetProfileAugmentationDirectives(const TavuItem& item, Protocol protocol) {
     if (!item.IsVideoItem()) return {};
     const bool knowsProfile = KnowsProfile(item);
@@ -161,7 +161,7 @@ void SetSubtitleOffset(QueryStringBuilder& query, const Request& request) {
         query.Set("offset", ToSeconds(request.offset));
 }
 
-/// With the session first, where there is one.
+/// Puts the session first, if there is one.
 QueryStringBuilder BeginQuery(const QString& session) {
     return session.isEmpty() ? QueryStringBuilder() : QueryStringBuilder{{"session", session}};
 }
@@ -193,7 +193,7 @@ QString UniversalTranscode::GetVideoTranscodeAddress(const Request& request) {
 
 QString UniversalTranscode::GetMusicTranscodeAddress(const Request& request) {
     Invariant::Assert(!request.decision.directPlay, "a track that is played as it is needs no server to convert it");
-    // Servers know the parameters in this order, which is another one than for videos.
+    // Servers expect these parameters in another order than those for videos.
     QueryStringBuilder query{{"path", {}}, {"session", request.session}};
     SetPartDecision(query, request);
     SetUniversal(query, request);

@@ -8,7 +8,7 @@
 
 /// The addresses at which servers convert media, relative to the server that does it. Any thread.
 ///
-/// A session ties together what is asked for one playback: the server ends it when nobody pings it any more.
+/// A session connects the requests of one playback. The server ends it when the client stops pinging it.
 namespace Tavu::UniversalTranscode {
 
 QString CreateNewSessionId();
@@ -18,7 +18,7 @@ struct Request {
     QString session = {};
     std::chrono::milliseconds offset = {};
     TavuNet::MediaSettings settings = {};
-    /// The server that converts is not the one that has the item, and has to be told where that is.
+    /// Set when the converting server does not have the item itself, and has to be told its complete address.
     bool useAbsolutePath = false;
 };
 
@@ -28,17 +28,17 @@ QString GetMusicTranscodeAddress(const Request& request);
 QString GetVideoStopTranscodeAddress(const QString& session);
 QString GetVideoPingTranscodeAddress(const QString& session);
 
-/// Asks what the server thinks of the decision. `advancedSubtitles` are those that we can show ourselves, or empty.
+/// Asks for the server's own decision. `advancedSubtitles` names the formats that we can show ourselves; may be empty.
 QString GetTranscodeDecisionAddress(const Request& request, MediaSelection selection, const QString& advancedSubtitles);
 
-/// Subtitles by themselves, in a session of their own, beside a video that may be played as it is.
+/// Subtitles that are converted in a session of their own, for a video that may be played directly.
 enum class SubtitlesCommand { Start, Stop };
 QString GetStandaloneSubtitlesTranscodeAddress(const Request& request, SubtitlesCommand command);
 QString GetSubtitlesPingTranscodeAddress(const QString& session);
-/// Those of a video that is being converted, whose session it is.
+/// The subtitles of a video that is being converted, in the video's session.
 QString GetSubtitlesTranscodeAddress(const Request& request);
 
-/// The picture in this size, complete; invalid without one.
+/// The complete address of the photo in this size; invalid when there is none.
 QUrl GetPhotoTranscodeUri(const TavuNet::TavuPart& part, const TavuNet::MediaResolution& size);
 
 }  // namespace Tavu::UniversalTranscode

@@ -4,10 +4,10 @@
 
 namespace Tavu {
 
-/// What the page of the video player is opened with for one video, without a queue.
+/// Opens the page of the video player for a single video, without a queue.
 struct VideoPageSingleItemNavigationParams {
     std::shared_ptr<TavuNet::TavuItem> item;
-    QString playbackOrigin;  ///< a word of the usage metrics: "preplay"
+    QString playbackOrigin;  ///< for the usage metrics: "preplay"
     std::optional<int> mediaIndex = {};
     std::optional<std::chrono::milliseconds> viewOffset = {};
     ForceMediaDecisions forceMediaDecision = {};

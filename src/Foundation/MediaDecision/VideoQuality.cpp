@@ -30,7 +30,7 @@ constexpr auto videoQualities = [] {
     });
 }();
 
-/// The best one within all limits, else the last.
+/// The best quality within all limits; if there is none, the lowest.
 VideoQualitySetting Nearest(const MediaResolution& size, int quality, std::optional<int> bitrate) {
     const int lines = size.ToVideoResolution().value_or(0);
     const auto fits = [&](const VideoQuality& entry) {

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// The numbers are kept as preferences.
+/// The numbers are stored in the preferences.
 enum class VideoQualitySetting {
     Q96kbps128p = 1,
     Q320Kbps240p = 3,
@@ -25,7 +25,7 @@ enum class VideoQualitySetting {
     Q30Mbps4k = 18,
 };
 
-/// A quality that a server can convert videos to, or that of the video itself.
+/// A quality to which a server can convert videos, or the original quality.
 struct VideoQuality {
     VideoQualitySetting id;
     const char* name;                     ///< for users, who see `QObject::tr(name)`
@@ -37,19 +37,19 @@ struct VideoQuality {
 
     /// All of them, the best first.
     static std::span<const VideoQuality> Qualities();
-    /// Null for a number that is none of them.
+    /// Null for an unknown number.
     static const VideoQuality* Find(VideoQualitySetting id);
 
-    /// What comes nearest to a server's decision.
+    /// The quality nearest to a server's decision.
     static VideoQualitySetting GetNearestSettingToSizeAndQuality(const TavuNet::MediaResolution& size,
                                                                  std::optional<int> bitrate);
-    /// What comes nearest to stored media settings.
+    /// The quality nearest to stored media settings.
     static VideoQualitySetting GetNearestSettingToSizeAndQuality(const TavuNet::MediaResolution& size,
                                                                  std::optional<int> quality,
                                                                  std::optional<int> bitrate);
 
-    /// What may be offered for a video: nothing that is larger or needs more than the original, or more than
-    /// `maxVideoBitrate`.
+    /// The qualities to offer for a video: none that is larger or needs a higher bitrate than the original, or more
+    /// than `maxVideoBitrate`.
     static std::vector<VideoQuality> GetAvailableQualitiesAtOrBelow(const TavuNet::MediaResolution& originalResolution,
                                                                     std::optional<int> originalBitrate,
                                                                     std::optional<int> maxVideoBitrate);

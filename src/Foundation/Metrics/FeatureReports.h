@@ -2,17 +2,17 @@
 
 #include <Net/Model/ItemTypes.h>
 
-/// The use of single features, for the usage metrics. Any thread.
+/// Reports the use of single features to the usage metrics. Any thread.
 namespace Tavu {
 
 void ReportChannelLaunch(const QString& identifier);
-/// The user looks for somebody whom a page names.
+/// The user searches for a person whom the page names.
 void ReportSearch(const QString& page, const QString& type = {});
-/// Files from this device begin to go to a server.
+/// An upload of files from this device begins.
 void ReportClientUpload(TavuNet::MetadataType type);
 void ReportClaimServer();
 void ReportClaimServerFailure();
-/// Somebody has made an account.
+/// The user has created an account.
 void ReportClientSignUp();
 
 }  // namespace Tavu

@@ -32,7 +32,7 @@ QString GetLinkStatus(const std::optional<ConnectionProfile>& network) {
     return isOnline ? QString() : "offline";
 }
 
-/// Tells networks apart without their names.
+/// Tells networks apart without revealing their names.
 QString GetLinkId(const std::optional<ConnectionProfile>& network) {
     if (!network || network->wirelessName.isEmpty()) return {};
     return QString::fromLatin1(QCryptographicHash::hash(network->wirelessName, QCryptographicHash::Sha1).toHex());

@@ -9,14 +9,14 @@ class TavuItem;
 class TavuServer;
 }  // namespace TavuNet
 
-/// What usage events tell of the device and of servers, in the words of the metrics service. Main thread only.
+/// Describes the device and the servers for usage events, in the terms of the metrics service. Main thread only.
 namespace Tavu {
 
-/// How the device is connected, and what it lives on.
+/// The network connection and the power supply.
 TavuNet::MetricsRecord GetDeviceStatus(const std::optional<Platform::ConnectionProfile>& network,
                                        const std::optional<Platform::BatteryReport>& battery);
 
-// What comes from the account service has no server.
+// Items of the account service have no server.
 
 /// "owned", "shared" or "online"; empty for others.
 QString GetServerType(const TavuNet::TavuServer* server, const TavuNet::TavuItem* item = nullptr);

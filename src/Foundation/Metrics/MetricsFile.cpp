@@ -18,7 +18,7 @@ namespace {
 
 QString Path() { return Platform::DataFolder() + "/metrics.json"; }
 
-/// Nobody keeps it for longer than it takes to write the file.
+/// Locks the file. No process holds this lock for longer than it takes to write the file.
 Platform::FileLock Open() { return {Path() + ".lock", std::chrono::seconds(5)}; }
 
 QByteArray Read() {
@@ -28,7 +28,7 @@ QByteArray Read() {
     return file.readAll();
 }
 
-/// Whoever edited the file may have left other ends of lines.
+/// An editor may have changed the line endings.
 QByteArrayList Lines() {
     QByteArrayList lines = Read().replace('\r', '\n').split('\n');
     lines.removeAll({});
@@ -62,7 +62,7 @@ void MetricsFile::RemoveLines(int count) {
     const auto file = Open();
     const QByteArrayList rest = Lines().mid(count);
     Log("TavuMetricsClient").Debug("Trimming first {0} lines of offline metrics file", count);
-    // Nothing needs no room on a full disk.
+    // A full disk has no room for another file, but this one can still be emptied.
     if (rest.isEmpty()) QFile::resize(Path(), 0);
     else Platform::WriteWholeFile(Path(), rest.join("\r\n") + "\r\n");
 }

@@ -4,22 +4,22 @@
 
 #include <QByteArrayList>
 
-/// Usage events that could not be sent, in a file that all our processes share: a list of events a line, as
-/// `TavuNet::ConvertRequestsToJson` writes it. Functions for the thread pool; they fail with a `std::runtime_error` and
-/// leave the file as it was.
+/// A file for usage events that could not be sent, which all our processes share. Each line is a list of events, as
+/// `TavuNet::ConvertRequestsToJson` writes it. The functions belong on the thread pool; they fail with a
+/// `std::runtime_error` and then leave the file as it was.
 namespace Tavu::MetricsFile {
 
-inline constexpr qint64 SizeLimit = 1 << 20;  ///< a file that is larger takes no more
+inline constexpr qint64 SizeLimit = 1 << 20;  ///< in bytes; nothing is appended to a larger file
 
 void Append(const QByteArray& events);
 
-/// One process at a time sends what is in the file. Others may still append to it.
+/// Only one process at a time sends what is in the file. Others may still append to it.
 struct Sending {
     Platform::FileLock turn;
-    QByteArrayList lines;  ///< none while it is another's turn; a damaged line is empty
+    QByteArrayList lines;  ///< empty while another process is sending; a damaged line is an empty text
 };
 Sending BeginSending();
-/// Removes the first lines, for whoever has the turn.
+/// Removes the first lines. Only for the process that is sending.
 void RemoveLines(int count);
 
 }  // namespace Tavu::MetricsFile

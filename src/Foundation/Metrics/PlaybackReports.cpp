@@ -19,16 +19,16 @@ QVariant ToWholeSeconds(std::optional<std::chrono::milliseconds> time) {
     return time ? int(std::chrono::round<std::chrono::seconds>(*time).count()) : QVariant();
 }
 
-/// What a server does not say is left out.
+/// Null for a missing or empty value, which is then left out of the report.
 QString GetKnown(const PropertyContainer& source, std::string_view name) {
     const QString text = source.Get(name);
     return text.isEmpty() ? QString() : text;
 }
 
-/// Told also when it is empty.
+/// Never null, so that an empty value is reported, too.
 QString Always(const QString& text) { return text.isNull() ? QString("") : text; }
 
-/// What kind of thing is played, and from where.
+/// The type of an item, and the server that it comes from.
 MetricsRecord Describe(const TavuItem& item) {
     const auto server = item.Client() ? TavuServerManager::Current()->FindServer(item.ServerId()) : nullptr;
     return {
@@ -39,7 +39,7 @@ MetricsRecord Describe(const TavuItem& item) {
     };
 }
 
-/// The server's word for what it does with a stream; null without one.
+/// How the server delivers a stream, in its own term; null when there is no such stream.
 QString GetDecision(const TavuItem* session, std::string_view name, bool hasStream) {
     if (!hasStream) return {};
     const QString decision = session ? session->Get(name) : QString();
@@ -50,7 +50,7 @@ QString GetDecision(const TavuItem* session, std::string_view name, bool hasStre
 
 void ReportPlaybackItemStart(const TavuMedia& media, const MetricsPlaybackStart& start) {
     const auto item = media.Parent();
-    if (!item) return;  // it has gone meanwhile
+    if (!item) return;  // the item may be gone by now
     const auto* session = start.transcodeSession;
     const PropertyContainer& codecs = session ? static_cast<const PropertyContainer&>(*session) : media;
     const QString videoCodec = GetKnown(codecs, "videoCodec"), audioCodec = GetKnown(codecs, "audioCodec");

@@ -10,19 +10,18 @@ class TavuItem;
 class TavuMedia;
 }  // namespace TavuNet
 
-/// What is played, for the usage metrics. Players report it; main thread only.
+/// Reports what is played to the usage metrics. For players; main thread only.
 ///
-/// They also count: an item counts when it ends, a photo when it is shown. `Preferences` keep how many there were and
-/// how long they took, since the user began to play (`MetricsEphemeralSession…`) and since he began to use the
-/// application
+/// Also counts the items that have ended and the photos that were shown. `Preferences` keep their number and total
+/// duration, since the user began to play (`MetricsEphemeralSession…`) and since the user began to use the application
 /// (`MetricsGlobalSession…`).
 namespace Tavu {
 
 struct PartDecision;
 
 struct MetricsPlaybackStart {
-    std::optional<std::chrono::milliseconds> offset = {};  ///< where in the item
-    QString origin = {};                                   ///< who started it: "preplay", "playqueue", "companion"
+    std::optional<std::chrono::milliseconds> offset = {};  ///< position in the item
+    QString origin = {};  ///< where the user started it: "preplay", "playqueue", "companion"
     const PartDecision* decision = nullptr;
     const TavuNet::TavuItem* transcodeSession = nullptr;  ///< as the server describes it
     QString reasonIfRestart = {};                         ///< "quality", "streams", "timeline"
@@ -34,7 +33,7 @@ void ReportPlaybackItemEnd(std::chrono::milliseconds playbackTime, const QString
 void ReportPlaybackFailure(const TavuNet::TavuMedia& media, const QString& error);
 /// For a session of more than one item.
 void ReportPlaybackSessionEnd(const TavuNet::TavuItem& item, int playbackCount, std::chrono::milliseconds playbackTime);
-/// The user goes away from what he played. Reports that as a session, if it was one, and counts anew from here.
+/// The user leaves what was playing. Reports the playback session, if it had more than one item, and resets its counts.
 void EndPlaybackSession(const TavuNet::TavuItem* item);
 
 }  // namespace Tavu

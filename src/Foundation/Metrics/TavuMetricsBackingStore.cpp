@@ -18,7 +18,7 @@ namespace {
 
 constexpr Log logLog{"TavuMetricsBackingStore"};
 
-/// The service has read the events and will never take them.
+/// The service has read the events and will never accept them.
 bool IsRefusal(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
@@ -55,7 +55,7 @@ Async::Task<> TavuMetricsBackingStore::FlushMetricsAsync(std::chrono::millisecon
     return *flush_;
 }
 
-/// One after the other, so that events arrive in their order.
+/// Flushes run one after the other, so that events arrive in their order.
 Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task<>> before,
                                                        std::chrono::milliseconds patience) {
     if (before && !before->IsDone()) {
@@ -70,7 +70,7 @@ Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task
     const QByteArray text = co_await Async::RunInBackground([events] { return ConvertRequestsToJson(events); });
     if (HasInternetConnectivity()) {
         co_await PostExistingEventsOnFileAsync(patience);
-        if (!isEnabled_) co_return;  // the user has switched them off meanwhile
+        if (!isEnabled_) co_return;  // the user has disabled the metrics meanwhile
         logLog.Debug("Sending {0} metrics events", events.size());
         if (co_await SendAsync(text, patience)) co_return;
     }
@@ -83,7 +83,7 @@ Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task
     }
 }
 
-/// False when it is worth trying again.
+/// False when it is worth trying again later.
 Async::Task<bool> TavuMetricsBackingStore::SendAsync(QByteArray events, std::chrono::milliseconds patience) {
     const auto failure = co_await TryPostAsync(events, patience);
     if (failure && !IsOperationCanceledException(failure))
@@ -113,7 +113,7 @@ Async::Task<> TavuMetricsBackingStore::PostExistingEventsOnFileAsync(std::chrono
     }
 }
 
-/// Null when the service has taken them.
+/// Null when the service has accepted the events.
 Async::Task<std::exception_ptr> TavuMetricsBackingStore::TryPostAsync(QByteArray events,
                                                                       std::chrono::milliseconds patience) {
     try {

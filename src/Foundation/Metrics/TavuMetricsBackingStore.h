@@ -6,9 +6,9 @@
 
 namespace Tavu {
 
-/// The usage events of this process on their way to the metrics service. They travel together: when there are many, or
-/// after five minutes. Without the internet they go into a file (`MetricsFile`), and from there to the service with the
-/// next ones that reach it. Main thread only.
+/// Collects the usage events of this process and sends them together: when there are many, or after five minutes.
+/// Without the internet they are stored in a file (`MetricsFile`), and sent with the next events that reach the
+/// service. Main thread only.
 class TavuMetricsBackingStore : public Async::Object {
 public:
     static constexpr int MaxJsonPayloadQueueCount = 20;
@@ -16,13 +16,13 @@ public:
 
     explicit TavuMetricsBackingStore(Async::Clock& clock) : clock_(clock) {}
 
-    /// Off, it takes nothing, and forgets what it has not sent yet.
+    /// While disabled, it accepts no events; disabling it also drops those that were not sent yet.
     void SetEnabled(bool isEnabled);
     bool IsEnabled() const { return isEnabled_; }
 
     void Add(TavuNet::MetricsRecord event);
-    /// Ends when all events so far are sent or in the file. No request takes longer than `patience`, and what is in the
-    /// file is sent for about as long.
+    /// Ends when all events so far are sent or stored in the file. No request takes longer than `patience`, and sending
+    /// stored events stops after about the same time.
     Async::Task<> FlushMetricsAsync(std::chrono::milliseconds patience = TavuNet::Timeouts::MyTavuDefault);
 
 private:
@@ -36,7 +36,7 @@ private:
     bool isEnabled_ = false;
     QList<TavuNet::MetricsRecord> queue_;
     Async::Latest later_{Token()};
-    std::optional<Async::Task<>> flush_;  ///< the last that began
+    std::optional<Async::Task<>> flush_;  ///< the flush that began last
 };
 
 }  // namespace Tavu

@@ -14,7 +14,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Absent when nobody is signed in.
+/// Null when nobody is signed in.
 QString GetUserId() {
     const auto* manager = TavuServerManager::Current();
     const qint64 id = manager ? manager->MyTavuAccount().id : MyTavuAccount::InvalidUserId;

@@ -10,33 +10,33 @@
 
 namespace Tavu {
 
-/// What an event tells of the device beside what all tell.
+/// Details about the device that only some events report.
 enum class DeviceStatusField { None = 0, DisplayOrientation = 1 };
 
-/// Something that happened, for those who want to know how the application is used.
+/// An event for the usage metrics.
 struct MetricsEvent {
     QString name;  ///< "client:click"
     TavuNet::MetricsRecord properties = {};
-    bool isInteraction = true;  ///< the user did it, not the application by itself
+    bool isInteraction = true;  ///< true for an action of the user, false for one of the application itself
     DeviceStatusField deviceStatus = DeviceStatusField::None;
 };
 
-/// Tells the metrics service of the installation how the application is used, as long as the user allows it. What
-/// happens often has a function of its own that knows its words: see the headers beside this one.
+/// Reports the use of the application to the metrics service of the installation, as long as the user allows it. The
+/// headers beside this one have functions for frequent events, which know the terms of the service.
 class TavuMetricsClient : public QObject, public Async::Object, public Platform::ProcessWide<TavuMetricsClient> {
     Q_OBJECT
 public:
     TavuMetricsClient(std::shared_ptr<const DisplayInfoService> display, Async::Clock& clock);
 
-    /// Any thread, any time. Takes no longer than it takes to write down the event, and never fails. Does nothing while
-    /// nobody wants to know, so nobody needs to ask.
+    /// Any thread, at any time. Only queues the event, and never fails. Does nothing while the metrics are disabled, so
+    /// callers need not check.
     static void Report(MetricsEvent event);
 
-    /// The user allows it. Without a service it stays off all the same.
+    /// Follows the user's choice. Without a metrics service, the metrics stay disabled in any case.
     void SetEnabled(bool isEnabled);
-    /// For whoever keeps something only to report it later.
+    /// For code that stores something only to report it later.
     static bool IsEnabled() { return Current() && Current()->store_->IsEnabled(); }
-    /// For the moments before the process ends or sleeps: see `TavuMetricsBackingStore`.
+    /// For the moments before the process ends or is suspended: see `TavuMetricsBackingStore`.
     Async::Task<> FlushMetricsAsync(std::chrono::milliseconds patience = TavuNet::Timeouts::MyTavuDefault) {
         return store_->FlushMetricsAsync(patience);
     }
@@ -46,7 +46,7 @@ private:
 
     const std::shared_ptr<const DisplayInfoService> display_;
     const std::shared_ptr<TavuMetricsBackingStore> store_;
-    std::shared_ptr<Platform::Battery> battery_;  ///< while it is on
+    std::shared_ptr<Platform::Battery> battery_;  ///< set while the metrics are enabled
     TavuNet::MetricsRecord device_;               ///< empty before the first event
 };
 

@@ -11,12 +11,12 @@ namespace Tavu {
 
 class EventManager;
 
-/// Makes usage events of what others announce anyway: who signs in and out, which server is the primary one, what the
-/// user sets. In the process with the window only.
+/// Reports as usage events what is announced anyway: sign-ins and sign-outs, changes of the primary server, and
+/// preferences that the user sets. In the process with the window only.
 class TavuMetricsEventRelayer : public QObject {
     Q_OBJECT
 public:
-    /// Both live longer.
+    /// Both arguments must outlive this object.
     TavuMetricsEventRelayer(const EventManager& events, const TavuNet::TavuServerManager& serverManager);
 
 private:

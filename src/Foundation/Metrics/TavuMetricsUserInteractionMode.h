@@ -4,10 +4,10 @@
 
 namespace Tavu {
 
-/// With what the user did something.
+/// The kind of input device that the user has used.
 enum class TavuMetricsUserInteractionMode { Unknown = 0, Key = 1, Mouse = 2, Pen = 3, Touch = 4 };
 
-/// What the metrics service calls it; null when nobody knows.
+/// The term of the metrics service; null when the device is unknown.
 inline QString ToMetricsMode(TavuMetricsUserInteractionMode interactionMode) {
     switch (interactionMode) {
         case TavuMetricsUserInteractionMode::Key: return "key";

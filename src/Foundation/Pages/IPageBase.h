@@ -16,36 +16,36 @@ class PageFacet;
 /// How the user came to a page, or left it.
 enum class NavigationMode { New, Back, Forward };
 
-/// The shape of the window. `None` while nobody can tell.
+/// The shape of the window. `None` while it is unknown.
 enum class LayoutAwareState { FullScreenLandscape = 0, FullScreenPortrait = 1, Thin = 2, None = 3 };
 
-/// A page as those see it who know nothing of windows. Main thread only.
+/// A page, as seen by code that does not depend on the user interface. Main thread only.
 class IPageBase {
 public:
     virtual ~IPageBase() = default;
 
-    /// The user is there.
+    /// Whether the user is on this page.
     virtual bool IsInPage() const = 0;
     virtual LayoutAwareState LayoutState() const = 0;
-    /// The data that it shows; null for a page without.
+    /// The data source of the page; null for a page without one.
     virtual QObject* UntypedDataSource() const = 0;
-    /// None for pages that nobody opens by name.
+    /// None for pages that cannot be opened by name.
     virtual std::optional<NavigationPage> Kind() const = 0;
 
     bool IsVideoPlayerPage() const { return Kind() == NavigationPage::VideoPlayerPage; }
     bool IsMusicPlayerPage() const { return Kind() == NavigationPage::MusicPlayerPage; }
     bool IsPhotoGalleryPage() const { return Kind() == NavigationPage::PhotoGalleryPage; }
     bool IsMediaPlayerPage() const { return IsVideoPlayerPage() || IsMusicPlayerPage() || IsPhotoGalleryPage(); }
-    /// People choose there what comes next, so Space presses what has the keyboard.
+    /// Whether the user chooses among things on this page, so that Space presses the focused element.
     virtual bool HasChoice() const { return false; }
-    /// It controls another player. Pages that can do both say what they do now.
+    /// Whether the page controls another player. Pages that can do both answer for the present.
     virtual bool IsRemoteControlPage() const { return Kind() == NavigationPage::RemoteVideoPlayerPage; }
 
-    /// What the page says of itself in the usage metrics: its name as "page", and what matters there beside that. Empty
-    /// for a page that nobody counts.
+    /// The properties of the page in the usage metrics: its name as "page", and further details. Empty for a page that
+    /// is not reported.
     virtual TavuNet::MetricsRecord GetMetricsPageProperties() const { return {}; }
 
-    /// In the order in which they were added. The shell answers for the page that it shows.
+    /// In the order in which they were added. The shell returns the facets of the page that it shows.
     virtual std::vector<std::shared_ptr<PageFacet>> Facets() const = 0;
     /// The first of this type; null when there is none.
     template <class Facet>
@@ -61,12 +61,12 @@ public:
         return found;
     }
 
-    /// False when nobody goes there: there is no such page yet, or this one cannot be left now.
+    /// False when the user stays on this page: the other one does not exist yet, or this one cannot be left now.
     virtual Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) = 0;
     virtual void GoBack() = 0;
 
-    /// For connections and work that end when the user leaves, those of the page's facets too. Who asks for it after
-    /// that gets one that has ended.
+    /// For connections and work of the page and its facets that end when the user leaves. Afterwards, this returns a
+    /// scope that has already ended.
     virtual Async::Scope& PageScope() = 0;
 };
 

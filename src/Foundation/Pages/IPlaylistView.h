@@ -9,13 +9,13 @@
 
 namespace Tavu {
 
-/// Shows what is in a playlist, which has no page of its own. Main thread only.
+/// Shows the items of a playlist, which has no page of its own. Main thread only.
 class IPlaylistView : public Platform::ProcessWide<IPlaylistView> {
 public:
     virtual ~IPlaylistView() = default;
 
-    /// Over `page`, at the tile that stands at `tile` in the window; in the middle for an empty one. The user plays it
-    /// from there.
+    /// Opens over `page`, beside the tile with the rectangle `tile` in the window, or in the middle when that is empty.
+    /// The user can play the playlist from there.
     virtual void Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) = 0;
 };
 

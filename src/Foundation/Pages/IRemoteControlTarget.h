@@ -12,9 +12,8 @@ class TavuItem;
 
 namespace Tavu {
 
-/// Takes the commands that do not come from the controls of a page: those of other devices, media keys and game pads.
-/// The page that the user is on is one, if it wants any:
-/// `dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current())`.
+/// Handles commands that do not come from the controls of a page: those of other devices, media keys and game pads. The
+/// page that the user is on may be such a target: `dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current())`.
 ///
 /// A task ends when the command has been carried out. It fails with a `TavuErrorException` when that is impossible now;
 /// `RemoteControlError` has the reasons. Main thread only.
@@ -23,14 +22,14 @@ public:
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
     using Item = std::shared_ptr<TavuNet::TavuItem>;
     using Time = std::chrono::milliseconds;
-    /// Which player is meant; none for the one that comes first here, `All` for every one.
+    /// The player that a command is meant for; none for the first one here, `All` for every one.
     using Type = std::optional<TavuNet::MediaType>;
 
     virtual ~IRemoteControlTarget() = default;
 
-    // Something else is to be played or shown. `current` is the item of the container to begin with.
+    // These play or show something else. `current` is the item of the container to begin with.
 
-    /// `type` is that of the queue: one of photos may have clips.
+    /// `type` is that of the queue: a queue of photos may contain clips.
     virtual Async::Task<> PlayQueueAsync(Container container, Item current, TavuNet::MediaType type,
                                          std::optional<int> mediaIndex, std::optional<Time> offset) = 0;
     virtual Async::Task<> PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
@@ -39,12 +38,10 @@ public:
     virtual Async::Task<> DisplayPhotosAsync(Container container, Item current) = 0;
     virtual Async::Task<> ShowDetailsAsync(Item item) = 0;
 
-    // What plays.
-
-    /// `type` says which player is meant.
+    /// `type` is the player that the command is meant for.
     virtual Async::Task<> ObeyAsync(PlayerOrder::Any order, Type type) = 0;
 
-    // Pages.
+    // Navigation.
 
     virtual Async::Task<> BackAsync() = 0;
     virtual Async::Task<> HomeAsync() = 0;

@@ -14,7 +14,7 @@ using TavuNet::MetadataType, TavuNet::TavuItem, TavuNet::TavuItemType;
 
 namespace {
 
-/// A clip that was taken like a photo and stands among them.
+/// A clip from a photo library, which is shown among the photos.
 bool IsVideoFromPhotoLibrary(const TavuItem& item) {
     if (item.Type() != TavuItemType::ClipItem) return false;
     const auto section = LibrarySections::Find(item.LibrarySectionUuid());

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// What item pages are opened with, when there is more to say than which item.
+/// The parameters of a page for an item, when the item alone is not enough.
 struct TavuItemPageNavigationParams {
     std::shared_ptr<TavuNet::TavuItem> item;
     QString origin;                                          ///< where the user opened it: "grid", "search"
@@ -14,7 +14,7 @@ struct TavuItemPageNavigationParams {
     std::any additionalContext = {};
 };
 
-/// A page of a section begins with this filter alone: the user chose a tag somewhere else. Stands in
+/// Opens the page of a section with this filter alone, when the user has chosen a tag somewhere else. Passed in
 /// `additionalContext`.
 struct NavigationParamsFilterContext {
     QString filterName;  ///< "genre"
@@ -22,13 +22,13 @@ struct NavigationParamsFilterContext {
     QString filterTitle;  ///< "Drama"
 };
 
-/// The item of either kind of parameter; null for anything else.
+/// The item in a parameter of either kind; null for any other parameter.
 std::shared_ptr<TavuNet::TavuItem> GetItem(const NavigationParameter& parameter);
-/// Empty when nobody said.
+/// Empty when the parameter names none.
 QString GetOrigin(const NavigationParameter& parameter);
 
-/// Opens the page for what the item is, where `page` is one: `PageNavigation::Current()` for whoever has none, like
-/// players and links. False when there is no such page (yet), for items that have none, and without an item.
+/// Opens the page for this type of item, starting from `page`. Callers without a page, like players and links, pass
+/// `PageNavigation::Current()`. False when the page does not exist yet, for items without a page, and without an item.
 Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item,
                                       NavigationParameter parameter);
 inline Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item) {

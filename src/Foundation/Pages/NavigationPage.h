@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// The pages that others open by name, be they built yet or not. The numbers stand in links and messages.
+/// The pages that can be opened by name, whether they exist yet or not. The numbers appear in links and messages.
 enum class NavigationPage {
     Home = 0,
     MovieSectionPage = 1,
@@ -31,7 +31,7 @@ enum class NavigationPage {
     PhotoTagsPage = 22
 };
 
-/// What a page was opened with: `std::shared_ptr<TavuNet::TavuItem>` for most.
+/// The parameter with which a page is opened: a `std::shared_ptr<TavuNet::TavuItem>` for most.
 using NavigationParameter = std::any;
 
 }  // namespace Tavu

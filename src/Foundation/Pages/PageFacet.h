@@ -4,35 +4,35 @@
 
 namespace Tavu {
 
-/// A behaviour that many pages have: a page tells its facets what happens to it, in the order in which they were added.
-/// Made with `Async::Make`, lives as long as its page. Main thread only.
+/// A behaviour that several pages share. A page tells its facets what happens to it, in the order in which they were
+/// added. Made with `Async::Make`, and lives as long as its page. Main thread only.
 class PageFacet : public Async::Object {
 public:
     virtual ~PageFacet() = default;
 
-    /// Null once the page has gone.
+    /// Null once the page is destroyed.
     IPageBase* Page() const { return page_; }
     void SetPage(IPageBase* page) { page_ = page; }
 
     virtual void OnNavigatedTo(NavigationMode, IPageBase&) {}
     virtual void OnNavigatedFrom(NavigationMode, IPageBase&) {}
-    /// The page has its visual items, or has them no more.
+    /// The visual items of the page were created, or destroyed.
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
-    /// The application works again after a suspension.
+    /// The application was resumed after a suspension.
     virtual void OnAppResumed() {}
 
-    // Every `…ing` is followed by exactly one of the two others.
+    // Each `…ing` event is followed by exactly one of the two others of its group.
     virtual void OnLoadingState() {}
     virtual void OnLoadedState() {}
     virtual void OnLoadedStateError() {}
     virtual void OnRefreshingState() {}
     virtual void OnRefreshedState() {}
     virtual void OnRefreshedStateError() {}
-    /// The page is there again with the data that it had.
+    /// The page is shown again with the data that it had.
     virtual void OnResumedState() {}
 
-    // Loads that the page did not begin, as for the next window of a long list.
+    // For loads that the page did not begin itself, such as the next part of a long list.
     virtual void OnLoadingStateOutOfBand() {}
     virtual void OnLoadedStateOutOfBand() {}
     virtual void OnLoadedStateOutOfBandError(const std::exception_ptr&) {}

@@ -4,13 +4,14 @@
 
 #include <QStringList>
 
-/// Which page the user is on. Main thread only.
+/// The page that the user is on. Main thread only.
 namespace Tavu::PageNavigation {
 
 /// Null before the first page.
 IPageBase* Current();
 
-/// `pages` are the names of those that the user can go back to, his present one behind them. Crash reports have them.
+/// `pages` are the names of the pages that the user can go back to, followed by the present one. Crash reports contain
+/// them.
 void SetCurrentPage(IPageBase* page, QStringList pages);
 
 }  // namespace Tavu::PageNavigation

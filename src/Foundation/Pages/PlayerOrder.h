@@ -12,7 +12,7 @@ namespace Tavu {
 
 enum class ShuffleType { Toggle = -1, Off = 0, On = 1 };
 
-/// What somebody wants of whatever plays, by a key, a button, a game pad, the desktop or another device.
+/// A command for whatever plays, given by a key, a button, a game pad, the desktop or another device.
 ///
 ///     LogExceptionIfFaulted(player->ObeyAsync(PlayerOrder::SeekTo{90s}));
 namespace PlayerOrder {
@@ -25,7 +25,7 @@ struct TogglePlayPause {};
 struct Stop {};
 struct SkipNext {};
 struct SkipPrevious {};
-/// To the entry of the play queue with this key.
+/// Skips to the entry of the play queue with this key.
 struct SkipTo {
     QString key;
 };
@@ -36,7 +36,7 @@ struct Rewind {};
 struct SeekTo {
     std::chrono::milliseconds position;
 };
-/// From 0 to 1.
+/// `level` is from 0 to 1.
 struct SetVolume {
     double level;
 };
@@ -46,7 +46,7 @@ struct SetShuffle {
 struct SetRepeat {
     TavuNet::RepeatType repeat;
 };
-/// Those that are none stay as they are.
+/// A stream that is none stays as it is.
 struct SetStreams {
     std::optional<int> video, audio, subtitle;
 };
@@ -54,7 +54,7 @@ struct SetStreams {
 using Any = std::variant<Play, Pause, TogglePlayPause, Stop, SkipNext, SkipPrevious, SkipTo, StepForward, StepBack,
                          FastForward, Rewind, SeekTo, SetVolume, SetShuffle, SetRepeat, SetStreams>;
 
-/// Some kinds of orders: `Kinds::Of<PlayerOrder::Play, PlayerOrder::Pause>()`.
+/// A set of types of orders: `Kinds::Of<PlayerOrder::Play, PlayerOrder::Pause>()`.
 class Kinds {
 public:
     constexpr Kinds() = default;
@@ -78,7 +78,7 @@ private:
         return found;
     }
 
-    unsigned bits_ = 0;  ///< by their place in `Any`
+    unsigned bits_ = 0;  ///< one bit for each type in `Any`, in their order
 };
 
 }  // namespace PlayerOrder

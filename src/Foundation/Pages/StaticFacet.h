@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// A facet of no single page: it hears of the arrivals and departures on all of them, after their own facets, for as
-/// long as it lives. `Page` is the one that the user went to last.
+/// A facet that belongs to no single page: as long as it exists, it is told when the user comes to any page or leaves
+/// it, after the page's own facets. `Page` is the one that the user went to last.
 class StaticFacetBase : public PageFacet {
 public:
     StaticFacetBase() { all_.push_back(this); }
@@ -20,7 +20,7 @@ private:
     static inline std::vector<StaticFacetBase*> all_;
 };
 
-/// One with data of its own, which outlives every page that shows it.
+/// A static facet with a data source of its own, which outlives the pages that show it.
 template <class T>
 class StaticFacet : public StaticFacetBase {
 public:
