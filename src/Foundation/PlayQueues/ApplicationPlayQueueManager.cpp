@@ -27,7 +27,7 @@ bool IsKnown(const QString& connectionDeviceId) {
     }
 }
 
-/// It may still be looked for, as after a switch to another user. Gives up after a while.
+/// The server may still be looked for, as after a switch to another user. Gives up after a while.
 Async::Task<> WaitForServerAsync(TavuServerManager* manager, QString connectionDeviceId, std::stop_token token) {
     Async::Scope wait(token);
     wait.EndAfter(Timeouts::ClientDefault);
@@ -46,14 +46,12 @@ ApplicationPlayQueueManager::ApplicationPlayQueueManager(Preferences& preference
     });
 }
 
-/// What is remembered is that of the new user already, and stays as it is.
+/// The preferences are those of the new user already, so the last queues stored there are left alone.
 void ApplicationPlayQueueManager::OnUserChanged() {
     userToken_ = user_.Begin();
     CancelCreation();
     for (const MediaType type : HandledMediaTypes) StorePlayQueue(type, nullptr);
 }
-
-// The last queues.
 
 Async::Task<> ApplicationPlayQueueManager::InitializeAsync() {
     return Async::All(std::vector{TryLoadPlayQueueAsync(MediaType::Video, Related::Include),
@@ -92,7 +90,7 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(Medi
 
 void ApplicationPlayQueueManager::Restore(const Queue& queue) {
     const MediaType type = queue->Type();
-    if (GetPlayQueue(type)) return;  // whoever asked at the same time has it already, and may have edited it
+    if (GetPlayQueue(type)) return;  // another caller has restored it at the same time, and may have edited it
     const auto last = preferences_.GetLastPlayQueue(type);
     if (last.serverUuid != KeeperOf(*queue) || last.id != queue->Id())
         return applicationLog.Warning("Ignoring {0} PlayQueue {1}, since it is not the last one", EnumName(type),
@@ -137,8 +135,6 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromServer
     co_return IsOfAnotherType(*queue) || !IsSameQueue(last.knownEntries, container->Children()) ? nullptr : queue;
 }
 
-// The current ones.
-
 PlayQueueStorage& ApplicationPlayQueueManager::Storage(MediaType type) {
     const qint64 id = serverManager_.MyTavuAccount().id;
     const auto user = id == MyTavuAccount::InvalidUserId ? std::nullopt : std::optional(id);
@@ -152,7 +148,7 @@ void ApplicationPlayQueueManager::SetCurrentPlayQueue(Queue queue) {
     const MediaType type = queue->Type();
     const Queue current = GetPlayQueue(type);
     if (queue->IsPlaylist() || queue == current) return;
-    // Another version has the selection as its server knows it, but the music player may be further.
+    // A new version of the queue has the selection that its server knows, but the music player may be further on.
     const auto last = preferences_.GetLastPlayQueue(type);
     if (current && current->IsSameAs(*queue) && last.selectedItemId) queue->SetSelectedItemId(last.selectedItemId);
 
@@ -162,7 +158,7 @@ void ApplicationPlayQueueManager::SetCurrentPlayQueue(Queue queue) {
     if (queue->IsLocal()) LogExceptionIfFaulted(Storage(type).WriteAsync(queue));
 }
 
-/// Its server, or this device.
+/// The identifier of the server that has the queue, or of this device.
 QString ApplicationPlayQueueManager::KeeperOf(const PlayQueue& queue) const {
     return queue.IsLocal() ? preferences_.DeviceUuid() : queue.ServerId();
 }
@@ -201,8 +197,9 @@ Async::Task<> ApplicationPlayQueueManager::ForgetAsync(MediaType type, EventMana
             if (isGone(item)) co_await DeletePlayQueueItemAsync(GetPlayQueue(type), *item->PlayQueueItemId());
         co_return;
     }
-    Queue latest = co_await TryRefreshPlayQueueAsync(type, Related::Include);  // its server has taken it out
-    if (latest == queue && type != MediaType::Music) {  // but does not say so; the music player asks again
+    // The server has removed the item from its queue.
+    Queue latest = co_await TryRefreshPlayQueueAsync(type, Related::Include);
+    if (latest == queue && type != MediaType::Music) {  // but no new version has arrived; the music player asks again
         auto rest = items;
         const auto count = queue->ItemCount() - int(std::erase_if(rest, isGone));
         const auto container = std::make_shared<TavuContainer>(*queue->GetContainer(), std::move(rest));
@@ -211,7 +208,7 @@ Async::Task<> ApplicationPlayQueueManager::ForgetAsync(MediaType type, EventMana
         SetCurrentPlayQueue(latest);
     }
     if (!latest || !latest->IsSameAs(*queue)) co_return;
-    // What came after it is the next, not the first.
+    // When the selected item was deleted, the one after it is selected, and not the first.
     const auto selected = std::ranges::find(items, queue->SelectedItem());
     const auto next =
         std::find_if(selected, items.end(), [&](const Item& item) { return latest->GetIndexOfItem(*item) >= 0; });

@@ -12,30 +12,30 @@ namespace Tavu {
 
 class Preferences;
 
-/// The queues that this device's own players play. Each user finds his own again, at the next start and when he comes
-/// back: the preferences say which ones, servers have theirs, and a file has each that lives on this device.
+/// The queues that this device's own players play. Each user gets their last queues back, at the next start and after a
+/// switch of users: the preferences say which ones these are, servers keep their own, and each local queue has a file.
 class ApplicationPlayQueueManager : public PlayQueueManager, public Platform::ProcessWide<ApplicationPlayQueueManager> {
     Q_OBJECT
 public:
-    /// Both live longer.
+    /// Both arguments must outlive this object.
     ApplicationPlayQueueManager(Preferences& preferences, TavuNet::TavuServerManager& serverManager);
 
-    /// Brings back what the present user had last. Waits for servers that are still looked for, and logs what cannot be
-    /// had.
+    /// Restores the last queues of the present user. Waits for servers that are still being looked for; failures are
+    /// logged.
     Async::Task<> InitializeAsync();
 
     void SetCurrentPlayQueue(Queue queue) override;
     void ResetCurrentPlayQueue(MediaType type) override;
     Queue SetSelectedItem(MediaType type, int playQueueItemId) override;
 
-    /// What this device's player still knows of a queue that its server does not give. Only the last one of the present
-    /// user is taken, and only where there is none.
+    /// Restores a queue that its server does not deliver from what this device's player still knows of it. Accepts only
+    /// the last queue of the present user, and only while there is no current one.
     void RestorePlayQueue(MediaType type, const Container& container);
-    /// Forgets the queue that another player goes on with.
+    /// Removes the current queue when another player has taken it over.
     void ResetApplicationPlayQueueIfNecessary(const PlayQueue& playedElsewhere);
 
-    /// The queue goes on without what was deleted from its library. Films and photos see to that themselves; whoever
-    /// plays music says when.
+    /// Removes a deleted library item from the current queue. Videos and photos are removed automatically; for music,
+    /// the player decides when.
     Async::Task<> ForgetAsync(MediaType type, EventManager::Item deleted);
 
 protected:
@@ -47,9 +47,9 @@ private:
     Async::Task<Queue> LoadAsync(MediaType type, Related related, std::stop_token user);
     Async::Task<Queue> LoadFromFileAsync(MediaType type, std::stop_token user);
     Async::Task<Queue> LoadFromServerAsync(MediaType type, Related related, std::stop_token user);
-    /// Makes the last queue the current one again, unless something else was played since.
+    /// Makes the last queue the current one again, unless another one was played since.
     void Restore(const Queue& queue);
-    /// Makes it the current one, and that of the next start.
+    /// Makes the queue the current one, and the one that the next start restores.
     void Remember(const Queue& queue);
     QString KeeperOf(const PlayQueue& queue) const;
     PlayQueueStorage& Storage(MediaType type);

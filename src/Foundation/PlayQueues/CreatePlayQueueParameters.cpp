@@ -27,7 +27,7 @@ CreatePlayQueueParameters GetWishForSame(const PlayQueue& queue) {
         return item->Type() != selected->Type() || item->LibrarySectionUuid() != selected->LibrarySectionUuid();
     });
     const auto container = std::make_shared<TavuContainer>(*queue.GetContainer(), std::move(items));
-    // Else the server would sort them by their numbers alone, whatever season or album they are from.
+    // Otherwise the server would sort the items by their numbers alone, whatever season or album they belong to.
     if (selected->IsEpisodeItem()) container->type = TavuItemType::ShowDirectory;
     if (selected->IsMusicItem()) container->type = TavuItemType::ArtistDirectory;
     return {.container = container,

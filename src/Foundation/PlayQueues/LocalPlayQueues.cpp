@@ -18,7 +18,7 @@ namespace {
 
 constexpr std::string_view seedName = "playQueueShuffleSeed";
 
-/// Asks for each key once, in the present order. Children with the same key stay in it.
+/// Gets each key once, in the present order. Children with equal keys keep their order.
 template <class GetKey>
 void SortChildren(TavuContainer& queue, GetKey getKey) {
     std::multimap<int, std::shared_ptr<TavuItem>> sorted;
@@ -26,7 +26,7 @@ void SortChildren(TavuContainer& queue, GetKey getKey) {
     std::ranges::transform(sorted, queue.Children().begin(), [](const auto& entry) { return entry.second; });
 }
 
-/// Null for one that we made ourselves, of a server that nobody knows any more.
+/// Null for an item that we created ourselves and whose server is no longer known.
 std::shared_ptr<TavuItem> CopyOf(const TavuItem& item) {
     if (!item.SourceDocument()) return ToItem(ToState(item));
     const auto copy = item.ReadItem(item.SourceElement());
@@ -57,7 +57,7 @@ std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
         copy->Set("playQueueItemID", items.size());
         if (item != selectedItem) continue;
         selected = copy;
-        // Nobody else may know what the user has chosen.
+        // The original may be the only object that knows which streams the user has selected.
         for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
             CopySelectedStreams(*item, *copy, type);
     }
@@ -85,7 +85,7 @@ std::shared_ptr<TavuContainer> BeginLocalPlayQueue(const TavuContainer& source, 
     const auto count = source.Get<int>("totalSize");
     const auto queue = CreateLocalPlayQueue(TavuContainer(source, {item}), item, {}, Async::Clock::Current());
     queue->Set("playQueueTotalCount", count);
-    // Its number stays the same when others come before it.
+    // The number of this entry has to stay the same when others are added before it.
     queue->Children().front()->Set("playQueueItemID", 2 * count);
     queue->Set("playQueueSelectedItemID", 2 * count);
     return queue;
@@ -116,7 +116,7 @@ std::shared_ptr<TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginn
 
 std::shared_ptr<TavuContainer> AdoptPlayQueue(const TavuContainer& queue) {
     const auto adopted = std::make_shared<TavuContainer>(queue, queue.Children());
-    adopted->Delete("playQueueTotalCount");  // of a long one, only this part is left
+    adopted->Delete("playQueueTotalCount");  // of a long queue, only this part is left
     adopted->isArtificial = true;
     return adopted;
 }
@@ -164,7 +164,8 @@ void ShuffleLocalPlayQueueChildren(TavuContainer& queue, const Async::Clock& clo
 }
 
 void ShuffleLocalPlayQueueChildren(TavuContainer& queue, int seed) {
-    std::mt19937 random(static_cast<std::uint32_t>(seed));  // the standard fixes its numbers
+    // Its numbers are defined by the standard, and so the same everywhere.
+    std::mt19937 random(static_cast<std::uint32_t>(seed));
     SortChildren(queue, [&](const TavuItem&) { return static_cast<int>(random() >> 1); });
 }
 

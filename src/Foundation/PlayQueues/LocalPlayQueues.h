@@ -3,66 +3,65 @@
 #include <Async/Clock.h>
 #include <Net/Model/TavuContainer.h>
 
-/// Play queues that this device keeps itself, because the server is too old for them or has lost them, or the items are
-/// no server's.
-/// Their containers have the attributes that a server would give them. As there, an edit makes a new container; the
-/// items stay the same objects.
+/// Play queues that this device keeps itself, because the server is too old for them or has lost them, or because the
+/// items belong to no server. Their containers have the same attributes as those of a server's queues. As there, an
+/// edit makes a new container; the items stay the same objects.
 namespace Tavu {
 
 struct LocalPlayQueueOrder {
     bool isShuffled = false;
-    bool beginsUnwatched = false;  ///< with the first item that nobody has watched yet
+    bool beginsUnwatched = false;  ///< with the first unwatched item
 };
 
-/// Everything in `source` that can be played. The items are copies, since others may show the originals.
-/// `selectedItem` is one of the originals; null for whatever comes first.
+/// Makes a queue of everything in `source` that can be played. The items are copied, since others may show the
+/// originals. `selectedItem` is one of the originals; null selects the first one.
 std::shared_ptr<TavuNet::TavuContainer> CreateLocalPlayQueue(const TavuNet::TavuContainer& source,
                                                              const std::shared_ptr<TavuNet::TavuItem>& selectedItem,
                                                              LocalPlayQueueOrder order, const Async::Clock& clock);
 
-// Of a very long list people see the item that they want at once, and the others when they have come.
+// A very long list is queued in two steps: the user sees the chosen item at once, and the others when they are loaded.
 
-/// Nothing but this item of `source`, which says how many there are.
+/// A queue with only this item of `source`, but with the total count of the list.
 std::shared_ptr<TavuNet::TavuContainer> BeginLocalPlayQueue(const TavuNet::TavuContainer& source,
                                                             const std::shared_ptr<TavuNet::TavuItem>& item);
 bool IsOnlyBegun(const TavuNet::TavuContainer& queue);
 
-/// What another thread has to know of such a queue.
+/// The properties of such a queue that another thread needs.
 struct LocalPlayQueueBeginning {
     explicit LocalPlayQueueBeginning(const TavuNet::TavuContainer& queue);
 
     int id, version, itemId;
     QString itemAddress;
 };
-/// The next version of the queue, with all of `list`. An item that is not in the list any more gives its place
-/// to the first one.
+/// The next version of the queue, with all items of `list`. If the item that the queue began with is no longer in the
+/// list, the first item takes its place.
 std::shared_ptr<TavuNet::TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginning& beginning,
                                                                const TavuNet::TavuContainer& list);
 
-/// What is known of a queue that its server has lost.
+/// Turns the known part of a queue that its server has lost into a local queue.
 std::shared_ptr<TavuNet::TavuContainer> AdoptPlayQueue(const TavuNet::TavuContainer& queue);
 
-/// Behind another entry, or to the beginning.
+/// Moves an entry behind another one, or to the beginning.
 std::shared_ptr<TavuNet::TavuContainer> MoveInLocalPlayQueue(const TavuNet::TavuContainer& queue, int playQueueItemId,
                                                              std::optional<int> afterItemId);
 
-/// Without the entry, which may be missing already. When it was selected, the one behind it is.
+/// Removes an entry, if it is still there. If it was selected, the next one is selected then.
 std::shared_ptr<TavuNet::TavuContainer> DeleteFromLocalPlayQueue(const TavuNet::TavuContainer& queue,
                                                                  int playQueueItemId);
 
 std::shared_ptr<TavuNet::TavuContainer> ShuffleLocalPlayQueue(const TavuNet::TavuContainer& queue, bool shuffle,
                                                               const Async::Clock& clock);
 
-// What changes the order. The queue carries the seed of its order, so that each of our processes that holds it plays
-// its items in the same one.
+// These change the order. The queue contains the seed of its shuffled order, so that all processes of ours that have
+// the queue play its items in the same order.
 
-/// By the seed of the queue; without one, by a new one from the time.
+/// Uses the seed of the queue or, without one, a new seed from the time.
 void ShuffleLocalPlayQueueChildren(TavuNet::TavuContainer& queue, const Async::Clock& clock);
 
-/// The same seed gives the same items in the same order the same new order.
+/// The same seed always gives the same items the same new order.
 void ShuffleLocalPlayQueueChildren(TavuNet::TavuContainer& queue, int seed);
 
-/// Back to the order in which they were queued.
+/// Restores the order in which the items were queued.
 void UnshuffleLocalPlayQueueChildren(TavuNet::TavuContainer& queue);
 
 }  // namespace Tavu

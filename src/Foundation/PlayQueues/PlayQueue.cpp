@@ -10,7 +10,7 @@ using namespace TavuNet;
 
 PlayQueue::PlayQueue(Container container, MediaType type, Origin origin)
     : container_(std::move(container)), type_(type), origin_(std::move(origin)) {
-    // The query was that of a request, not of the queue.
+    // The query belongs to the request, not to the queue.
     if (PathParser(container_->address).IsPlayQueuePath()) container_->address = StripQueryString(container_->address);
 }
 

@@ -11,9 +11,9 @@ namespace Tavu {
 
 struct CreatePlayQueueParameters;
 
-/// What a player works through, in order: the items of a container, one of which is selected. A media server has made
-/// the container, keeps the whole queue and sends a window of a long one; or this device has made it, and holds it all.
-/// Nobody changes a queue but for its selection: an edit makes another one. Main thread only.
+/// The items that a player plays in order, one of which is selected. Either a media server keeps the whole queue and
+/// sends a part of a long one, or this device has made it and holds all of it. Immutable but for the selection: an edit
+/// makes a new queue. Main thread only.
 class PlayQueue {
     Q_DECLARE_TR_FUNCTIONS(PlayQueue)
 public:
@@ -26,17 +26,19 @@ public:
         int mediaIndex;
     };
 
-    /// What the container does not know.
+    /// What the container does not say about the queue.
     struct Origin {
-        bool isLocal = false;                ///< no server knows the queue
-        bool hasBeenEdited = false;          ///< the user put something in, or moved or removed it
-        Item sourcePlaylist = {};            ///< null without one
-        QStringList selectedAddresses = {};  ///< of what the user had chosen from a longer list; empty when it was all
-        /// What photos were asked for: they may be thousands, in an order that no server can be told. Null when the
-        /// user has changed it, and for other media.
+        bool isLocal = false;        ///< no server knows the queue
+        bool hasBeenEdited = false;  ///< the user has added, moved or removed an item
+        Item sourcePlaylist = {};    ///< null without one
+        /// Addresses of the items that the user had selected from a longer list; empty when all were queued.
+        QStringList selectedAddresses = {};
+        /// The parameters with which a queue of photos was created: it may have thousands, in an order that cannot be
+        /// described to a server. Null after the user has edited the queue, and for other media.
         std::shared_ptr<const CreatePlayQueueParameters> wish = {};
-        std::optional<Version> version = {};  ///< its item may not be the first: trailers come before a film
-        /// To its server in the name of who edits it (see `EditTurn`); else of the present user.
+        std::optional<Version> version = {};  ///< its item may not be the first one: trailers come before a film
+        /// Makes a client for the queue's server in the name of the user who edits it (see `EditTurn`). When empty,
+        /// requests are made in the name of the present user.
         std::function<std::shared_ptr<const TavuNet::TavuClient>()> client = {};
     };
 
@@ -45,47 +47,48 @@ public:
     TavuNet::MediaType Type() const { return type_; }
     const Container& GetContainer() const { return container_; }
     const Origin& GetOrigin() const { return origin_; }
-    /// Where its items come from: "/playQueues/5".
+    /// The address of its container: "/playQueues/5".
     QString OriginatingContainerAddress() const { return container_->address; }
 
-    /// Of the queue; of the playlist, as long as no queue was made of it.
+    /// The number of the queue; for a playlist from which no queue was made yet, the number of the playlist.
     std::optional<int> Id() const;
-    /// The same queue of the same server, maybe in another version: one that the server has lost goes on here.
+    /// The same queue of the same server, maybe in another version. Also true when the server has lost the queue, and
+    /// it goes on here.
     bool IsSameAs(const PlayQueue& other) const;
-    /// The identifier of that server; empty without one.
+    /// The identifier of the server; empty without one.
     QString ServerId() const;
-    /// Grows with each change, whoever makes it.
+    /// Increases with each change, whoever makes it.
     std::optional<int> Version() const { return container_->Get<std::optional<int>>("playQueueVersion"); }
 
     bool IsLocal() const { return origin_.isLocal; }
     bool HasBeenEdited() const { return origin_.hasBeenEdited; }
     bool IsOnServer() const { return !IsLocal() && !IsSynthetic() && !IsPlaylist() && Id(); }
-    /// What another player says that it plays.
+    /// The queue was made from what another player reports to play.
     bool IsSynthetic() const { return container_->isSynthetic; }
-    /// It is a playlist still, which can be edited, but nobody plays it yet.
+    /// A playlist that is shown and can be edited, but from which no queue was made yet.
     bool IsPlaylist() const { return origin_.sourcePlaylist && !container_->Has("playQueueID"); }
     bool IsShuffled() const { return container_->GetBoolean("playQueueShuffled"); }
     bool HasUpNext() const { return container_->Has("playQueueLastAddedItemID"); }
 
     std::optional<int> SelectedItemId() const { return container_->Get<std::optional<int>>("playQueueSelectedItemID"); }
-    /// Stays as it was when the queue has no such item; none takes the selection away.
+    /// Does nothing when the queue has no such item. None clears the selection.
     void SetSelectedItemId(std::optional<int> playQueueItemId);
-    /// The first one without a selection; null when there is none at all.
+    /// The first item when none is selected; null for an empty queue.
     Item SelectedItem() const;
 
     /// Null when there is none with this address.
     Item GetItem(const QString& address) const;
-    /// The place of this very entry, else of the same item; -1 when it is not here.
+    /// The index of this very entry or, without it, of the same item; -1 when neither is here.
     int GetIndexOfItem(const TavuNet::TavuItem& item) const;
 
-    /// None when the user has left the choice of a version to the player.
+    /// None when the user has not chosen a version.
     std::optional<int> GetChosenMediaIndex(const TavuNet::TavuItem& item) const;
 
-    /// Of the whole queue; 0 when a server sent a part of it and does not tell.
+    /// The length of the whole queue; 0 when a server has sent a part and does not tell.
     int ItemCount() const;
 
 private:
-    /// The container holds all of it.
+    /// The container holds the whole queue.
     bool IsWhole() const { return IsPlaylist() || IsLocal(); }
 
     Container container_;
@@ -93,7 +96,7 @@ private:
     Origin origin_;
 };
 
-/// The items of a playlist, to be shown and edited. `playlist` is how a server lists it.
+/// Loads the items of a playlist, to show and edit them. `playlist` is an entry of a server's list of playlists.
 Async::Task<std::shared_ptr<PlayQueue>> LoadPlaylistAsync(PlayQueue::Item playlist, std::stop_token token);
 
 }  // namespace Tavu

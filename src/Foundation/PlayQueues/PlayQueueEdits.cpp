@@ -18,10 +18,10 @@ struct EditTurn::Edits {
 namespace {
 
 using Edits = std::shared_ptr<EditTurn::Edits>;
-/// Which server has it, whether it is a playlist, and its number there.
+/// The server, whether it is a playlist, and its number there.
 using EditedList = std::tuple<QString, bool, std::optional<int>>;
 
-/// Those of lists that somebody edits just now, or waits to edit.
+/// The lists that are being edited, or that an edit waits for.
 std::map<EditedList, std::weak_ptr<EditTurn::Edits>>& AllEdits() {
     static std::map<EditedList, std::weak_ptr<EditTurn::Edits>> edits;
     return edits;

@@ -7,37 +7,37 @@
 
 namespace Tavu {
 
-// What people change in a play queue or a playlist reaches its server in their order, whichever list they see it in.
-// Main thread only.
+// The user's edits of a play queue or a playlist reach its server in the order in which they were made, whatever page
+// they were made on. Main thread only.
 
-/// Leads to the server of `object` in the name of the present user, also once another one has taken over: then no other
-/// way does. To be called for each request.
+/// Makes a client for the server of `object` in the name of the user who is signed in now. It stays valid after a
+/// switch to another user, when other clients do not. To be called for each request.
 using OwnClient = std::function<TavuNet::TavuClient::Pointer()>;
 OwnClient MakeOwnClient(std::shared_ptr<const TavuNet::TavuAddressableObject> object);
 
-/// A turn to edit a list, which others wait for as long as somebody has it.
+/// The right to edit a list. Other edits wait until it is released.
 struct EditTurn {
     struct Edits;
     std::shared_ptr<const Edits> edits;
     Async::Lock::Turn turn;
     OwnClient client;
 
-    /// Any version of the list, to be edited in the name of who asked for the turn.
+    /// Any version of the list, to be edited in the name of the user for whom the turn was obtained.
     std::shared_ptr<PlayQueue> Own(const PlayQueue& queue) const;
-    /// Stops when the list is deleted: then nobody needs to hear that it could not be changed.
+    /// Stops when the list is deleted: then a failed edit need not be reported.
     std::stop_token ListToken() const;
 };
 
-/// Whoever edits the queue has a turn until the server has answered. Whoever loads it waits for one, to get it as it
-/// was made.
+/// Each edit of a queue holds a turn until the server has answered. Loading a queue also waits for a turn, so that it
+/// includes the edits before.
 Async::Task<EditTurn> ObtainEditTurnAsync(const PlayQueue& queue, std::stop_token token);
 Async::Task<EditTurn> ObtainEditTurnAsync(const TavuNet::TavuItem& playlist, std::stop_token token);
 
-/// There is no such playlist any more.
+/// To be called when the playlist was deleted.
 void EndEditsOf(const TavuNet::TavuItem& playlist);
 
 bool IsAnyEditWaiting();
-/// Ends when none waits any more that was made before.
+/// Ends when all edits that wait now have been made.
 Async::Task<> AllEditsAsync(std::stop_token token);
 
 }  // namespace Tavu

@@ -27,7 +27,7 @@ namespace {
 
 constexpr Log managerLog{"PlayQueueManager"};
 
-/// No server is restarted within this time, and has given the number of a queue to somebody else.
+/// Within this time, no server can restart and give the number of a queue to another one.
 constexpr auto shortestRestart = 10s;
 
 using Container = PlayQueue::Container;
@@ -44,7 +44,7 @@ QStringList AddressesOf(const TavuContainer::Items& items) {
     return addresses;
 }
 
-/// What a server can make a queue of: it has no list of "the children of 12".
+/// An address that a server can make a queue of: it does not accept a list like "the children of 12".
 QString GetQueueableAddress(const QString& address, MetadataType containerType, int librarySectionId) {
     const PathParser path(address);
     const auto id = path.MetadataId();
@@ -55,8 +55,9 @@ QString GetQueueableAddress(const QString& address, MetadataType containerType, 
     return QStringLiteral("/library/sections/%1/all?%2.id=%3").arg(librarySectionId).arg(type).arg(*id);
 }
 
-/// How many trailers come before the film. They take the place of the request to begin with it, so it has to be the one
-/// with which the queue begins anyway. Of a directory that only the server lists, nobody here knows it.
+/// How many trailers to play before the film. A request with trailers cannot name the item to begin with, so they are
+/// only possible when the queue begins with that item anyway. For a directory that only the server lists, this is not
+/// known here.
 int CountTrailers(const CreatePlayQueueParameters& wish) {
     const auto& items = wish.container->Children();
     if (wish.shuffle || items.empty() || items.front()->Type() != TavuItemType::MovieItem) return 0;
@@ -68,7 +69,8 @@ int CountTrailers(const CreatePlayQueueParameters& wish) {
     return std::max(0, Preferences::Current()->NumberOfCinemaTrailers());
 }
 
-/// The server was asked to begin with `item`, but may have queued it more than once, or begun elsewhere for want of it.
+/// Selects the entry of `item`. The server was asked to begin with it, but may have queued it more than once, or may
+/// have begun with another one because it does not have the item.
 Async::Task<> SelectItemAsync(Container queue, Item item, std::stop_token token) {
     QString selected;
     const QString placeInPlaylist = item->Get("playlistItemID");
@@ -84,7 +86,7 @@ Async::Task<> SelectItemAsync(Container queue, Item item, std::stop_token token)
         co_await GetDocumentOfAsync(item, item->Address(), token);  // fails when it has gone
 }
 
-/// Servers make an empty queue of what has been deleted. Fails then, so that the user hears that it has gone.
+/// Fails when the source was deleted, so that the user is told: servers make an empty queue of it.
 Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters wish, std::stop_token token) {
     if (wish.playlist) {
         co_await LoadPlaylistAsync(wish.playlist, token);
@@ -93,14 +95,14 @@ Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters wish, std::stop_token 
     }
 }
 
-/// What was taken along is played from here, whatever its server could do.
+/// Downloaded items are played from this device, whatever their server supports.
 bool LivesOnServer(const CreatePlayQueueParameters& wish) {
     const auto& items = wish.container->Children();
     if (!items.empty() && IsLocallySyncedItem(*items.front())) return false;
     return !wish.directoryAddressToCreateFrom.isEmpty() || PlayQueueManager::CanUseServerPlayQueue(*wish.container);
 }
 
-/// What the server recommends says only of each item which section it is from.
+/// In lists of recommendations, only each item says which section it belongs to.
 QString GetOfSection(const TavuContainer& container, std::string_view name) {
     const QString own = container.Get(name);
     return own.isEmpty() && !container.Children().empty() ? container.Children().front()->Get(name) : own;
@@ -160,10 +162,10 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
     Container items = wish.container;
     if (!items->Children().empty() && IsLocallySyncedItem(*items->Children().front()))
         items = co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token);
-    // Pages have long lists in windows, and each of those is a container.
+    // Pages load long lists in parts, and the container may be such a part.
     else if (items->Get<int>("totalSize") > int(items->Children().size()))
         items = co_await TavuClient::FromItem(*items)->GetContainerAsync(items->address, token);
-    // Albums and seasons are not played themselves.
+    // Albums and seasons are replaced by their tracks and episodes.
     if (std::ranges::none_of(items->Children(), [](const Item& item) { return item->IsMediaItem(); })) {
         const auto leaves = co_await LeafItemResolver::ResolveAsync(items, token);
         items = std::make_shared<TavuContainer>(*items, leaves->Children());
@@ -171,7 +173,8 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
     co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
 }
 
-/// The same wish of what was taken along, when its server does not answer and what is asked for is here; else the wish.
+/// When the server does not answer, but the items were downloaded: the same request for the copies. Otherwise `wish`
+/// itself.
 Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters wish, std::stop_token token) {
     const auto& listed = wish.container->Children();
     if (!wish.container->Client() || (!listed.empty() && IsLocallySyncedItem(*listed.front()))) co_return wish;
@@ -181,7 +184,7 @@ Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters
         isDirectory ? wish.directoryAddressToCreateFrom : wish.container->address, token);
     if (!copies) co_return wish;
 
-    // The user may have picked some of the list, or filtered it. Pages have long lists in windows.
+    // The user may have selected items of the list, or filtered it. Pages load long lists in parts.
     TavuContainer::Items items = copies->Children();
     if (!isDirectory) {
         const bool isWhole = wish.createFromChildren || wish.container->Get<int>("totalSize") <= std::ssize(listed);
@@ -201,7 +204,7 @@ Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters
     co_return wish;
 }
 
-/// Their list takes seconds, and the user wants to see one of them.
+/// Loading their list takes seconds, and the user wants to see one of them at once.
 bool HasVeryManyPhotos(const CreatePlayQueueParameters& wish, MediaType type) {
     constexpr int many = 1000;
     return type == MediaType::Photo && wish.selectedItem && wish.selectedItem->IsMediaItem() && !wish.shuffle &&
@@ -220,7 +223,7 @@ bool IsPartOf(const PlayQueue& queue, const TavuContainer& answer) {
     return IsSameQueue(ToEntries(queue.GetContainer()->Children()), answer.Children());
 }
 
-/// Like the answer of a server where nobody has the number yet.
+/// The error that a server reports when no other queue has taken the number yet.
 TavuHttpException LostQueue() {
     return TavuHttpException(404, PlayQueueManager::tr("The server has lost this Play Queue. Please play it anew."));
 }
@@ -231,7 +234,8 @@ bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
     return canBeEdited;
 }
 
-/// A queue that was made of a playlist has a number of its own, and another playlist may have the same.
+/// The number of a playlist. A queue that was made from one has a number of its own, which may be that of another
+/// playlist.
 int ExpectPlaylistId(const PlayQueue& playlist) {
     if (!playlist.IsPlaylist()) throw std::invalid_argument("playlist");
     return playlist.Id().value();
@@ -290,7 +294,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     } else if (type && LivesOnServer(wish)) {
         queue = co_await CreateOnServer(wish, *type, token);
     } else if (type) {
-        // Another player gets all of it at once.
+        // Another player gets the whole queue at once.
         const bool isBegun = this == ApplicationPlayQueueManager::Current() && HasVeryManyPhotos(wish, *type);
         queue = isBegun ? BeginLocalPlayQueue(*wish.container, wish.selectedItem) : co_await CreateHere(wish, token);
         origin.isLocal = true;
@@ -300,19 +304,20 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
         if (type == MediaType::Photo) origin.wish = std::make_shared<CreatePlayQueueParameters>(wish);
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
         if (wish.mayPlay && !co_await wish.mayPlay(created)) co_return nullptr;
-        // A server that has lost its queues numbers them anew. This is no later version of the one before.
+        // A server that has lost its queues numbers new ones from the beginning, so this may have the number of the old
+        // queue without being a later version of it.
         if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(*type);
         SetCurrentPlayQueue(created);
         NoteOnServer(*created);
         co_return created;
     }
-    // He has watched it all.
+    // The user has watched everything, so all of it is queued.
     if (type && std::exchange(wish.unwatched, false)) co_return co_await CreateAsync(wish, token);
     if (queue && !origin.isLocal) co_await ExpectSourceAsync(wish, token);
     throw TavuException(tr("The Play Queue does not contain any media"));
 }
 
-// The present state.
+// Loading the current queue.
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::RefreshPlayQueueAsync(MediaType type, Related related) {
     const Queue queue = GetPlayQueue(type);
@@ -342,8 +347,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     QStringList ids;
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     managerLog.Verbose("{0} PQ centered around {1} now contains {2}", EnumName(type), playQueueItemId, ids.join(','));
-    // What another player says that it plays is its queue, whatever had the number before. Of ours, a part that is far
-    // from the known one can be told by that alone.
+    // A queue that another player reports is the right one, whatever had its number before. For our own queues, a part
+    // far from the known one contains no known entry either, so the server is asked.
     if (this == ApplicationPlayQueueManager::Current() && !IsPartOf(*queue, *window) &&
         co_await IsLostAsync(queue, token))
         throw LostQueue();
@@ -383,8 +388,8 @@ void PlayQueueManager::NoteOnServer(const PlayQueue& queue) {
     lastSeen_[queue.ServerId() + queue.OriginatingContainerAddress()] = Async::Clock::Current().Now();
 }
 
-/// Before each change. A queue that its server has lost goes on as one of this device, so that nobody changes what
-/// somebody else plays under its number. Fails for what another player plays.
+/// Called before each edit. A queue that its server has lost is turned into a local one, so that nobody edits another
+/// user's queue under the same number. Fails for the queue of another player.
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::FindEditableAsync(Queue queue) {
     if (queue->IsLocal()) co_return queue;
     const auto lastSeen = lastSeen_.value(queue->ServerId() + queue->OriginatingContainerAddress());
@@ -399,7 +404,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::FindEditableAsync(Queue q
     co_return std::make_shared<PlayQueue>(AdoptPlayQueue(*queue->GetContainer()), queue->Type(), origin);
 }
 
-/// Where the user is in `queue`: at the selected entry or, when that was removed, at what comes after it. None when
+/// The entry of `queue` that the user is at: the selected one or, when that was removed, the one after it. None when
 /// something else plays.
 std::optional<int> PlayQueueManager::FindPlace(const PlayQueue& queue, std::optional<int> removedId) const {
     const Queue current = GetPlayQueue(queue.Type());
@@ -412,8 +417,8 @@ std::optional<int> PlayQueueManager::FindPlace(const PlayQueue& queue, std::opti
     return (removed + 1 != items.end() ? *(removed + 1) : *(removed - 1))->PlayQueueItemId();
 }
 
-/// Of a long queue, a server answers with the part around the entry that it takes for selected, which may be far from
-/// where the user is. Then this gets the right part.
+/// After an edit of a long queue, a server sends the part around the entry that it considers selected, which may be far
+/// from where the user is. Then the right part is loaded.
 Async::Task<PlayQueueManager::Container> PlayQueueManager::ShowPlaceAsync(Queue queue, Container answer,
                                                                           std::optional<int> removedId) {
     const auto place = FindPlace(*queue, removedId);
@@ -424,14 +429,14 @@ Async::Task<PlayQueueManager::Container> PlayQueueManager::ShowPlaceAsync(Queue 
     try {
         co_return co_await PlayQueueClient(ClientOf(*queue))
             .GetPlayQueueAsync(*queue->Id(), place, Related::Include, Token());
-    } catch (const TavuException&) {  // the edit was made all the same
+    } catch (const TavuException&) {  // the edit itself has succeeded
         managerLog.Failed("centering PQ");
     }
     co_return answer;
 }
 
-/// Puts what became of `queue` in its place, unless something else plays there by now or a later edit was answered
-/// before this one. Returns what plays. Fails when `next` is no queue.
+/// Replaces `queue` by its next version, unless something else plays by now or a later edit was answered before this
+/// one. Returns the current queue. Fails when `next` is not a queue.
 PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin) {
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
@@ -477,11 +482,11 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Queue
                     {item->LibrarySectionUuid(), address, ToMetadataType(ToLeafType(item->Type())), unwatched}, place);
 }
 
-/// `serverId` is that of the content; empty for what no queue of a server can have.
+/// `serverId` is the server of the content; empty for content that a server's queue cannot contain.
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(Queue queue, QString serverId,
                                                                 PlayQueueClient::LibraryContent content, Place place) {
     if (queue && queue->IsSynthetic()) throw TavuException(tr("Cannot add to synthetic Play Queue"));
-    // Another server may have a queue with this number, too, and it is somebody else's.
+    // Another server may have a queue with this number, too, which belongs to somebody else.
     if (!queue || !queue->IsOnServer() || queue->IsShuffled() || serverId.isEmpty() || serverId != queue->ServerId())
         throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
     if ((co_await FindEditableAsync(queue))->IsLocal()) throw LostQueue();
@@ -524,7 +529,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
     try {
         answer = co_await client.DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
     } catch (const TavuHttpException& failure) {
-        if (failure.statusCode != 404) throw;  // else it has gone, and the answer to that was lost
+        if (failure.statusCode != 404) throw;  // 404: the entry was removed before, and the answer to that was lost
     }
     if (!answer)
         answer = co_await client.GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Include, Token());
@@ -540,7 +545,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(Que
     const PlayQueueClient client(ClientOf(*queue));
     const auto answer = co_await ShowPlaceAsync(
         queue, co_await client.ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token()));
-    answer->Set("playQueueShuffled", shuffle);  // not every server says so
+    answer->Set("playQueueShuffled", shuffle);  // not every server sends this attribute
     co_return ReplaceEdited(*queue, answer, queue->GetOrigin());
 }
 

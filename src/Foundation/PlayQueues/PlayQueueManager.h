@@ -13,12 +13,12 @@
 
 namespace Tavu {
 
-/// Has the current play queue of each kind of media, makes new ones and edits them. Where a server can, it keeps the
-/// queue, and every change is made there first; other queues live on this device. Each change ends with another queue
-/// in the place of the old one. What fails leaves everything as it was.
+/// Holds the current play queue of each kind of media, creates new ones and edits them. Where a server can keep the
+/// queue, every change is made there first; other queues live on this device. Each change replaces the old queue by a
+/// new object. A failure leaves everything as it was.
 ///
-/// An edit that is answered when something else plays already, for another user even, changes nothing here any more.
-/// Main thread only.
+/// When an edit is answered after something else has begun to play, or after a switch of users, the answer changes
+/// nothing here. Main thread only.
 class PlayQueueManager : public QObject, public Async::Object {
     Q_OBJECT
 public:
@@ -31,81 +31,82 @@ public:
 
     static constexpr std::array HandledMediaTypes{MediaType::Video, MediaType::Music, MediaType::Photo};
 
-    /// The one whose queues the user sees: that of the player which he controls, or of this device.
+    /// The manager of the queues that the user sees: those of the controlled player or, without one, of this device.
     static PlayQueueManager* Get();
 
-    /// Null when nothing plays, and for other kinds.
+    /// Null when nothing plays, and for kinds of media without queues.
     Queue GetPlayQueue(std::optional<MediaType> type) const;
 
-    // What plays.
+    // The current queue.
 
-    /// Ends with the new current queue; with null when it may not play. Who creates another one meanwhile cancels this.
-    /// Fails with a `TavuException` that can be shown.
+    /// Returns the new current queue; null when `mayPlay` has refused it. Another call cancels this one. Fails with a
+    /// `TavuException` whose message can be shown.
     Async::Task<Queue> CreatePlayQueueAsync(CreatePlayQueueParameters parameters);
-    /// Whether the server of the container makes queues of it.
+    /// Whether the container's server can make a queue of it.
     static bool CanUseServerPlayQueue(const TavuNet::TavuContainer& container);
 
     virtual void SetCurrentPlayQueue(Queue queue) = 0;
     virtual void ResetCurrentPlayQueue(MediaType type) = 0;
-    /// The queue stays the same object, and nobody is told. Returns the current one.
+    /// Changes the selection without replacing the queue, and without a signal. Returns the current queue.
     virtual Queue SetSelectedItem(MediaType type, int playQueueItemId) = 0;
 
-    // The current queue as its server has it now. All of these return it; null when there is none.
+    // These load the current queue from its server, and return it; null when there is none.
 
     Async::Task<Queue> RefreshPlayQueueAsync(MediaType type, Related related);
-    /// Logs what goes wrong.
+    /// Failures are logged.
     Async::Task<Queue> TryRefreshPlayQueueAsync(MediaType type, Related related);
-    /// With what is around this entry.
+    /// Loads the part of the queue around this entry.
     Async::Task<Queue> CenterPlayQueueAsync(MediaType type, int playQueueItemId, Related related,
                                             std::stop_token token = {});
     Async::Task<Queue> ResetPlayQueueToBeginningAsync(MediaType type, Related related);
 
-    /// Whether its server has forgotten the queue: after a restart it numbers them anew, and the number may be that of
-    /// somebody else's. Fails when the server does not say.
+    /// Whether the server has lost the queue: after a restart it numbers its queues from the beginning, and the number
+    /// may now be that of another user's queue. Fails when the server does not answer.
     static Async::Task<bool> IsLostAsync(Queue queue, std::stop_token token);
 
-    // Edits. They return what plays then: the new queue, mostly.
+    // Edits return what plays afterwards, usually the new queue. They reach their queue even when something else plays
+    // by now, or the player is no longer controlled.
 
     // They reach their queue though something else plays by now, or the player is not controlled any more.
 
-    /// Whether the current queue would take this container.
+    /// Whether the current queue accepts the items of this container.
     bool CanAddToUpNext(const Container& container, std::optional<MediaType> type) const;
     Async::Task<Queue> AddToPlayQueueAsync(Queue queue, Container container, bool unwatched, Place place);
-    /// With an address, what the server lists there is added: what goes with the item, but not the item.
+    /// With a `directoryAddress`, adds what the server lists there for the item, but not the item itself.
     Async::Task<Queue> AddToPlayQueueAsync(Queue queue, Item item, bool unwatched, Place place,
                                            QString directoryAddress = {});
-    /// To the beginning when there is no entry to come after.
+    /// Without `afterItemId`, the item is moved to the beginning.
     Async::Task<Queue> MovePlayQueueItemAsync(Queue queue, int playQueueItemId, std::optional<int> afterItemId);
     Async::Task<Queue> DeletePlayQueueItemAsync(Queue queue, int playQueueItemId);
     Async::Task<Queue> ShufflePlayQueueAsync(Queue queue, bool shuffle);
-    /// Another player plays the queue from now on. Logs what goes wrong.
+    /// Tells the server that another player plays the queue from now on. Failures are logged.
     Async::Task<bool> TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId);
 
-    // Playlists that somebody looks at, as `LoadPlaylistAsync` gives them. They answer what the server says of the
+    // These edit playlists that were loaded by `LoadPlaylistAsync`, and return the server's answer, which describes the
     // playlist afterwards.
 
     Async::Task<Container> MovePlaylistItemAsync(Queue playlist, int playlistItemId, std::optional<int> afterItemId);
     Async::Task<Container> DeletePlaylistItemAsync(Queue playlist, int playlistItemId);
     /// Shows a question with Yes and No; true for Yes.
     using AskUser = std::function<Async::Task<bool>(QString title, QString question)>;
-    /// False when the user wants to keep it.
+    /// False when the user wants to keep the playlist.
     Async::Task<bool> DeletePlaylistAsync(Item playlist, AskUser ask);
 
 signals:
-    /// Another queue, or none; `GetPlayQueue` has it.
+    /// The current queue was replaced or removed, see `GetPlayQueue`.
     void playQueueChanged(TavuNet::MediaType type);
 
 protected:
-    /// The current queue where there is none yet: maybe one is kept somewhere.
+    /// Returns the current queue when there is none yet: a stored one may be restored.
     virtual Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) = 0;
-    /// After each edit, with the new queue.
+    /// Called after each edit, with the new queue.
     virtual void OnEdited(const Queue&) {}
 
-    /// Stores it and tells. Does nothing for a kind that has no queue.
+    /// Makes the queue the current one and announces it. Does nothing for kinds of media without queues.
     void StorePlayQueue(MediaType type, Queue queue);
-    /// Nobody wants the queue any more that is being made.
+    /// Cancels the creation of a new queue.
     void CancelCreation() { creation_.End(); }
-    /// A server that has lost its queues numbers them anew, and has another one under the same number.
+    /// True when the server has lost its queues, and now has another one under the same number.
     static bool IsOfAnotherType(const PlayQueue& queue);
 
 private:
@@ -120,7 +121,7 @@ private:
     Queue ReplaceEdited(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
 
     std::array<Queue, HandledMediaTypes.size()> queues_;
-    QHash<QString, Async::Clock::Time> lastSeen_;  ///< when their servers had these queues
+    QHash<QString, Async::Clock::Time> lastSeen_;  ///< when each queue was last found on its server
     Async::Latest creation_{Token()};
 };
 

@@ -17,7 +17,7 @@ QString FileName(MediaType type, std::optional<qint64> userId) {
     return folder + QString::fromLatin1(EnumName(type)) + "PlayQueue.xml";
 }
 
-/// Piece by piece: the items belong to this thread, and a whole library takes longer than a frame.
+/// Converts the items in portions: they belong to this thread, and a whole library takes longer than a frame.
 Async::Task<TavuContainerState> ToStateAsync(PlayQueue::Container queue) {
     constexpr std::size_t itemsAtOnce = 200;
     TavuContainer heading(*queue, {});
@@ -58,14 +58,14 @@ Async::Task<> PlayQueueStorage::WriteAsync(std::shared_ptr<PlayQueue> queue) {
     next_ = std::move(queue);
     const auto turn = co_await writing_.Obtain();
     const auto next = std::exchange(next_, nullptr);
-    if (!next) co_return;  // whoever had the turn before has written it
+    if (!next) co_return;  // another call has written this version already
     try {
         PlayQueueState state{.container = co_await ToStateAsync(next->GetContainer()),
                              .hasBeenEdited = next->HasBeenEdited(),
                              .selectedAddresses = next->GetOrigin().selectedAddresses};
         co_await file_.WriteAsync(std::move(state));
     } catch (const FileStorageException&) {
-        // It is in the log.
+        // Already logged.
     }
 }
 

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// A play queue as its file has it.
+/// A play queue as it is stored in its file.
 struct PlayQueueState {
     TavuNet::TavuContainerState container;
     bool hasBeenEdited = false;
@@ -16,23 +16,22 @@ struct PlayQueueState {
     void Members(TavuNet::Saved& saved);
 };
 
-/// Keeps the last play queue of this device that one user had of one kind of media. Main thread only.
+/// Stores the last local play queue of one user and one kind of media. Main thread only.
 class PlayQueueStorage : public Async::Object {
 public:
     /// `userId` is that of the account; none while nobody is signed in.
     PlayQueueStorage(TavuNet::MediaType type, std::optional<qint64> userId);
 
-    /// Null when there is no file, or none that anybody can read: then the log has a line about it.
+    /// Null when there is no file, or it cannot be read; the latter is logged.
     Async::Task<std::shared_ptr<PlayQueueState>> ReadAsync();
-    /// Of the versions that come faster than the disk takes them, only the last one is written. What goes wrong is
-    /// logged.
+    /// When new versions come faster than the disk can write them, only the last one is written. Failures are logged.
     Async::Task<> WriteAsync(std::shared_ptr<PlayQueue> queue);
 
 private:
     const TavuNet::MediaType type_;
     const FileStorage<PlayQueueState> file_;
     Async::Lock writing_;
-    std::shared_ptr<PlayQueue> next_;  ///< to be written; null when it is on the disk
+    std::shared_ptr<PlayQueue> next_;  ///< the version to write next; null when the last one is on the disk
 };
 
 }  // namespace Tavu

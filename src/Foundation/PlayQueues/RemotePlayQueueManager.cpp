@@ -20,10 +20,10 @@ namespace {
 
 constexpr Log remoteLog{"RemotePlayQueueManager"};
 
-/// Players report every second.
+/// Players report every second, which is too often to repeat an attempt.
 constexpr auto timeBetweenEqualAttempts = 30s;
 
-/// The part of the queue that the player is in, as much as the server likes to send.
+/// The address of the part of the queue around the player's item, in the size that the server prefers.
 QString CenteredContainerKey(const TimelineData& timeline) {
     const QString key = ContainerKeyOf(timeline);
     if (!timeline.playQueueItemId || !PathParser(key).IsPlayQueuePath()) return key;
@@ -33,7 +33,7 @@ QString CenteredContainerKey(const TimelineData& timeline) {
     return StripQueryString(key) + parameters.ToString();
 }
 
-/// It may be there more than once.
+/// The item may be in the queue more than once, so the same entry is preferred.
 PlayQueue::Item FindItem(const TavuContainer& container, const TimelineData& timeline) {
     PlayQueue::Item found;
     for (const auto& item : container.Children()) {
@@ -84,7 +84,7 @@ RemotePlayQueueManager::RemotePlayQueueManager(PlayerSubscriptionManager& player
     : players_(players) {
     connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayQueueManager::OnTimelineReceived);
     connect(&events, &EventManager::selectedPlayerChanged, this, &RemotePlayQueueManager::BeginAnew);
-    // The next user may not be allowed to see what the player plays: he asks its server himself.
+    // The next user may not be allowed to see what the player plays, so the queue is loaded again in that user's name.
     connect(Preferences::Current(), &Preferences::storeChanged, this, &RemotePlayQueueManager::BeginAnew);
 }
 
@@ -106,7 +106,7 @@ void RemotePlayQueueManager::OnTimelineReceived(const TimelineDataContainer& tim
     LogExceptionIfFaulted(*follower_);
 }
 
-/// One after the other, and what was reported meanwhile as it is then.
+/// Processes one timeline after the other, each as it was reported last.
 Async::Task<> RemotePlayQueueManager::FollowAsync(std::stop_token token) {
     while (!reported_.empty()) {
         const Timeline timeline = reported_.extract(reported_.begin()).mapped();
@@ -143,7 +143,8 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
         if (isCentering) {
             const Queue centered =
                 co_await CenterPlayQueueAsync(type, *timeline.playQueueItemId, Related::Include, token);
-            if (centered && centered->SelectedItemId() != timeline.playQueueItemId) {  // the player knows better
+            // The player reports another selection than the server.
+            if (centered && centered->SelectedItemId() != timeline.playQueueItemId) {
                 centered->SetSelectedItemId(timeline.playQueueItemId);
                 SetCurrentPlayQueue(centered);
             }
@@ -191,7 +192,7 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
     co_return queue;
 }
 
-/// Nobody but the player can reach what it plays, so it describes that itself.
+/// Only the player can reach what it plays, so it is asked for a description.
 Async::Task<PlayQueueManager::Container> RemotePlayQueueManager::PollContainerAsync(TavuClient::Pointer client,
                                                                                     Timeline timeline,
                                                                                     std::stop_token) {
@@ -199,7 +200,7 @@ Async::Task<PlayQueueManager::Container> RemotePlayQueueManager::PollContainerAs
                                                            StripQueryString(ContainerKeyOf(timeline)));
     container->isSynthetic = true;
     const auto player = players_.Player();
-    for (int polls = 0; polls < 2; ++polls) {  // it may just begin with the next item
+    for (int polls = 0; polls < 2; ++polls) {  // the player may be changing to the next item
         const auto answer = co_await TrySendPollCommandAsync(player, container, {{"includeMetadata", "1"}});
         if (!answer) throw TavuException(tr("Cannot connect to %1 player").arg(player ? player->name : QString()));
         const auto& now = answer->GetTimeline(*timeline.type);

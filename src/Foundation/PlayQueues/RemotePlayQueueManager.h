@@ -12,18 +12,18 @@ namespace Tavu {
 class EventManager;
 class PlayerSubscriptionManager;
 
-/// A mirror of what the controlled player plays, made from what it tells of itself. Edits go to the server that has the
-/// queue, and the player is told to fetch it anew. Nothing of it is kept.
+/// Mirrors the queues of the controlled player, from the timelines that it reports. Edits go to the server that has the
+/// queue, and the player is told to load it again. Nothing is stored.
 class RemotePlayQueueManager : public PlayQueueManager, public Platform::ProcessWide<RemotePlayQueueManager> {
     Q_OBJECT
 public:
     using Timeline = TavuNet::TimelineData;
 
-    /// Both live longer.
+    /// Both arguments must outlive this object.
     RemotePlayQueueManager(PlayerSubscriptionManager& players, EventManager& events);
 
-    /// For pages that open for what the player plays. Null when its server is not known. Fails with a `TavuException`
-    /// that says what is missing.
+    /// Gets the queue for a page that shows what the player plays. Null when its server is not known. Fails with a
+    /// `TavuException` that says what is missing.
     Async::Task<Queue> TryGetOrCreatePlayQueueFromTimelineAsync(Timeline timeline);
 
     void SetCurrentPlayQueue(Queue queue) override;
@@ -31,12 +31,12 @@ public:
     Queue SetSelectedItem(MediaType type, int playQueueItemId) override;
 
 signals:
-    /// What the player plays cannot be had. `message` is for the user.
+    /// The queue of the player cannot be loaded. `message` is for the user.
     void mirroringFailed(TavuNet::MediaType type, const QString& message);
 
 protected:
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
-    /// The player learns that the queue is another one by now.
+    /// Tells the player that its queue has changed.
     void OnEdited(const Queue& queue) override;
 
 private:
@@ -52,11 +52,12 @@ private:
                                               std::stop_token token);
 
     PlayerSubscriptionManager& players_;
-    std::map<MediaType, Timeline> reported_;  ///< the latest of each kind that was not looked at yet
+    std::map<MediaType, Timeline> reported_;  ///< the latest timeline of each kind that was not processed yet
     Async::Latest following_{Token()};
     std::optional<Async::Task<>> follower_;
 
-    /// What the mirror was last brought in line with. The same is not tried again at once, whatever came of it.
+    /// The last timeline for which the mirror was updated. The same one is not tried again at once, whether that
+    /// succeeded or not.
     struct Attempt {
         Timeline timeline;
         std::chrono::milliseconds time;

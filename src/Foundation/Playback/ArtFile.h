@@ -5,9 +5,9 @@
 
 namespace Tavu {
 
-/// The picture of what plays in a file for other programs, whom its address would tell the user's token. They keep
-/// pictures by their names, so each has another; the one before in `folder`, below our cache, goes. Empty without a
-/// picture, and when that fails. Any thread.
+/// Writes the picture of what plays to a file for other programs, since its address would reveal the user's token. They
+/// cache pictures by name, so each file gets a new name, and the last one in `folder`, which is below our cache folder,
+/// is removed. Empty without a picture, and when writing fails. Any thread.
 QString WriteArtFile(const QString& folder, const QByteArray& picture);
 
 }  // namespace Tavu
