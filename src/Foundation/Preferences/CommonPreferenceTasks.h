@@ -4,8 +4,8 @@ namespace Tavu {
 
 class Preferences;
 
-/// What every process does with the preferences at its start: from now on the log and the requests go by them, and
-/// crash reports tell what the user changed. On the main thread.
+/// Applies the preferences at the start of every process: sets up the log and the requests accordingly, and makes the
+/// user's changes appear in crash reports. Main thread.
 void ExecuteCommonPreferenceTasks(Preferences& preferences);
 
 }  // namespace Tavu

@@ -12,13 +12,13 @@ using TavuNet::Log;
 
 namespace {
 
-/// A setting once, a file now.
+/// The state of the server manager was once a setting, and is a file now.
 void KeepServerManagerState(const QString& xml) {
     if (xml.isEmpty()) return;
     try {
         Detail::WriteSavedFile("ServerManagerState.xml", "TavuServerManagerState",
                                [&](QIODevice& file) { file.write(xml.toUtf8()); });
-    } catch (const FileStorageException&) {  // the log has it; the servers will be found again
+    } catch (const FileStorageException&) {  // already logged; the servers will be found again
     }
 }
 
@@ -31,7 +31,7 @@ QVersionNumber ToVersion(const QString& text) {
 
 }  // namespace
 
-/// What is kept for the device, by the keys of all times.
+/// The stored settings of the device, by present and former keys.
 class Preferences::OldRows {
 public:
     explicit OldRows(Platform::SettingsStore& store) : store_(store) {}
@@ -46,7 +46,7 @@ public:
         for (const char* key : keys) store_.Remove(deviceContainer, key);
     }
 
-    /// Each value moves to its row from the same key without the underscore.
+    /// Moves the value of each row from the same key without the underscore.
     void AddUnderscore(std::initializer_list<const PreferenceRow*> rows) const {
         for (const PreferenceRow* row : rows) {
             const QString oldKey = row->key.mid(1);
@@ -89,12 +89,13 @@ Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
     if (previous < QVersionNumber{2, 1, 2, 32}) old.AddUnderscore({&MyTavuAutomaticSignInPinHash});
     if (previous < QVersionNumber{4, 0, 0, 0}) EncryptPinHash(old);
     old.Delete({"ServerManagerState", "PreviousVersion"});
-    PreviousVersion.Set(version);  // until here the next start takes every step again
+    PreviousVersion.Set(version);  // if the process ends before this, the next start repeats every step
     Reload();
     Log("Preferences").Info("Version upgraded from {0} to {1}", previous.toString(), version.toString());
 }
 
-/// The hash alone unlocks the account. Without a key to encrypt it with it goes, and the user enters his PIN again.
+/// The hash alone unlocks the account. Without a key to encrypt it with, it is removed, and the user has to enter the
+/// PIN again.
 void Preferences::EncryptPinHash(const OldRows& old) {
     const QString hash = old.Text(MyTavuAutomaticSignInPinHash.key);
     if (hash.isEmpty()) return;
@@ -106,13 +107,13 @@ void Preferences::EncryptPinHash(const OldRows& old) {
     }
 }
 
-/// What needs neither files nor secrets. Each step can be taken twice.
+/// The steps that need neither files nor secrets. Each can be repeated.
 void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
     struct Step {
         QVersionNumber before;
         std::function<void()> take;
     };
-    // The numbers go on from there: this application began with 4.0.0, and its users keep what they chose.
+    // Settings of versions before 4.0.0 are still converted, so that users keep what they chose.
     const Step steps[] = {
         {{1, 0, 1, 12}, [&] { VideoTranscodeProtocol.Set(StreamingTranscodeProtocol::HttpLiveStreaming); }},
         {{1, 5, 0, 0},

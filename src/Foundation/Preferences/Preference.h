@@ -11,17 +11,17 @@ namespace Tavu {
 
 class PreferenceTable;
 
-/// Where a preference is kept, and who may change it.
+/// Where a preference is stored, and who may change it.
 enum class PreferenceType {
     Local,
-    LocalProtected,             ///< not by a restricted or locked user
-    LocalPerUser,               ///< restricted users have values of their own, which begin as those of the device
-    LocalPerUserNoInheritance,  ///< everybody who signs in has values of his own, which begin as the defaults
+    LocalProtected,             ///< cannot be changed by a restricted or locked user
+    LocalPerUser,               ///< restricted users have their own values, which begin as copies of the device's
+    LocalPerUserNoInheritance,  ///< every signed-in user has own values, which begin as the defaults
 };
 
 enum class Sensitive { No, Yes };
 
-/// A row of the table, whatever the type of its value.
+/// A row of the table, regardless of the type of its value.
 class PreferenceRow {
 public:
     PreferenceRow(PreferenceTable& table, const char* key, PreferenceType type, Sensitive sensitive = Sensitive::No);
@@ -30,17 +30,17 @@ public:
 
     const QString key;
     const PreferenceType type;
-    const bool isSensitive;  ///< stays out of what is given to others
+    const bool isSensitive;  ///< left out of what is given to others
 
-    /// The present value, or the default, as text; as it is kept, so a secure one is encrypted.
+    /// The present value, or the default, as text. A secure value is encrypted, as in the file.
     QString ToString() const;
 
-    /// Calls `react` now, and after each change on the thread of `context`, until that goes.
+    /// Calls `react` now, and after each change on the thread of `context`, until that object is destroyed.
     void Follow(const QObject* context, std::function<void()> react) const;
 
 protected:
     friend PreferenceTable;
-    using Stored = std::optional<Platform::Setting>;  ///< none: the default counts
+    using Stored = std::optional<Platform::Setting>;  ///< none: the default applies
 
     virtual void Load(const Stored& stored) = 0;
     virtual Platform::Setting Default() const = 0;
@@ -50,7 +50,7 @@ protected:
     PreferenceTable& table_;
     // Guarded by the store.
     Stored stored_;
-    bool isOfAnotherType_ = false;  ///< what is kept cannot be the value, so the default counts
+    bool isOfAnotherType_ = false;  ///< the stored value has another type, so the default applies
 };
 
 namespace Detail {
@@ -86,7 +86,7 @@ private:
     std::atomic<T> value_;
 };
 
-/// Whether a value may be set: nothing is lost, and a number is no switch.
+/// Whether a `From` can be assigned to a `To` without loss. Numbers and truth values do not fit each other.
 template <class From, class To>
 inline constexpr bool fits = std::is_convertible_v<From, To> && requires(From value) { To{value}; } &&
                              std::is_same_v<From, bool> == std::is_same_v<To, bool>;
@@ -96,11 +96,12 @@ inline constexpr bool fits<From, std::optional<To>> =
 
 }  // namespace Detail
 
-/// A preference that others only read. Any thread, at the speed of memory: `preferences->DeviceUuid()`.
+/// A preference that others can only read. Any thread; reading it costs no more than a variable:
+/// `preferences->DeviceUuid()`.
 template <class T, class Form = StoredForm<T>>
 class ReadOnlyPreference : public PreferenceRow {
 public:
-    /// What counts while `stored` is kept, where that is not the value itself.
+    /// Computes the effective value from the stored one, for a preference where they can differ.
     using Reading = T (*)(const T& stored, const T& defaultValue);
 
     ReadOnlyPreference(PreferenceTable& table, const char* key, PreferenceType type, T defaultValue = {},
@@ -137,14 +138,15 @@ class Preference : public ReadOnlyPreference<T, Form> {
 public:
     using ReadOnlyPreference<T, Form>::ReadOnlyPreference;
 
-    /// Fails for a protected preference while a restricted or locked user is signed in, unless that is its value.
+    /// Fails for a protected preference while a restricted or locked user is signed in, unless it has this value
+    /// already.
     template <class Value>
         requires Detail::fits<Value, T>
     void Set(const Value& value) {
         this->Write(Form::Write(value));
     }
 
-    /// Back to the default.
+    /// Restores the default.
     void Reset() { this->Write(std::nullopt); }
 };
 
@@ -154,7 +156,7 @@ public:
     using PreferenceRow::PreferenceRow;
 
 protected:
-    virtual void LoadText(const QString& text) = 0;  ///< null where nothing is kept that can be read
+    virtual void LoadText(const QString& text) = 0;  ///< null when there is no value that can be read
 
     Async::Task<> WriteTextAsync(const QString& text);
 
@@ -163,7 +165,7 @@ private:
     Platform::Setting Default() const final { return {}; }
 };
 
-/// The text that is encrypted.
+/// Converts a value to the text that is encrypted.
 template <class T>
 struct SecureForm;
 
@@ -176,11 +178,11 @@ struct SecureForm<QString> {
 template <>
 struct SecureForm<QDateTime> {
     static QString Write(const QDateTime& value);
-    static QDateTime Read(const QString& text);  ///< the year 1 without a text
+    static QDateTime Read(const QString& text);  ///< the year 1 for an empty text
 };
 
-/// An encrypted preference. Its value is there when `Preferences::InitializeAsync` has ended; before, and where it
-/// cannot be read, there is none. Any thread.
+/// An encrypted preference. Its value is available when `Preferences::InitializeAsync` has ended; before that, and when
+/// it cannot be read, it is empty. Any thread.
 template <class T>
 class SecurePreference : public SecurePreferenceRow {
 public:
@@ -191,7 +193,7 @@ public:
 
     T operator()() const { return value_.Get(); }
 
-    /// On the main thread. Fails, and changes nothing, without a key to encrypt the value with.
+    /// Main thread. Fails, and changes nothing, without a key to encrypt the value with.
     Async::Task<> SetAsync(const T& value) { return WriteTextAsync(SecureForm<T>::Write(value)); }
 
 private:

@@ -97,7 +97,7 @@ Async::Task<> PreferenceTable::OpenProtectionAsync() {
 }
 
 void PreferenceTable::SetAccount(const TavuNet::MyTavuAccount& account) {
-    // Somebody whose access token cannot be read just now is no less restricted.
+    // A user whose access token cannot be read at the moment is no less restricted.
     const auto id = account.id == TavuNet::MyTavuAccount::InvalidUserId ? std::nullopt : std::optional(account.id);
     const bool isOther = [&] {
         const auto together = Together();
@@ -124,7 +124,7 @@ void PreferenceTable::ToXml(QXmlStreamWriter& writer, Sensitive included) {
 
 void PreferenceTable::Write(PreferenceRow& row, const Stored& value) {
     Change(row, value);
-    // Whoever is just telling another change tells this one too, but perhaps not at once.
+    // If another change is just being announced, this one follows, but maybe not before the function returns.
     if (Async::Detail::openChanges == 0 && QThread::currentThread() == thread()) TellNews();
 }
 
@@ -175,7 +175,8 @@ QString PreferenceTable::ContainerOf(PreferenceType type) const {
     return user ? QStringLiteral("PerUser-%1").arg(*user) : deviceContainer;
 }
 
-/// A user who was here before keeps what he left, also where he had nothing.
+/// Gives a restricted user copies of the device's settings, but only once: a user who was here before keeps own
+/// settings, including those left at their defaults.
 void PreferenceTable::FillContainerOfUser() {
     const QString container = ContainerOf(PreferenceType::LocalPerUser), isFilled = QStringLiteral("_IsFilled");
     if (store_->Find(container, isFilled)) return;
@@ -204,7 +205,7 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const std::
     together.Tell([this] { QMetaObject::invokeMethod(this, &PreferenceTable::TellNews); });
 }
 
-/// In the order of the changes, whichever thread made them.
+/// Announces changes in the order in which they were made, on whatever thread.
 void PreferenceTable::TellNews() {
     if (std::exchange(isTelling_, true)) return;
     const auto ended = qScopeGuard([this] { isTelling_ = false; });
@@ -216,7 +217,7 @@ void PreferenceTable::TellNews() {
         return first;
     };
     while (const auto news = next()) {
-        auto* events = EventManager::Current();  // may have gone before the last change is told
+        auto* events = EventManager::Current();  // may be destroyed before the last change is announced
         if (events) emit events->preferenceChanged(news->key);
         if (events && news->set) emit events->preferenceSet(news->key, *news->set);
     }

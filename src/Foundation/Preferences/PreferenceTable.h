@@ -18,27 +18,27 @@ class PreferenceTable : public QObject, public Async::Object {
     Q_OBJECT
 public:
     const std::vector<PreferenceRow*>& Rows() const { return rows_; }
-    /// The keys of what only we need to know begin with "_".
+    /// Internal preferences have keys that begin with "_"; the others are settings of the user.
     static bool IsUserPreference(const QString& key) { return !key.startsWith('_'); }
 
-    /// What is changed while the answer lives is written in one go, and announced after it.
+    /// Changes that are made while the returned object exists are written together, and announced afterwards.
     [[nodiscard]] Async::Changes::Change Together() { return store_->Begin(); }
     /// Ends when all changes so far are on the disk.
     Async::Task<> SavedAsync() { return store_->SavedAsync(); }
-    /// Ends when the rows have what other processes saved so far.
+    /// Ends when the rows have the values that other processes have saved so far.
     Async::Task<> TakenOverAsync() { return store_->TakenOverAsync(); }
 
-    /// False when there are settings on the disk, but all rows have their defaults: the file could not be read.
+    /// False when the settings file exists but could not be read, so that all rows have their defaults.
     bool AreRead() const { return store_->HasRead(); }
-    /// Says what could not be read. The log begins only after the preferences, which have its level.
+    /// Logs what could not be read. The log can only begin after the preferences, which contain its level.
     void LogDamage();
 
-    /// Ends when the secure preferences have their values, so whoever needs one during the start awaits this. Finding
-    /// their key can take seconds; without one they stay as they are and cannot be set. Begins with the first call, and
-    /// again with the next when there was no room on the disk for a key.
+    /// Ends when the secure preferences have their values. Whoever needs one during the start awaits this. Finding the
+    /// encryption key can take seconds; without a key the stored values stay as they are and cannot be set. The first
+    /// call begins the search; when the disk had no room for a new key, the next call repeats it.
     Async::Task<> InitializeAsync();
 
-    /// To be told, on the main thread, whenever somebody signs in or out, another user of the home takes over, or one
+    /// To be called on the main thread whenever somebody signs in or out, the user of the home changes, or the account
     /// is locked or unlocked.
     void SetAccount(const TavuNet::MyTavuAccount& account);
     /// Whether the present user may change protected preferences.
@@ -48,17 +48,17 @@ public:
     void ToXml(QXmlStreamWriter& writer, Sensitive included);
 
 signals:
-    /// Another account is signed in, or none.
+    /// Another user is signed in, or nobody.
     void storeChanged();
 
 protected:
-    /// The store lives as long as the rows do, but ends before them.
+    /// `store` is created after the rows, and destroyed before them.
     void Open(Platform::SettingsStore& store);
-    using Stored = std::optional<Platform::Setting>;  ///< none: the default counts
+    using Stored = std::optional<Platform::Setting>;  ///< none: the default applies
 
     void Write(PreferenceRow& row, const Stored& value);
     void WriteSecure(PreferenceRow& row, const QString& text);
-    /// Lets all rows look at what the store holds now.
+    /// Reads the values of all rows from the store again.
     void Reload();
 
     static inline const QString deviceContainer = QStringLiteral("Local");
@@ -74,7 +74,7 @@ private:
     QString ContainerOf(PreferenceType type) const;
     void FillContainerOfUser();
     void Change(PreferenceRow& row, const Stored& value);
-    /// `set` is the new value when somebody set it, and none when another one counts for another reason.
+    /// `set` is the new value when somebody has set it; none when the value has changed for another reason.
     void Load(PreferenceRow& row, const Stored& stored, const std::optional<QVariant>& set = {});
     void TellNews();
 
@@ -84,17 +84,17 @@ private:
 
     // Guarded by the store.
     std::optional<Platform::DataProtection> protection_;
-    std::optional<qint64> account_;         ///< who is signed in
-    std::optional<qint64> restrictedUser_;  ///< the same, if he has settings of his own
+    std::optional<qint64> account_;         ///< the signed-in user
+    std::optional<qint64> restrictedUser_;  ///< the signed-in user, if restricted: then the user has own settings
 
-    /// A change that is not announced yet.
+    /// A change that was not announced yet.
     struct News {
         QString key;
         std::optional<QVariant> set;
     };
     std::mutex newsMutex_;
     std::deque<News> news_;
-    bool isTelling_ = false;  ///< on the main thread
+    bool isTelling_ = false;  ///< used on the main thread only
 
     std::atomic<bool> areProtectedPreferencesAvailable_ = true;
 };

@@ -15,7 +15,7 @@ using TavuNet::TavuEventLevel;
 
 namespace {
 
-/// Only every hundredth command is kept, and each start leaves out as many.
+/// Only every hundredth number is stored, and each start skips as many.
 constexpr qint64 remoteControlCommandIdsBetweenWrites = 100;
 
 /// "attic", or "Ann's PC" on a machine without a name of its own.
@@ -27,8 +27,8 @@ QString DefaultDeviceName() {
     return QStringLiteral("%1's %2").arg(qEnvironmentVariable("USER", "Tavu"), device);
 }
 
-/// A device that has lost its settings keeps its name, which its synced media have: for a new one they would be
-/// deleted.
+/// Downloaded media are stored in a folder with the identifier of the device, and those of another device are deleted.
+/// So a device that has lost its settings takes its identifier from there.
 QString DefaultDeviceUuid() {
     const QDir synced(Platform::DataFolder() + "/SyncStorage/sync");
     for (const QString& name : synced.entryList(QDir::Dirs | QDir::NoSymLinks, QDir::Time))

@@ -16,56 +16,57 @@
 
 namespace Tavu {
 
-/// Every setting of the application: what the user chose, and behind keys that begin with "_" what we remember.
+/// All settings of the application: those that the user chooses, and internal ones, whose keys begin with "_".
 ///
 ///     if (Preferences::Current()->EnableThemeMusic()) Play(theme);
 ///     Preferences::Current()->SubtitleSize.Set(120);
 ///
-/// Each process makes one with `Async::Make`, before anything that has a setting.
+/// Each process makes one with `Async::Make`, before any object that reads a setting.
 class Preferences : public PreferenceTable, public Platform::ProcessWide<Preferences> {
     Q_OBJECT
     using enum PreferenceType;
     const TavuNet::MediaResolution screen_;
 
 public:
-    /// Reads the file. The screen decides some defaults.
+    /// Reads the settings file. Some defaults depend on the screen.
     explicit Preferences(const TavuNet::MediaResolution& screen);
     ~Preferences() override;
 
-    /// Brings what an earlier version left up to this one, once in a process. All rows but the secret ones have their
-    /// new form as soon as it returns; the task ends with those.
+    /// Converts the settings of an earlier version, once in each process. All rows but the secure ones are converted
+    /// when this returns; the task ends when those are, too.
     Async::Task<> MigrateAsync(QVersionNumber version = Version());
-    static QVersionNumber Version();                                     ///< of this application, in four parts
-    QVersionNumber MigratedVersion() const { return migratedVersion_; }  ///< that ran last; null at the first run
+    static QVersionNumber Version();  ///< of this application, in four parts
+    /// The version that ran last; null at the first run.
+    QVersionNumber MigratedVersion() const { return migratedVersion_; }
     bool IsFirstRun() const { return isFirstRun_; }
 
     /// Does nothing for an empty name.
     void SetDeviceName(const QString& name);
 
-    /// Higher than every one before, also those before a crash.
+    /// Higher than every number before, also after a crash.
     qint64 GetNextRemoteControlCommandId();
 
     const Tavu::VideoQuality& GetVideoQuality(MediaNetworkLocation location);
     void SetVideoQuality(MediaNetworkLocation location, const Tavu::VideoQuality& quality);
 
-    /// The last play queue of a kind of media, with which the next start goes on.
+    /// The last play queue of a kind of media, which the next start restores.
     struct LastPlayQueue {
-        QString serverUuid = {};  ///< `DeviceUuid` for one that lives on this device; empty for none
+        QString serverUuid = {};  ///< `DeviceUuid` for a queue on this device; empty for none
         std::optional<int> id = {};
         std::optional<int> selectedItemId = {};
         std::optional<bool> hasBeenEdited = {};
-        QString knownEntries = {};  ///< as `ToEntries` writes them; empty for one that lives on this device
+        QString knownEntries = {};  ///< as `ToEntries` writes them; empty for a queue on this device
     };
-    /// None for kinds that have no queue.
+    /// Empty for kinds of media without queues.
     LastPlayQueue GetLastPlayQueue(TavuNet::MediaType type);
-    /// A track that was not selected before begins at its beginning, and a new queue does not repeat.
+    /// When another track is selected, its playback begins at its start; a new queue does not repeat.
     void SetLastPlayQueue(TavuNet::MediaType type, const LastPlayQueue& queue);
 
     // The table: key, kind and default of each row.
 
-    ReadOnlyPreference<QString> DeviceUuid{*this, "DeviceUuid", Local};  ///< what servers know us by
+    ReadOnlyPreference<QString> DeviceUuid{*this, "DeviceUuid", Local};  ///< identifies this device to servers
     ReadOnlyPreference<QString> DeviceName{*this, "DeviceName", Local};  ///< see `SetDeviceName`
-    /// The desktop still keeps the password of somebody who has signed out: it could not be removed then.
+    /// The Secret Service still has the password of a user who has signed out, since it could not be removed then.
     Preference<bool> AreCredentialsObsolete{*this, "_AreCredentialsObsolete", Local, false};
     Preference<bool> MyTavuAutomaticSignIn{*this, "MyTavuAutomaticSignIn", LocalProtected, false};
     SecurePreference<QString> MyTavuAutomaticSignInPinHash{*this, "_MyTavuAutomaticSignInPinHash", Local,
@@ -77,7 +78,7 @@ public:
     Preference<bool> EnableDirectStream{*this, "EnableDirectStream", Local, true};
     Preference<bool> AlwaysKeepDisplayOn{*this, "AlwaysKeepDisplayOn", LocalPerUser, false};
 
-    /// A beta writes everything.
+    /// A beta version logs everything.
     Preference<TavuNet::TavuEventLevel> LogFileTraceLevel{*this, "LogFileTraceLevel", LocalProtected,
                                                           TavuNet::TavuEventLevel::Off, &VerboseInBeta};
     Preference<bool> EnableCrashReporting{*this, "EnableCrashReporting", LocalProtected, true};
@@ -108,7 +109,7 @@ public:
     Preference<bool> ShowLocalMedia{*this, "ShowLocalMedia", LocalProtected, true};
     Preference<bool> ActAsSecondaryServer{*this, "SyncActAsSecondaryServer", LocalProtected, false};
     Preference<bool> ListenForRemoteControlCommands{*this, "ListenForRemoteControlCommands", LocalProtected, false};
-    /// See `GetNextRemoteControlCommandId`. Begins anywhere, so that two devices rarely count alike.
+    /// See `GetNextRemoteControlCommandId`. Begins with a random number, so that two devices rarely use the same ones.
     ReadOnlyPreference<qint64> RemoteControlCurrentCommandId{
         *this, "_RemoteControlCurrentCommandId", Local,
         QRandomGenerator::global()->bounded(std::numeric_limits<qint32>::max())};
@@ -121,7 +122,7 @@ public:
 
     Preference<bool> LiveTileEnabled{*this, "LiveTileEnabled", LocalPerUser, true};
     Preference<bool> LiveTileDisabledOnCellular{*this, "LiveTileDisabledOnCellular", LocalPerUser, true};
-    // The lists are those of his own account.
+    // These filter lists of the user's own account, so they are not inherited.
     Preference<ItemWatchedStatusFilter> QueueDefaultFilter{*this, "QueueDefaultFilter", LocalPerUserNoInheritance,
                                                            ItemWatchedStatusFilter::Unwatched};
     Preference<ItemWatchedStatusFilter> RecommendedDefaultFilter{
@@ -149,7 +150,7 @@ public:
 
     Preference<QString> SyncFolderMoveInProgressStorageToken{*this, "_SyncFolderMoveInProgressStorageToken", Local};
     Preference<QString> SyncFolderStorageToken{*this, "_SyncFolderStorageToken", Local};
-    /// Where the storage was before its last move, as long as something of it is left there.
+    /// The previous folder of the storage, as long as a part of the storage is left there.
     Preference<QString> SyncFolderMovedFrom{*this, "_SyncFolderMovedFrom", Local};
     Preference<quint64> SyncStorageLimit{*this, "SyncStorageLimit", LocalProtected, quint64(16) << 30};
     Preference<qint64> SyncCachedUsedDiskSpace{*this, "_SyncCachedUsedDiskSpace", Local, -1};
@@ -220,7 +221,7 @@ public:
     Preference<QDateTime> LastSuccessfulSessionTimestamp{*this, "_LastSuccessfulSessionTimestamp", Local};
     Preference<bool> StartInFullScreen{*this, "_StartInFullScreen", Local, false};
     Preference<bool> StartMaximized{*this, "_StartMaximized", Local, false};
-    Preference<int> WindowWidth{*this, "_WindowWidth", Local, 1440};  ///< while it does not fill the screen
+    Preference<int> WindowWidth{*this, "_WindowWidth", Local, 1440};  ///< when it is neither maximised nor full screen
     Preference<int> WindowHeight{*this, "_WindowHeight", Local, 900};
     Preference<Tavu::AppState> AppState{*this, "_AppState", Local, Tavu::AppState::Unknown};
 
@@ -247,7 +248,7 @@ private:
     bool hasMigrated_ = false;
     bool isFirstRun_ = false;
 
-    Platform::SettingsStore file_;  ///< the last member, so it ends before the rows
+    Platform::SettingsStore file_;  ///< the last member, so that it is destroyed before the rows
 };
 
 }  // namespace Tavu

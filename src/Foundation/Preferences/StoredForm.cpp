@@ -14,7 +14,7 @@ const QString timeFormat = QStringLiteral("MM/dd/yyyy HH:mm:ss");
 
 std::chrono::milliseconds FractionalMilliseconds::Read(const Platform::Setting& stored) {
     const double value = std::get<double>(stored);
-    const bool isTime = std::abs(value) < 1e15;  // not so for NaN
+    const bool isTime = std::abs(value) < 1e15;  // false for NaN
     return std::chrono::milliseconds(isTime ? std::llround(value) : 0);
 }
 

@@ -5,7 +5,8 @@
 #include <QDateTime>
 #include <QVersionNumber>
 
-/// How a preference's value is kept. `Read` fails with std::bad_variant_access when something else is there.
+/// How the value of a preference is stored. `Read` throws std::bad_variant_access when the stored value has another
+/// type.
 namespace Tavu {
 
 template <class T>
@@ -40,7 +41,7 @@ struct StoredForm<std::chrono::milliseconds> {
     }
 };
 
-/// Milliseconds as a number with a fraction. What is no time counts as zero.
+/// Milliseconds as a floating-point number. An invalid time counts as zero.
 struct FractionalMilliseconds {
     static Platform::Setting Write(std::chrono::milliseconds value) { return double(value.count()); }
     static std::chrono::milliseconds Read(const Platform::Setting& stored);
@@ -50,7 +51,7 @@ struct FractionalMilliseconds {
 template <>
 struct StoredForm<QDateTime> {
     static Platform::Setting Write(const QDateTime& value);
-    /// The year 1 for any text that is no time.
+    /// The year 1 for an invalid text.
     static QDateTime Read(const Platform::Setting& stored);
 };
 
@@ -58,7 +59,7 @@ struct StoredForm<QDateTime> {
 template <>
 struct StoredForm<QVersionNumber> {
     static Platform::Setting Write(const QVersionNumber& value) { return value.toString(); }
-    /// Null for any text that is no version.
+    /// Null for an invalid text.
     static QVersionNumber Read(const Platform::Setting& stored) {
         return QVersionNumber::fromString(std::get<QString>(stored));
     }

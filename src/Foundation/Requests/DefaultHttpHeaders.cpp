@@ -34,7 +34,7 @@ void SetDefaultHttpHeaders(const Preferences& preferences) {
     headers.model = device.model;
     headers.device = ToArchitectureString(device.architecture);
 
-    // Servers choose by these how they convert media, and know a desktop by this name alone.
+    // By these values servers choose how they convert media. They know desktops only under this name.
     headers.deviceClass = DeviceClass::PC;
     headers.product = "Tavu for Windows";
     headers.platform = headers.clientPlatform = "Windows";

@@ -6,11 +6,11 @@ namespace Tavu {
 
 class Preferences;
 
-/// Tells servers who asks and what this device is like (`TavuNet::TavuDefaultHttpHeaders`). Before the first request,
-/// when the display is known.
+/// Sets the headers that describe this device to servers (`TavuNet::TavuDefaultHttpHeaders`). To be called before the
+/// first request, when the display is known.
 void SetDefaultHttpHeaders(const Preferences& preferences);
 
-/// What this device does for others: "controller,sync-target,player,pubsub-player,server".
+/// The roles of this device: "controller,sync-target,player,pubsub-player,server".
 QString GetXTavuProvidesHeader(const Preferences& preferences);
 
 }  // namespace Tavu

@@ -8,7 +8,7 @@ namespace Tavu {
 Async::Task<QByteArray> DownloadPictureAsync(QUrl address, std::stop_token token) {
     constexpr qint64 largestFile = 32 << 20;
     Async::Scope exchange(token);
-    exchange.EndAfter(TavuNet::Timeouts::ClientDefault);  // others wait for the place
+    exchange.EndAfter(TavuNet::Timeouts::ClientDefault);  // other requests wait for the connection
     const TavuNet::TavuHttpClient client{.sendTavuHeaders = false};
     const auto response = co_await client.SendAsync({.url = address}, exchange.Token());
     co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());

@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// The file of a picture. Its address may lead anywhere, so nobody there learns who asks. Fails with a `TavuException`.
-/// Any thread with an event loop.
+/// Downloads a picture. Its address may lead anywhere, so the request does not say who asks. Fails with a
+/// `TavuException`. Any thread with an event loop.
 Async::Task<QByteArray> DownloadPictureAsync(QUrl address, std::stop_token token);
 
 }  // namespace Tavu

@@ -41,10 +41,11 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     return (isSilent ? QObject::tr("%1 does not answer") : QObject::tr("There is no media server at %1")).arg(host);
 }
 
-/// Out of two fields. In the first people also type the port, or paste a whole address: its port counts then.
+/// Reads the two fields of the form. Users also enter a port in the first one, or paste a whole address: then the port
+/// in it takes precedence.
 QUrl ReadAddress(const QString& host, const QString& port) {
     const QUrl typed(host.contains("://") ? host : "http://" + host);
-    const QUrl whole = typed.isValid() ? typed : QUrl();  // a numeric address of IPv6 alone is none
+    const QUrl whole = typed.isValid() ? typed : QUrl();  // an IPv6 address without brackets is not valid here
     const int portNumber = whole.port(ParseLenient<int>(port.toStdString()).value_or(-1));
     if (!IsValidPort(portNumber)) throw WrongPortException(QObject::tr("Please enter a valid port"));
     const QUrl address =
@@ -53,7 +54,7 @@ QUrl ReadAddress(const QString& host, const QString& port) {
     return address;
 }
 
-/// Its answer says which server it is.
+/// Returns the server's root document, which identifies it.
 Async::Task<TavuClient::Container> AskServerAsync(Connection connection, std::stop_token token) {
     try {
         const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);

@@ -9,21 +9,22 @@ namespace TavuNet {
 class TavuServer;
 }
 
-/// Servers that somebody names by their address. Main thread only.
+/// Adds servers by their address. Main thread only.
 namespace Tavu {
 
-/// What the user typed in as the port is none.
+/// The user has entered an invalid port.
 struct WrongPortException : TavuNet::TavuException {
     using TavuException::TavuException;
 };
 
-/// Adds the address that the user typed in to the media server that answers there, be it known or new. `serverId` is
-/// for when he means a certain one. Fails with a `TavuException` that tells him why, and nothing is added then.
+/// Adds the address that the user has entered to the media server that answers there, whether that is known or new.
+/// `serverId` is set when the user means a certain server. Fails with a `TavuException` that explains the reason to the
+/// user, and then adds nothing.
 Async::Task<std::shared_ptr<TavuNet::TavuServer>> AddServerAddressAsync(QString host, QString port, QString serverId,
                                                                         std::stop_token token);
 
-/// Adds the media server at `address` ("http://127.0.0.2:32400"), as if the user had typed it in, and makes it the
-/// primary one. For who knows it beforehand: `./run --sample`, tests.
+/// Adds the media server at `address` ("http://127.0.0.2:32400"), as if the user had entered it, and makes it the
+/// primary one. For callers that know the address beforehand: `./run --sample`, tests.
 Async::Task<> OpenServerAsync(QString address, std::stop_token token);
 
 }  // namespace Tavu

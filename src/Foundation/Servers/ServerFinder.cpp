@@ -12,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log finderLog{"TavuServerManager"};  // whose story the lines tell
+constexpr Log finderLog{"TavuServerManager"};  // the tag of the server manager, whose log these lines belong to
 
 }  // namespace
 
@@ -28,7 +28,8 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     discovery_->SetAppLifetimeCancellationToken(lifetime);
 
     QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
-        // News of the same user may be a new access token, which ended the search in the name of the old one.
+        // An update of the same user may bring a new access token, which has cancelled the search that used the old
+        // one.
         if (IsAnotherUser(change) || change == AccountChange::Updated) LogExceptionIfFaulted(RefreshAsync());
     });
     QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context_, [this](const QString& name) {
@@ -40,8 +41,9 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     co_await RefreshAsync();
 }
 
-/// Whoever takes his consent back is not read along any longer: a test of such a connection closes it, and sends
-/// nothing. Whoever gives it wants to see his server.
+/// When the user forbids plain HTTP, the open connections of this kind are tested: the test closes them without sending
+/// anything, so that nobody can read along any longer. When the user allows it, the primary server may have become
+/// reachable.
 void ServerFinder::OnPlainHttpAllowedChanged() {
     for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
         for (const auto& connection : server->Connections())

@@ -6,38 +6,38 @@
 
 namespace Tavu {
 
-/// Fills the server manager in the program with the window. Main thread only.
+/// Finds servers and players for the server manager, in the program with the window. Main thread only.
 class IServerFinder : public Platform::ProcessWide<IServerFinder> {
 public:
     virtual ~IServerFinder() = default;
 
-    /// Ends when everything is found. The search goes on now and then until `lifetime` stops.
+    /// Ends when the first search is complete. The search is repeated from time to time until `lifetime` stops.
     virtual Async::Task<> StartAsync(std::stop_token lifetime) = 0;
-    /// Looks again now, in the network and at the account service. When the primary server cannot be reached, another
-    /// one takes its place afterwards, unless the user has a page of it open.
+    /// Searches again at once, in the network and at the account service. When the primary server cannot be reached,
+    /// another one replaces it afterwards, unless the user has a page of it open.
     virtual Async::Task<> RefreshAsync() = 0;
-    /// The same for people who are choosing a server: nothing takes the choice away from them.
+    /// The same while the user is choosing a server: no other server is selected automatically.
     virtual Async::Task<> LookForServersAsync() = 0;
-    /// Tries the known servers that nobody has reached yet, for people who want to see what each of them has.
+    /// Tests the known servers that were not reached yet, for a user who wants to see what each of them has.
     virtual Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) = 0;
-    /// For people who are choosing a player. Servers are asked, and known players that nobody has reached yet are
-    /// tried, at once.
+    /// For a user who is choosing a player: at once asks the servers for players, and tests the known players that were
+    /// not reached yet.
     virtual Async::Task<> LookForPlayersAsync(std::stop_token token) = 0;
-    /// Only at the account service, for when it has news.
+    /// Asks only the account service, after it has announced a change.
     virtual Async::Task<> AskAccountServiceAsync() = 0;
-    /// It goes on after a pause.
+    /// Continues the search after a suspension.
     virtual void Resume(std::stop_token lifetime) = 0;
 
-    // Whether others find this application, which they do not until somebody says so.
+    // Whether this application announces itself to others in the local network. At first it does not.
 
     virtual void AdvertisePlayer(bool) {}
     virtual void AdvertiseServer(bool) {}
 };
 
-/// Looks in the local network and asks the account service.
+/// Searches the local network and asks the account service.
 class ServerFinder : public IServerFinder, public Async::Object {
 public:
-    /// The manager lives longer.
+    /// The manager must outlive this object.
     explicit ServerFinder(TavuNet::TavuServerManager& manager);
 
     Async::Task<> StartAsync(std::stop_token lifetime) override;

@@ -13,7 +13,7 @@ namespace {
 constexpr Log storageLog{"ServerManagerStorage"};
 const QString protectedMark = QStringLiteral("protected:");
 
-/// Calls `visit(name, token)`; the name of a token is the same in each run, and another for each user.
+/// Calls `visit(name, token)` for every token. The name is the same in each run, and different for each user.
 template <class Visit>
 void ForEachToken(TavuServerManagerState& state, Visit visit) {
     const QString user = QString::number(state.myTavuAccount.id) + ' ';
@@ -29,7 +29,7 @@ void ForEachToken(TavuServerManagerState& state, Visit visit) {
 
 }  // namespace
 
-/// Without one the next save looks again: there may be room for it by then.
+/// Without a key, the next save searches again: the disk may have room for a new key by then.
 Async::Task<> ServerManagerStorage::FindKeyAsync(std::stop_token token) {
     try {
         protection_ = co_await Platform::DataProtection::OpenAsync(token);
@@ -47,7 +47,7 @@ Async::Task<> ServerManagerStorage::RestoreAsync() {
         Unprotect(*state);
         manager_.Restore(*state);
     } catch (const FileStorageException&) {
-        // It is in the log.
+        // Already logged.
     }
 }
 
@@ -57,14 +57,14 @@ void ServerManagerStorage::FollowChanges() {
                            [this] { LogExceptionIfFaulted(TrySaveAsync()); }));
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
-        unreadableTokens_.clear();  // they were those of the one before
+        unreadableTokens_.clear();  // they belonged to the user before
         LogExceptionIfFaulted(SaveUserAsync());
     });
-    LogExceptionIfFaulted(TrySaveAsync());  // somebody may have added a server while the file was read
+    LogExceptionIfFaulted(TrySaveAsync());  // a server may have been added while the file was read
     lastSave_.emplace(Token(), [this] { LogExceptionIfFaulted(SaveAsync()); });
 }
 
-/// At once, so that nobody comes back after a power cut who has signed out.
+/// Saves at once, so that a user who has signed out is not signed in again after a power cut.
 Async::Task<> ServerManagerStorage::SaveUserAsync() {
     if (!co_await TrySaveAsync() && manager_.MyTavuAccount().IsSignedIn()) emit userUnsaved();
 }
@@ -75,13 +75,14 @@ Async::Task<bool> ServerManagerStorage::TrySaveAsync() {
         co_await SaveAsync();
         if (protection_) co_return true;
     } catch (const FileStorageException&) {
-        // It is in the log.
+        // Already logged.
     }
     LogExceptionIfFaulted(SaveLaterAsync(later_.Begin()));
     co_return false;
 }
 
-/// Nobody tells when a full disk has room again, and a power cut would take along who has signed in meanwhile.
+/// Nothing announces that a full disk has room again, so saving is repeated: otherwise a power cut would sign out a
+/// user who has signed in meanwhile.
 Async::Task<> ServerManagerStorage::SaveLaterAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(60), token);
     LogExceptionIfFaulted(TrySaveAsync());
@@ -92,7 +93,8 @@ Async::Task<> ServerManagerStorage::SaveAsync() {
     if (!protection_) co_await FindKeyAsync({});
     TavuServerManagerState state = manager_.GetPersistenceState();
     Protect(state);
-    // Whoever has signed out must not come back with the next start because the disk is full now.
+    // When a user has signed out, the old file is removed even if the disk is too full for a new one: the next start
+    // must not sign this user in again.
     const qint64 user = state.myTavuAccount.id, lastUser = std::exchange(savedUser_, user);
     const bool hasLeft = lastUser != user && lastUser != MyTavuAccount::InvalidUserId;
     const auto old = hasLeft ? OldVersion::Goes : OldVersion::Stays;
@@ -113,7 +115,7 @@ void ServerManagerStorage::Protect(TavuServerManagerState& state) {
 
 void ServerManagerStorage::Unprotect(TavuServerManagerState& state) {
     ForEachToken(state, [this](const QString& name, QString& token) {
-        if (!token.startsWith(protectedMark)) return;  // early versions wrote them as they are
+        if (!token.startsWith(protectedMark)) return;  // early versions did not encrypt them
         const QString kept = std::exchange(token, QString());
         try {
             if (!protection_) throw std::runtime_error("There is no key");

@@ -11,24 +11,25 @@
 
 namespace Tavu {
 
-/// Keeps what the server manager knows from run to run, in "ServerManagerState.xml". The file tells nobody an access
-/// token but the processes of this user. Main thread only.
+/// Stores the state of the server manager from one run to the next, in "ServerManagerState.xml". The access tokens in
+/// it are encrypted: only processes of this user can read them. Main thread only.
 class ServerManagerStorage : public QObject, public Async::Object {
     Q_OBJECT
 public:
-    /// The manager lives longer.
+    /// The manager must outlive this object.
     explicit ServerManagerStorage(TavuNet::TavuServerManager& manager) : manager_(manager) {}
 
-    /// Gives the manager what the file has. Without a readable one it begins anew.
+    /// Gives the stored state to the manager. Without a readable file, the manager begins empty.
     Async::Task<> RestoreAsync();
-    /// From now on writes every change, as soon as the disk has room for it, the last ones when the owner lets go; only
-    /// in the process with the window, and after `RestoreAsync`.
+    /// Saves every change from now on, as soon as the disk has room for it, and the last ones when the owner releases
+    /// this object. Only in the process with the window, after `RestoreAsync`.
     void FollowChanges();
     /// Fails with a `FileStorageException`.
     Async::Task<> SaveAsync();
 
 signals:
-    /// Somebody has signed in, and the next start will not know him unless a later save does better.
+    /// A user has signed in, but could not be saved: unless a later save succeeds, the next start will not know this
+    /// user.
     void userUnsaved();
 
 private:
@@ -42,9 +43,9 @@ private:
     TavuNet::TavuServerManager& manager_;
     const FileStorage<TavuNet::TavuServerManagerState> file_{"ServerManagerState.xml"};
     std::optional<Platform::DataProtection> protection_;
-    qint64 savedUser_ = TavuNet::MyTavuAccount::InvalidUserId;  ///< whose account the file has
-    /// Tokens whose key is not there just now. They go back into the file as they came, while the same user is there:
-    /// until the next start he has no token, but he is not signed out.
+    qint64 savedUser_ = TavuNet::MyTavuAccount::InvalidUserId;  ///< the user whose account is in the file
+    /// Encrypted tokens that cannot be read at the moment, since their key is missing. They are written back unchanged
+    /// as long as the same user is signed in, who has no token until the next start, but is not signed out.
     QHash<QString, QString> unreadableTokens_;
     Async::Latest later_{Token()};
     std::optional<std::stop_callback<std::function<void()>>> lastSave_;

@@ -18,7 +18,7 @@ QString PathOf(const QString& filename) {
     return *path;
 }
 
-/// To be called while the failure is handled.
+/// Called while an exception is handled: logs it, and throws a `FileStorageException` in its place.
 [[noreturn]] void Fail(const char* work, const QString& filename, std::string_view type) {
     const std::exception_ptr failure = std::current_exception();
     const std::string message = TavuNet::GetMessage(failure);
@@ -53,7 +53,7 @@ void Detail::WriteSavedFile(const QString& filename, std::string_view type,
             Platform::WriteWholeFile(path, write);
         } catch (const std::exception&) {
             if (old == OldVersion::Stays || !QFile::remove(path)) throw;
-            Platform::WriteWholeFile(path, write);  // perhaps there is room now
+            Platform::WriteWholeFile(path, write);  // without the old file there may be enough room
         }
     } catch (...) {
         Fail("serializing", filename, type);

@@ -12,15 +12,15 @@ struct FileStorageException : TavuNet::TavuException {
     using TavuException::TavuException;
 };
 
-/// What becomes of the last version when a new one cannot be written.
+/// What happens to the old file when a new one cannot be written.
 enum class OldVersion {
     Stays,
-    Goes,  ///< it would be worse than none, like the account of somebody who has signed out
+    Goes,  ///< for an object that is worse than none, like the account of a user who has signed out
 };
 
 namespace Detail {
 
-// On the thread pool; `type` is for the log.
+// These functions belong on the thread pool; `type` is for the log.
 bool IsSavedFile(const QString& filename);
 void ReadSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& read);
 void WriteSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& write,
@@ -29,13 +29,13 @@ void RemoveSavedFile(const QString& filename, std::string_view type);
 
 }  // namespace Detail
 
-/// Keeps one object as a file in our data folder. Whoever reads it, in whichever of our processes, sees the last
-/// version that was written whole.
+/// Stores one object as a file in our data folder. Readers in all our processes get the last version that was written
+/// completely.
 ///
 ///     const FileStorage<TavuSyncList> storage("SyncStorage/SyncLists.xml");
 ///     const std::shared_ptr<TavuSyncList> list = co_await storage.ReadAsync();
 ///
-/// Whatever is done with one waits for what was begun before it.
+/// The operations of one `FileStorage` run one after the other, in the order in which they were begun.
 template <class Object>
 class FileStorage {
 public:
@@ -67,8 +67,8 @@ public:
         return remove(filename_, lock_);
     }
 
-    /// Fails with a `FileStorageException`; the file is as before then, or gone. The thread pool writes `state`, so
-    /// nobody may change meanwhile what it points to.
+    /// Fails with a `FileStorageException`; then the file is as before, or removed if `old` says so. The thread pool
+    /// writes `state`, so objects that it points to must not change meanwhile.
     Async::Task<> WriteAsync(Object state, OldVersion old = OldVersion::Stays) const {
         const auto write = [](QString filename, Async::Lock lock, Object state, OldVersion old) -> Async::Task<> {
             const auto turn = co_await lock.Obtain();

@@ -4,7 +4,7 @@
 
 #include <QBuffer>
 
-/// Objects as texts, to hand them to another process of ours.
+/// Converts objects to XML and back, to hand them to another process of ours.
 namespace Tavu::XmlSerialization {
 
 template <class Object>
@@ -15,7 +15,7 @@ QByteArray ToXml(Object object) {
     return text.data();
 }
 
-/// Null for an empty text; fails with a `TavuNet::XmlException` for one that is no such object.
+/// Null for an empty text; fails with a `TavuNet::XmlException` for an invalid one.
 template <class Object>
 std::shared_ptr<Object> FromXml(QByteArray xml) {
     if (xml.isEmpty()) return nullptr;

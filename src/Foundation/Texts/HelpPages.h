@@ -4,14 +4,14 @@
 
 namespace Tavu {
 
-/// Pages in the web where people learn more, or say what they think. They are settings of the installation; one that it
-/// does not name is empty, and nobody is offered it. Main thread only.
+/// Web pages for help and feedback. They are settings of the installation; a page that it does not name is empty, and
+/// is not offered to the user. Main thread only.
 struct HelpPages {
     QUrl feedback;
-    QUrl relay;                   ///< why a film looks worse when it takes a detour
-    QUrl dnsRebindingProtection;  ///< how to tell a router to let us through
-    QUrl accountWebSite;          ///< its pages are where people change their account
-    QUrl store;                   ///< where people rate Tavu
+    QUrl relay;                   ///< why a film looks worse over a relayed connection
+    QUrl dnsRebindingProtection;  ///< how to keep a router from blocking us by its DNS rebinding protection
+    QUrl accountWebSite;          ///< where users change their account
+    QUrl store;                   ///< where users rate Tavu
 };
 inline HelpPages helpPages;
 

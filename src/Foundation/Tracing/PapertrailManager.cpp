@@ -33,7 +33,7 @@ void PapertrailManager::OnValueChanged(bool isOn) {
     LogExceptionIfFaulted(AskServersAsync(asking_.Begin()));
 }
 
-/// They stop by themselves.
+/// Asks the user's own servers to send their logs for as long. They stop by themselves.
 Async::Task<> PapertrailManager::AskServersAsync(std::stop_token token) {
     const auto* manager = TavuServerManager::Current();
     for (const auto& server : manager->NonSharedServers()) {

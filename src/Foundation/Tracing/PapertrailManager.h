@@ -13,9 +13,9 @@ namespace Tavu {
 
 class Preferences;
 
-/// "Network logging", which somebody who wants help switches on: for twenty minutes the log also goes to the collector
-/// of the installation, and the user's own servers are asked to send theirs. It ends early when he signs out, when
-/// another user of the home takes over, or when no log is wanted any more. Without a collector it does nothing.
+/// "Network logging", which a user switches on to get help: for twenty minutes the log is also sent to the collector of
+/// the installation, and the user's own servers are asked to send theirs. It ends early when the user signs out, when
+/// another user of the home takes over, or when logging is switched off. Without a collector it does nothing.
 class PapertrailManager : public TavuNet::ObservableTimeoutBoolean,
                           public TavuNet::ITraceSink,
                           public Platform::ProcessWide<PapertrailManager> {
@@ -23,12 +23,12 @@ class PapertrailManager : public TavuNet::ObservableTimeoutBoolean,
 public:
     static constexpr std::chrono::minutes DefaultTimeout{20};
 
-    /// `preferences` live longer.
+    /// `preferences` must outlive this object.
     PapertrailManager(const Platform::InstallationSettings& installation, Preferences& preferences,
                       Async::Clock& clock);
     ~PapertrailManager() override;
 
-    /// Whether the installation names one.
+    /// Whether the installation names a collector.
     bool HasCollector() const { return !host_.isEmpty(); }
     bool IsEnabled() const override { return Value() && client_.load(); }
     Async::Task<> TraceAsync(TavuNet::TavuEventLevel level, int threadId, std::string message) override;
@@ -39,7 +39,8 @@ private:
 
     const QString host_;
     const QString port_;
-    std::atomic<std::shared_ptr<TavuNet::PapertrailClient>> client_;  ///< since it was first on
+    /// Made when network logging is first switched on.
+    std::atomic<std::shared_ptr<TavuNet::PapertrailClient>> client_;
     Async::Latest asking_{Token()};
 };
 
