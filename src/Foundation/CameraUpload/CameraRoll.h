@@ -34,7 +34,7 @@ struct FileOnDisk {
 /// too.
 struct FileContent {
     FileContent() = default;
-    explicit FileContent(const QFile& file);  ///< `file` must be open, since `QFile` caches this data for closed files
+    explicit FileContent(const QFile& file);  ///< `file` must be open; `QFile` itself returns cached data
     bool operator==(const FileContent&) const = default;
 
     qint64 size = 0;

@@ -15,7 +15,7 @@ using TavuNet::Log;
 
 namespace {
 
-/// Another number for items that are written in another way.
+/// Has to change when items are written differently, so that the stored ones are dropped.
 constexpr qint64 itemFormat = 2;
 
 SqliteDatabase Open(const QString& file) {
@@ -70,7 +70,8 @@ bool LocalMediaStore::Use(Work work) {
     } catch (const SqliteException& failure) {
         Log("LocalMediaStore").Error("using {0}: {1}", file_, failure.what());
         if (!failure.isDamaged) return false;
-        // Most of it can be read again from the files themselves, but not by every look at each of them.
+        // Most of the content can be read again from the photos and videos, but that would be too slow for every
+        // request. So a new database takes the place of the damaged one.
         database_.reset();
         Platform::PutAside(file_);
         hasFailed_ = QFile::exists(file_);

@@ -8,25 +8,25 @@
 
 namespace Tavu {
 
-/// What this device remembers of its own photos and videos, from one run to the next: the library item of each file, as
-/// it was written when somebody last looked into the file, ratings that the file itself cannot keep, and how far videos
-/// were watched. What goes wrong is logged, and then nothing is known. Reads and writes the disk: for the thread pool,
-/// several threads at a time.
+/// Stores what this device knows of its own photos and videos from one run to the next: the library item of each file,
+/// as of the last time the file was read, ratings that the file itself cannot hold, and how far videos were watched.
+/// Failures are logged, and then nothing is found. Reads and writes the disk, so it belongs on the thread pool, where
+/// several threads may use it at a time.
 class LocalMediaStore {
 public:
     explicit LocalMediaStore(QString file);
     ~LocalMediaStore();
 
-    /// A file, as long as its contents are the same.
+    /// Identifies a file with its present content.
     struct Version {
         explicit Version(const QString& path);
 
         QString path;
         qint64 size;
-        qint64 changed;  ///< in milliseconds
+        qint64 changed;  ///< when it was modified, in milliseconds
     };
 
-    /// As XML; empty when nobody has looked yet.
+    /// As XML; empty when no item is stored for this version of the file.
     QByteArray FindItem(const Version& file);
     struct Item {
         Version file;
@@ -34,7 +34,7 @@ public:
     };
     void KeepItems(const std::vector<Item>& items);
 
-    /// 0 for none.
+    /// 0 when no rating is stored.
     int FindRating(const QString& path);
     /// False when it could not be written.
     bool KeepRating(const QString& path, int rating);
@@ -55,7 +55,7 @@ private:
 
     const QString file_;
     std::mutex mutex_;
-    std::unique_ptr<Database> database_;  ///< from its first use on
+    std::unique_ptr<Database> database_;  ///< opened at its first use
     bool hasFailed_ = false;
 };
 

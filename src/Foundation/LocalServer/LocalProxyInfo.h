@@ -7,15 +7,15 @@
 
 namespace Tavu {
 
-/// What a file needs that only our own proxy can give to the player. A server wrote it, so the proxy refuses line
-/// breaks in it.
+/// What a server demands with the request for a file, and only our own proxy can send for the player. The proxy refuses
+/// line breaks in these values, since they come from a server.
 struct LocalProxyInfo {
-    std::optional<QString> setUserAgent;  ///< an empty one counts, too
+    std::optional<QString> setUserAgent;  ///< also sent when it is empty
     QString setCookies;
     bool forceAcceptByteRanges = false;
 
-    /// Where our player gets the file at `url`; invalid when the listener is not open. `sendTavuHeaders` tells its
-    /// server who we are.
+    /// The address at which our player gets the file from the proxy; invalid while the listener is not open.
+    /// `sendTavuHeaders` adds the headers that identify this device to the server.
     QUrl ToUrl(const QUrl& url, bool sendTavuHeaders) const;
 };
 

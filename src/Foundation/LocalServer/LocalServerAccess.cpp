@@ -10,20 +10,21 @@ using namespace TavuNet;
 
 namespace {
 
-/// Browsers say it of every request to a loopback address, but for those for what the user typed.
+/// Browsers send this header with every request to a loopback address, except for an address that the user typed.
 bool IsFromWebPage(const TavuHttpRequest& request) {
     const QByteArray site = request.headers.Get("Sec-Fetch-Site");
     return request.headers.Has("Origin") || !(site.isEmpty() || site == "none");
 }
 
-/// Our own programs do. A web page could hide by another address of this machine, or by a name that leads here.
+/// Our own programs use a loopback address. A web page could hide behind another address of this machine, or behind a
+/// host name that leads here.
 bool IsToLoopbackAddress(const TavuHttpRequest& request) {
     const QString host = QUrl("http://" + QString::fromLatin1(request.headers.Get("Host"))).host();
     return request.info.localAddress.isLoopback() &&
            (!request.headers.Has("Host") || host == "localhost" || QHostAddress(host).isLoopback());
 }
 
-/// Other people who use this machine are strangers, too: they may not read the user's folders.
+/// Other users of this machine are strangers, too: they may not read this user's folders.
 bool IsFromProgramOfUser(const SocketInfo& connection) {
     const auto port = SelfServerPort();
     return connection.remoteAddress == connection.localAddress &&

@@ -6,8 +6,8 @@ namespace Tavu {
 
 class Preferences;
 
-/// Whether a request may use what this device serves: those of the user's own programs and of the system's services
-/// always, those of other people, devices and web pages when the user has allowed it. Any thread.
+/// Whether a request may use what this device serves. Requests of the user's own programs and of the system's services
+/// always may; those of other people, devices and web pages only when the user has allowed it. Any thread.
 bool MayUseLocalServer(const TavuNet::TavuHttpRequest& request, const Preferences& preferences);
 
 }  // namespace Tavu

@@ -18,10 +18,11 @@ namespace {
 
 constexpr TavuNet::Log folderLog{"LocalLibraryRequestHelper"};
 
-/// Copies of photos that a program for photos made for itself.
+/// Folders of this name hold copies that a photo editor made for itself.
 bool IsBannedDirectoryName(const QByteArray& name) { return name.compare("Lightroom", Qt::CaseInsensitive) == 0; }
 
-/// When a file last came, went or got another name. 0 when that was only now: the next one could have the same time.
+/// When a file was last added, removed or renamed. 0 when that was just now, since the next change could have the same
+/// time.
 qint64 LastChange(const QByteArray& path) {
     using namespace std::chrono;
     constexpr auto resolution = 2s;  // of the coarsest file systems
@@ -43,7 +44,7 @@ MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted
     }
     Entries entries;
     const auto next = [&folder] {
-        errno = 0;  // which alone tells a failure from the end
+        errno = 0;  // only this tells a failure from the end of the folder
         return ::readdir(folder.get());
     };
     while (const dirent* entry = next()) {
@@ -76,7 +77,8 @@ bool MediaFolder::HasFiles(const QByteArray& path, IsWanted isWanted) {
 MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted, const Pointer& before) {
     MediaFolder now;
     now.path_ = path;
-    now.changed_ = LastChange(path);  // before the look: what comes meanwhile is seen next time
+    // Taken before the scan, so that the next scan notices changes made during this one.
+    now.changed_ = LastChange(path);
     const bool isSame = before && now.changed_ != 0 && before->changed_ == now.changed_;
     if (isSame) {
         for (const Pointer& folder : before->folders_) now.folders_.push_back(Look(folder->path_, isWanted, folder));
@@ -85,7 +87,7 @@ MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted
     } else {
         Entries entries = Read(path, isWanted);
         if (!entries.isComplete) {
-            now.changed_ = 0;  // it may be readable next time, and says nothing of that
+            now.changed_ = 0;  // the folder may become readable without a new modification time
             now.unreadable_ = path;
         }
         now.files_ = std::move(entries.files);

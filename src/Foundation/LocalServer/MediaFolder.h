@@ -10,49 +10,49 @@
 
 namespace Tavu {
 
-/// The photos or the videos in a folder and below it, as they were when somebody looked. Nobody changes it, so a later
-/// look shares all that is still the same, and costs one question to the disk for each folder, however many files are
-/// in it. Reads the disk: for the thread pool.
+/// The photos or the videos in a folder and its subfolders, as of a scan. Immutable: a later scan shares the subfolders
+/// that have not changed, and asks the disk only once for each folder, however many files are in it. Reads the disk, so
+/// it belongs on the thread pool.
 class MediaFolder {
 public:
     using Pointer = std::shared_ptr<const MediaFolder>;
-    /// By the name of a file.
+    /// Decides by the name of a file whether it belongs to the list.
     using IsWanted = bool (*)(std::string_view name);
 
-    /// `before` comes from the last look, or is null; the same comes back when nothing has changed since.
+    /// `before` is the result of the last scan, or null. It is returned again when nothing has changed since.
     static Pointer Look(const QByteArray& path, IsWanted isWanted, const Pointer& before);
-    /// Whether there is one at all, for who need not know more.
+    /// Whether there is any such file. Faster than a scan.
     static bool HasFiles(const QByteArray& path, IsWanted isWanted);
 
     int Count() const { return count_; }
-    /// In the order of their names, those of a folder before those below it: up to `count` from the one numbered
-    /// `start` on.
+    /// Up to `count` files from the index `start` on. They are ordered by name, those of a folder before those of its
+    /// subfolders.
     QStringList Files(int start, int count) const;
-    /// All of them, by the paths that the disk knows: not every name is text.
+    /// All files, with their paths as the disk has them: not every name is valid text.
     QByteArrayList Paths() const;
-    /// One whose files are missing here since the disk does not show them; empty when there is none.
+    /// A folder that could not be read, so that its files are missing here; empty when there is none.
     const QByteArray& UnreadableFolder() const { return unreadable_; }
 
 private:
-    /// What stands in a folder itself.
+    /// The entries of a single folder.
     struct Entries {
         std::vector<QByteArray> files;
-        std::vector<QByteArray> folders;  ///< with their paths
-        bool isComplete = false;          ///< otherwise the disk did not tell all
+        std::vector<QByteArray> folders;  ///< full paths
+        bool isComplete = false;          ///< false when the disk could not be read to the end
     };
     static Entries Read(const QByteArray& path, IsWanted isWanted);
 
     void Collect(int& start, int& count, QByteArrayList& files) const;
 
     QByteArray path_;
-    qint64 changed_ = 0;  ///< in nanoseconds; 0 when that does not say what is in it
+    qint64 changed_ = 0;  ///< modification time in nanoseconds; 0 when it does not prove that the content is the same
     QByteArray unreadable_;
     std::vector<QByteArray> files_;
     std::vector<Pointer> folders_;
     int count_ = 0;
 };
 
-/// When a file came to this disk, as far as that is known.
+/// When a file was created on this disk, as far as that is known.
 QDateTime GetCreationDate(const QFileInfo& file);
 
 }  // namespace Tavu
