@@ -32,7 +32,7 @@ Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* pr
 
 }  // namespace
 
-/// In the terminal. Whoever asks what a program does must not set it going.
+/// Answers in the terminal. The task does not run then: the user only wants to know what the program does.
 int BackgroundTask::Answer(const QString& program, const QString& argument, const char* purpose) {
     const QString name = program.section('/', -1);
     if (argument == "--help" || argument == "-h") {
@@ -55,7 +55,7 @@ int BackgroundTask::Run(int argc, char** argv, std::shared_ptr<BackgroundTask> (
         AppLifetimeStatus::Current()->OnTaskCanceled(task->Name(), "the session wants it to end");
         end.request_stop();
     });
-    // A task may be over at once, and can end only an event loop that runs.
+    // Started from within the event loop, because `exit` has no effect before that runs, and a task may end at once.
     const auto run = [&] { LogExceptionIfFaulted(RunToItsEndAsync(task, &process, end.get_token())); };
     QMetaObject::invokeMethod(&application, run, Qt::QueuedConnection);
     const int status = QCoreApplication::exec();

@@ -14,12 +14,12 @@ class BackgroundTask : public Async::Object {
 public:
     virtual ~BackgroundTask() = default;
 
-    /// As in the log.
+    /// The tag in the log.
     virtual const char* Name() const = 0;
     virtual TavuNet::LogIdentifier LogIdentifier() const = 0;
-    /// The process ends when this is over, or soon after `token` has stopped.
+    /// The process ends when this task has ended, which it does soon after `token` has stopped.
     virtual Async::Task<> RunAsync(Process* process, std::stop_token token) = 0;
-    /// Of the process, for whoever started it.
+    /// The exit status of the process, for the program that started it.
     virtual int ExitStatus() const { return EXIT_SUCCESS; }
 
     template <class Task>

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr Log audioLog{"AudioPlayer"};
-/// A lost connection looks like the end of the file.
+/// libmpv reports a lost connection as the end of the file. A file that ends this much too early counts as lost.
 constexpr auto EndTolerance = 5s;
 
 const Platform::Mpv::Options audioOptions{
@@ -50,7 +50,7 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
 }
 
 void AudioPlayer::Expect(Time position) {
-    // When that was over, the last sound still has to come out, and the next file may follow.
+    // When the last file had already ended, its last sound is still being played, and the prepared file may follow.
     if (Drop()) next_ = {};
     const bool hasJumped = std::exchange(position_, position) != position;
     wantedPosition_.reset();
@@ -98,10 +98,11 @@ void AudioPlayer::End(Phase phase) {
     Follow({});
     Drop();
     phase_ = phase;
-    emit statusChanged();  // nobody has heard yet that a file was over
+    emit statusChanged();  // also when the state is the same: the end of the last file was not announced
 }
 
-/// Also what libmpv has not begun yet: nobody wants to hear it any more, or that it failed. False when it was over.
+/// Drops the file that was opened last, even if libmpv has not begun it yet: neither its sound nor its failure matters
+/// any more. False when it had ended already.
 bool AudioPlayer::Drop() {
     isCurrent_ = false;
     entry_ = 0;
@@ -174,7 +175,7 @@ void AudioPlayer::OnTold(const mpv_event& event) {
     if (!isCurrent_) return;
     switch (event.event_id) {
         case MPV_EVENT_PLAYBACK_RESTART:
-            mpv_->Ask("duration");  // no news for libmpv when the file before was as long
+            mpv_->Ask("duration");  // libmpv does not report a duration that equals that of the last file
             mpv_->Ask("file-size");
             SetPhase(Phase::Open);
             if (const auto position = std::exchange(wantedPosition_, {})) SetPosition(*position);
@@ -188,10 +189,10 @@ void AudioPlayer::OnTold(const mpv_event& event) {
 }
 
 void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
-    if (!value.isValid()) return;  // as all are once a file is closed
+    if (!value.isValid()) return;  // properties lose their values when a file is closed
     if (property == "time-pos") {
         if (phase_ != Phase::Open || seeking_) return;
-        // Less than nothing while the first sound is on its way.
+        // Negative until the first sound is played.
         const Time before = std::exchange(position_, std::max(ToTime(value), 0ms));
         using std::chrono::floor, std::chrono::seconds;
         if (floor<seconds>(before) != floor<seconds>(position_)) {
@@ -205,7 +206,8 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
         bytesPlayed_ = value.toLongLong();
     } else if (property == "duration") {
         duration_ = ToTime(value);
-        if (toldDuration_ == 0ms) TellDuration();  // that of a stream without end grows with every packet
+        // The duration of an endless stream grows with every packet, so only the first one is announced at once.
+        if (toldDuration_ == 0ms) TellDuration();
     } else if (std::exchange(isBuffering_, value.toBool()) != value.toBool() && phase_ == Phase::Open) {
         emit statusChanged();
     }
@@ -222,13 +224,14 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
         return;
     isCurrent_ = false;
     loading_ = 0;
-    phase_ = Phase::Closed;  // nobody has to hear of that between two tracks
+    phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
     if (isOver) return emit ended();
-    Follow({});  // somebody has to look first why it failed
+    Follow({});  // the failure has to be examined before another file begins
     emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
 }
 
-/// The length of some files is only guessed, and far too long; those were read to their last bytes.
+/// The duration of some files is only an estimate, and far too long. When such a file has ended, it was read to its
+/// last bytes.
 bool AudioPlayer::HasPlayedAll() const {
     const Time missing = duration_ - position_;
     if (missing <= EndTolerance) return true;

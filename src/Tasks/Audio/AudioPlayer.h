@@ -16,17 +16,19 @@ public:
     /// `options` are for tests: {"ao", "null"}.
     static std::shared_ptr<AudioPlayer> Make(Platform::Mpv::Options options = {});
 
-    /// Another file will come, to be played from there: what plays ends. A pause lasts until somebody wants to hear it.
+    /// Announces that another file will be played from `position`, and ends the present one. A pause lasts until
+    /// `Play`.
     void Expect(Time position);
-    /// Plays it from there.
+    /// Plays the file at `address` from `position`.
     void Open(const QUrl& address, Time position);
-    /// Opening that address then goes on without a silence, if it is at the same server as what plays. Empty for none.
+    /// Announces the file that comes next. Opening it then continues without a gap, if it is on the same server as the
+    /// present one. An empty address cancels this.
     void Follow(const QUrl& address);
     void Play() { SetPaused(false); }
     void Pause() { SetPaused(true); }
-    /// Nothing comes any more.
+    /// Ends playback.
     void Stop();
-    /// It cannot go on for now. Whoever tries again finds its position.
+    /// Ends playback because it cannot continue now. The position is kept for another attempt.
     void GiveUp() { End(Phase::Closed); }
     void SetPosition(Time position);
     /// From 0 to 1.
@@ -36,7 +38,7 @@ public:
     AudioPlayerStatus Status() const { return {CurrentState(), position_, duration_, isMuted_}; }
 
 signals:
-    /// The state is another, or the position has jumped.
+    /// The state has changed, or the position has jumped.
     void statusChanged();
     void positionChanged();
     void ended();
@@ -59,7 +61,7 @@ private:
     bool HasPlayedAll() const;
 
     std::unique_ptr<Platform::Mpv> mpv_;
-    QString startFailure_;  ///< why there will never be one
+    QString startFailure_;  ///< why libmpv could not be started; then it never will be
 
     Phase phase_ = Phase::Closed;
     bool isPaused_ = false;
@@ -67,22 +69,22 @@ private:
     double volume_ = 1;
     bool isMuted_ = false;
 
-    // Of the file that was opened last.
+    // These describe the file that was opened last.
 
     QUrl address_;            ///< empty while it is not known yet
-    quint64 loading_ = 0;     ///< the number of its command; 0 when it is over
-    qint64 entry_ = 0;        ///< libmpv's number for it
-    bool isCurrent_ = false;  ///< else events still tell of the file before
+    quint64 loading_ = 0;     ///< number of the command that loaded it; 0 when it has ended
+    qint64 entry_ = 0;        ///< its number in libmpv's playlist
+    bool isCurrent_ = false;  ///< false while libmpv still reports events of the file before
     Time position_{}, duration_{}, toldDuration_{};
-    std::optional<Time> wantedPosition_;  ///< since it began to open
-    quint64 seeking_ = 0;                 ///< the number of that command, until then positions are those before
-    qint64 size_ = 0, bytesPlayed_ = 0;   ///< 0 when it has no size
+    std::optional<Time> wantedPosition_;  ///< set by a seek while the file is opening
+    quint64 seeking_ = 0;  ///< number of the last seek command; until it is done, libmpv reports the old positions
+    qint64 size_ = 0, bytesPlayed_ = 0;  ///< 0 when the size is unknown
 
-    /// What libmpv begins by itself when that file is over.
+    /// The file that libmpv begins by itself after the present one.
     struct {
         QUrl address;
         quint64 loading = 0;
-        qint64 entry = 0;  ///< 0 until it has answered
+        qint64 entry = 0;  ///< 0 until libmpv has answered the command
     } next_;
 };
 

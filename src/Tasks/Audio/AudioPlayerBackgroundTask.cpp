@@ -18,7 +18,7 @@ namespace {
 
 constexpr Log taskLog{"AudioPlayerBackgroundTask"};
 constexpr auto LongestSilence = 5min;
-/// A player that was told to end, for another user or as one of another version, still closes its sound device.
+/// How long to wait for another player that was told to end, and still has to close its sound device.
 constexpr auto LongestEnd = 3s;
 
 }  // namespace
@@ -35,12 +35,12 @@ Async::Task<> AudioPlayerBackgroundTask::AnswerAsync(Asked question, Async::Task
 }
 
 Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_token token) {
-    // Two that play at once would please nobody.
+    // Only one process plays at a time.
     const Platform::FileLock alone(AudioLink::LockFile(), LongestEnd);
     if (alone.IsTaken()) co_return;
 
     desktop_ = std::make_shared<Platform::MediaControls>("tavu.music");
-    desktop_->GiveWayTo("tavu");  // the window has a film there, or what another player plays
+    desktop_->GiveWayTo("tavu");  // the window shows a film there, or what another player plays
     player_ = AudioPlayer::Make(options_);
     player_->SetVolume(process->preferences->MusicPlayerVolume() / 100.0);
     controller_ = Async::Make<AudioPlayerController>(*process, player_, desktop_);
@@ -55,15 +55,15 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     controller_->SavePosition();
     server_.close();
     links_.clear();
-    player_->disconnect(this);  // its last work may outlive this
-    player_->GiveUp();          // and so may the controller's, which keeps it
+    player_->disconnect(this);  // the player's last work may outlive this object
+    player_->GiveUp();          // the controller's last work, too, and it keeps the player
     controller_.reset();
     player_.reset();
     desktop_.reset();
 }
 
 bool AudioPlayerBackgroundTask::Listen() {
-    QFile::remove(AudioLink::Address());  // of one that was killed
+    QFile::remove(AudioLink::Address());  // left behind by a process that was killed
     server_.setSocketOptions(QLocalServer::UserAccessOption);
     connect(&server_, &QLocalServer::newConnection, this, &AudioPlayerBackgroundTask::OnConnected);
     if (server_.listen(AudioLink::Address())) return true;
@@ -76,7 +76,7 @@ void AudioPlayerBackgroundTask::OnConnected() {
         AudioLink* link = links_.emplace_back(std::make_unique<AudioLink>(socket)).get();
         connect(link, &AudioLink::endRequested, this, [this] { over_.Set(); });
         connect(link, &AudioLink::requested, this, [this, link](const AudioRequest::Any& request, qint64 id) {
-            if (!controller_) return;  // the end has come meanwhile
+            if (!controller_) return;  // the process is ending
             taskLog.Info("Message received from foreground: {0}", ToTraceString(request, id));
             const auto question = std::make_shared<Question>(*link, id);
             std::visit([&](const auto& each) { Do(each, question); }, request);
@@ -84,7 +84,7 @@ void AudioPlayerBackgroundTask::OnConnected() {
         connect(link, &AudioLink::closed, this, [this, link] {
             const auto found = std::ranges::find(links_, link, &std::unique_ptr<AudioLink>::get);
             if (found == links_.end()) return;
-            found->release()->deleteLater();  // it is telling this just now
+            found->release()->deleteLater();  // the link is emitting a signal just now
             links_.erase(found);
             EndWhenIdle();
         });
@@ -137,7 +137,7 @@ void AudioPlayerBackgroundTask::OnButtonPressed(Platform::MediaControls::Button 
     using enum Platform::MediaControls::Button;
     if (button == PlayPause) button = player_->Status().IsPlaying() ? Pause : Play;
     taskLog.Info("System tray button pressed: {0}", EnumName(button));
-    // Nobody begins the music of a user who has not entered his PIN.
+    // While the account is locked, media keys cannot start the user's music.
     if (isLocked_ && (button == Play || button == Next || button == Previous)) return;
     if (button == Play) return controller_->Play();
     if (button == Pause) return controller_->Pause();

@@ -10,7 +10,8 @@
 
 namespace Tavu {
 
-/// Plays music for the window, and goes on without it. Ends some minutes after the last sound when nobody is there.
+/// Plays music for the window, and goes on without it. Ends some minutes after the last sound when no window is
+/// connected.
 class AudioPlayerBackgroundTask : public QObject, public BackgroundTask {
     Q_OBJECT
 public:
@@ -21,14 +22,14 @@ public:
     Async::Task<> RunAsync(Process* process, std::stop_token token) override;
 
 private:
-    /// A request that waits for an answer. It gets one, at the latest when everything with it is done.
+    /// A request that waits for an answer. It is answered at the latest when its last owner releases it.
     class Question {
     public:
         Question(AudioLink& from, qint64 id) : from_(&from), id_(id) {}
         Question(const Question&) = delete;
         ~Question() { Answer(AudioNews::MessageAcknowledged{}); }
 
-        /// The first one counts.
+        /// Only the first answer is sent.
         void Answer(const AudioNews::Any& answer);
 
     private:
@@ -36,7 +37,7 @@ private:
         qint64 id_;
     };
     using Asked = std::shared_ptr<Question>;
-    /// When it is known whether the playlist can be loaded.
+    /// Answers as soon as it is known whether the playlist can be loaded.
     static Async::Task<> AnswerAsync(Asked question, Async::Task<bool> loading);
 
     bool Listen();
@@ -73,7 +74,7 @@ private:
     std::shared_ptr<AudioPlayerController> controller_;
     const Async::Completion<> over_;
     Async::Latest idle_{Token()};
-    bool isLocked_ = false;  ///< somebody is asked who he is
+    bool isLocked_ = false;  ///< the account is locked until the user enters the PIN
 };
 
 }  // namespace Tavu

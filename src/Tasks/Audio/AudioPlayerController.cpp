@@ -17,13 +17,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The next track is looked for that long before the end of the present one.
+/// The next track is prepared this long before the end of the current one.
 constexpr auto Preparation = 20s;
 constexpr auto SavingInterval = 30s;
-/// Two tracks in a row that fail are no accident.
+/// When this many tracks fail in a row, it is more than a single bad file.
 constexpr int MostFailures = 2;
 
-/// Its server says so.
+/// True when the server answers that the item does not exist.
 Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
     try {
         if (const auto client = TavuClient::FromItem(*item)) co_await client->GetContainerAsync(item->Address(), token);
@@ -35,7 +35,8 @@ Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token
     co_return false;
 }
 
-/// The server may have lost that queue since, and given its number to the one that is wanted now.
+/// Whether the playlist has the tracks that are wanted. Equal numbers do not prove it: the server may have lost the old
+/// queue, and given its number to the new one.
 bool HasTracksOf(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioPlayerAgentPlaylistDefinition& wanted) {
     return playlist.Definition().HasSameTracks(wanted) &&
            (wanted.isLocalPlayQueue || IsSameQueue(wanted.knownEntries, playlist.ServerWindow()->Children()));
@@ -66,15 +67,16 @@ std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
 // The playlist.
 
 Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(Definition definition) {
-    if (wanted_ && player_->Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);  // it still is to play
-    // When what paused was taken out of the list, the window shows another one, which is to be heard next.
+    // The requested playlist was to be played, and still is.
+    if (wanted_ && player_->Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);
+    // When the paused track was removed from the list, the window shows another one, which is played next.
     if (current_ && current_->tag != definition.currentTrackTag && !player_->Status().IsPlaying()) {
         play_.End();
         current_.reset();
         wanted_ = definition;
         player_->Stop();
     }
-    TryRedefine(definition);  // its server may have lost it, and the user still wants it to repeat
+    TryRedefine(definition);  // first, so that a changed repeat mode applies even if the server has lost the queue
     if (!co_await LoadAsync(definition, load_.Begin())) co_return false;
     if (std::exchange(wanted_, {})) ShowOnDesktop();
     co_return true;
@@ -90,19 +92,20 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(Definition definition
         player_->Play();
         co_return co_await LoadAndPlayAsync(definition);
     }
-    if (std::exchange(wanted_, {})) load_.End();  // else it is another version of this queue
+    // Otherwise this is a new version of the same queue, and a running load goes on.
+    if (std::exchange(wanted_, {})) load_.End();
     skipToken_ = skips_.Begin();
     if (current_ != track || !player_->Status().IsOpen()) {
         LogExceptionIfFaulted(StartTrackAsync(*track, definition.playProgress));
         co_return true;
     }
     player_->Play();
-    // It may also begin with the same song.
+    // Another queue with the same number may also begin with this song, so the queue is loaded again.
     if (!definition.isLocalPlayQueue) LogExceptionIfFaulted(LoadAsync(definition, load_.Begin()));
     co_return true;
 }
 
-/// The player expects it already, so that whoever pauses or seeks meanwhile is heard.
+/// The caller has announced the playlist with `AudioPlayer::Expect`, so that the user can pause or seek while it loads.
 Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition) {
     const std::stop_token token = load_.Begin();
     skipToken_ = skips_.Begin();
@@ -139,7 +142,7 @@ void AudioPlayerController::SetPlaylist(Playlist playlist) {
     ForgetNextTrack();
 }
 
-/// Whether the tracks that are here are the wanted ones. Then only what is wanted of them changes.
+/// Whether the present tracks are those of the definition. If so, only the definition is replaced.
 bool AudioPlayerController::TryRedefine(const Definition& definition) {
     const bool isSame = playlist_ && HasTracksOf(*playlist_, definition);
     if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(playlist_->With(definition)));
@@ -173,7 +176,7 @@ void AudioPlayerController::Stop() {
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(0ms);
 }
 
-/// None also when that fails: the user is told.
+/// None when there is no such track, and also after a failure, which is reported to the window.
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindTrackAsync(Step step,
                                                                                           std::stop_token token) {
     try {
@@ -199,7 +202,7 @@ Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
                           : co_await TryFindTrackAsync(isForced ? Step::ForcedNext : Step::Next, token);
     if (isForced) {
         if (next) SkipTo(*next);
-    } else if (!player_->Status().IsOpen()) {  // else the user was faster than the end of the track
+    } else if (!player_->Status().IsOpen()) {  // otherwise the user has started another track meanwhile
         if (next) LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
         else player_->Stop();
     }
@@ -250,7 +253,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     current_ = track;
     auto playable = std::exchange(prepared_, {});
     if (playable && playable->origin != track) playable.reset();
-    // First, so that nobody takes its position for that of the track before.
+    // First, so that the window does not take the new position for that of the track before.
     if (const auto news = Current()) emit told(*news);
     player_->Expect(position);
     if (!playable) ForgetNextTrack();
@@ -271,7 +274,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         }
         Async::ThrowIfCanceled(token);
     }
-    // The rest of the list may still be there.
+    // The other tracks of the list may still exist.
     if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist())) {
         if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) {
             skipped_ << track.Title();
@@ -288,17 +291,17 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
                              playable->source);
     source_ = playable->source;
     player_->Open(source_, position);
-    // The entries of a queue that only this device has are numbered by the window.
+    // The window numbers the entries of a queue that exists only on this device.
     if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
     LogExceptionIfFaulted(CenterWindowAsync(track, token));
 }
 
-/// Of a long queue only a part is here, and the track may be its last one.
+/// Loads the part of a long queue around the track, which may be the last one of the present part.
 Async::Task<> AudioPlayerController::CenterWindowAsync(TavuAudioTrack track, std::stop_token token) {
     const Playlist before = playlist_;
     const Playlist around = co_await finder_->CenterAsync(before, track, token);
-    if (!around || playlist_ != before) co_return;  // another list has come, and knows better
+    if (!around || playlist_ != before) co_return;  // the playlist was replaced meanwhile
     playlist_ = around;
     process_.preferences->MusicPlayQueueKnownEntries.Set(ToEntries(around->ServerWindow()->Children()));
     ShowOnDesktop();
@@ -306,14 +309,15 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(TavuAudioTrack track, std
 
 void AudioPlayerController::OnPositionChanged() {
     const AudioPlayerStatus status = player_->Status();
-    // Whoever hears a book goes on there, also when the machine has lost its power.
+    // Saved regularly, so that an audio book continues at the right place even after a power failure.
     if (std::chrono::abs(status.position - savedPosition_) >= SavingInterval) SavePosition();
     if (isPreparing_ || status.duration == 0ms || status.position + Preparation < status.duration || !current_) return;
     isPreparing_ = true;
     LogExceptionIfFaulted(PrepareNextTrackAsync(preparation_.Begin()));
 }
 
-/// So that there is no silence in between. What fails is tried again at the end of the present track.
+/// Prepares the next track, so that it follows without a gap. After a failure, it is tried again at the end of the
+/// current track.
 Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token) {
     try {
         const auto track = co_await finder_->FindAsync(playlist_, GetStart(), Step::Next, token);
@@ -327,7 +331,7 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token
     }
 }
 
-/// Another may be the next by now.
+/// Called whenever the prepared track may no longer be the next one.
 void AudioPlayerController::ForgetNextTrack() {
     preparation_.End();
     prepared_.reset();
@@ -359,7 +363,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     audioControllerLog.Error("Media failed ({0} in a row): {1}", timesFailed_, message);
     reachability_->Doubt();
     player_->Expect(position);
-    // Of any number of deleted tracks, the rest of the list may still be there.
+    // Even after several deleted tracks in a row, the other tracks of the list may still exist.
     const bool isDeleted = playlist_ && current_ && timesFailed_ >= MostFailures &&
                            timesFailed_ < std::ssize(playlist_->Playlist()) &&
                            co_await IsDeletedAsync(current_->item, token);
@@ -369,7 +373,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
     if (current_ && triedAgain_ != current_) {
-        --timesFailed_;  // maybe only the connection was lost
+        --timesFailed_;  // it may only have been a lost connection
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }

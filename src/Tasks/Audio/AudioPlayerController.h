@@ -9,9 +9,9 @@
 
 namespace Tavu {
 
-/// Knows the playlist, and has the player play it: one track after the other, with what the user wants in between.
-/// Whoever asks for another track before the last one plays goes on from that one, and from the beginning of a playlist
-/// that is still on its way. Main thread only.
+/// Holds the playlist and plays its tracks one after the other, as the user controls them. When the user skips again
+/// before the last track has begun, the step starts from that track; while a playlist is being loaded, it starts from
+/// its beginning. Main thread only.
 class AudioPlayerController : public QObject, public Async::Object {
     Q_OBJECT
 public:
@@ -20,34 +20,35 @@ public:
     using Playlist = TrackFinder::Playlist;
     using CurrentTrack = TavuAudioPlayerAgentPlaylist::Track;
 
-    /// `process` and `clock` live longer.
+    /// `process` and `clock` must outlive this object.
     AudioPlayerController(Process& process, std::shared_ptr<AudioPlayer> player,
                           std::shared_ptr<Platform::MediaControls> desktop,
                           Async::Clock& clock = Async::Clock::Current());
 
     bool HasPlaylist() const { return playlist_ != nullptr; }
-    /// As the window hears of it; none without one.
+    /// The current track, as it is reported to the window; none without one.
     std::optional<AudioNews::CurrentTrack> Current() const;
-    /// What is known of the server's queue, for a window that cannot have it from there. Null without one.
+    /// The known part of the server's queue, for a window that cannot load it from there. Null without one.
     TavuAudioPlayerAgentPlaylist::Window ServerQueue() const { return playlist_ ? playlist_->ServerWindow() : nullptr; }
 
-    /// From now on this is the playlist; what plays goes on. False, and the one before stays, when it cannot be loaded.
-    /// A newer one cancels this.
+    /// Replaces the playlist, while the current track goes on. False when the new one cannot be loaded; then the old
+    /// one stays. Another call cancels this one.
     Async::Task<bool> ProcessNewPlaylistDefinitionAsync(Definition definition);
-    /// The same, and plays its current track from its place, unless that one plays already. What played before ends at
-    /// once.
+    /// Also plays the current track of the new playlist from its position, unless that track plays already. Whatever
+    /// else plays ends at once.
     Async::Task<bool> PlayPlaylistAsync(Definition definition);
 
     void Play();
     void Pause();
     void Stop();
-    /// Who wants the next track gets it even where the list ends, or a track repeats.
+    /// `Yes` for a user who asks for the next track: it wraps around at the end of the list, and leaves a track that
+    /// repeats.
     enum class Force { No, Yes };
     Async::Task<> PlayNextTrackAsync(Force force);
     Async::Task<> PlayPreviousTrackAsync();
-    /// The server has ended the session: the track goes on in a new one.
+    /// The server has ended the session, so the track continues in a new one.
     Async::Task<> RestartTrackAsync();
-    /// For the next start of this program.
+    /// Stores the position for the next start of this program.
     void SavePosition();
 
 signals:
@@ -63,14 +64,14 @@ private:
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
     Async::Task<bool> LoadAndPlayAsync(Definition definition);
 
-    /// What is current, or is to be.
+    /// The current track or, before there is one, the track with which the playlist begins.
     CurrentTrack GetStart() const { return current_ ? current_ : playlist_->GetCurrentTrack(); }
     Async::Task<CurrentTrack> TryFindTrackAsync(Step step, std::stop_token token);
 
     void SkipTo(const TavuAudioTrack& track);
-    /// For somebody who wants to hear it.
+    /// Plays a track that the user asks for, so it ends a pause.
     Async::Task<> StartTrackAsync(TavuAudioTrack track, Time position);
-    /// A pause goes on.
+    /// Opens a track without ending a pause.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
     Async::Task<> CenterWindowAsync(TavuAudioTrack track, std::stop_token token);
@@ -92,21 +93,22 @@ private:
     const std::shared_ptr<PartPlaybackQualityDecisionEngine> qualities_;
 
     Playlist playlist_;
-    std::optional<Definition> wanted_;  ///< is to be played, and not here yet; nor later on, when that failed
-    CurrentTrack current_;              ///< that which plays, or is to
-    QUrl source_;                       ///< of the last one that was opened
-    std::optional<Track> prepared_;     ///< which comes next
+    /// The playlist asked for last; kept when loading it fails, so that Play tries again.
+    std::optional<Definition> wanted_;
+    CurrentTrack current_;           ///< the track that plays, or is about to play
+    QUrl source_;                    ///< the address that was opened last
+    std::optional<Track> prepared_;  ///< the next track, ready to be played
     bool isPreparing_ = false;
     Time savedPosition_{};
-    int timesFailed_ = 0;      ///< tracks in a row
-    QStringList skipped_;      ///< those of them that nobody has heard of yet
-    CurrentTrack triedAgain_;  ///< had failed, and went on there
+    int timesFailed_ = 0;      ///< the number of tracks that have failed in a row
+    QStringList skipped_;      ///< titles of failed tracks that were not reported to the window yet
+    CurrentTrack triedAgain_;  ///< the failed track that was opened again at its position
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
-    bool isSkipHeard_ = true;  ///< false for somebody who has paused since
-    Async::Lock steps_;        ///< from one track to another, which may take a moment
+    bool isSkipHeard_ = true;  ///< whether skipping to a track plays it; false when the user has paused since
+    Async::Lock steps_;        ///< held while one track replaces another, which may take a moment
     Async::Latest skips_{Token()};
-    std::stop_token skipToken_ = skips_.Begin();  ///< stops when another playlist is to be played
+    std::stop_token skipToken_ = skips_.Begin();  ///< stops when another playlist is requested
     Async::Latest load_{Token()};
     Async::Latest play_{Token()};
     Async::Latest preparation_{Token()};

@@ -21,15 +21,15 @@ const QString artFolder = QStringLiteral("NowPlayingMusic");
 constexpr MediaResolution ThumbnailResolution{256, 256};
 constexpr qint64 LargestPicture = 10'000'000;
 
-/// Empty when there is none.
+/// Empty when there is no cover.
 Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
-    if (client->IsSelf()) {  // a copy; our own server ends with the window
+    if (client->IsSelf()) {  // a downloaded copy is read from the disk, since our own server ends with the window
         const QByteArray copy = co_await Async::RunInBackground([address] {
             const auto path = SyncStorage::Current()->TryGetFile(address);
             QFile file(path.value_or(QString()));
             return path && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         });
-        const auto original = copy.isEmpty() ? ExtractOriginalPath(address) : std::nullopt;  // it was deleted
+        const auto original = copy.isEmpty() ? ExtractOriginalPath(address) : std::nullopt;  // the copy was deleted
         client = original ? TavuClient::FromServer(original->serverId) : nullptr;
         if (!client) co_return copy;
         address = original->path;

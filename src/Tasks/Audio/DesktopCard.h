@@ -7,16 +7,16 @@
 
 namespace Tavu {
 
-/// Tells the desktop what plays, with its cover. Main thread only.
+/// Shows in the desktop's media widget what plays, with its cover. Main thread only.
 class DesktopCard : public Async::Object {
 public:
     explicit DesktopCard(std::shared_ptr<Platform::MediaControls> desktop) : desktop_(std::move(desktop)) {}
-    /// The next user need not see what the last one heard.
+    /// Removes the cover file: the next user need not see what the last one heard.
     ~DesktopCard();
 
     void Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track,
               const AudioPlayerStatus& status);
-    /// A playlist whose songs are not known yet.
+    /// Shows a playlist whose tracks are not loaded yet.
     void Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayerStatus& status);
 
 private:
@@ -26,8 +26,8 @@ private:
 
     const std::shared_ptr<Platform::MediaControls> desktop_;
     Playing shown_;
-    QString artAddress_;  ///< of the track that was shown last
-    QString artFile_;     ///< empty until it is here
+    QString artAddress_;  ///< address of the cover of the track that was shown last
+    QString artFile_;     ///< file of this cover; empty until it was downloaded
     Async::Latest art_{Token()};
 };
 

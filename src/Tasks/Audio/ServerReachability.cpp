@@ -28,7 +28,7 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
     TavuAudioPlayerAgentPlaylistDefinition definition, std::stop_token token) {
     co_await process_.RestoreAsync();
     Server server = process_.serverManager->FindServer(definition.serverId);
-    if (!server) {  // the window has found it since
+    if (!server) {  // the window may have found it after this process had started
         co_await process_.serverStorage->RestoreAsync();
         server = process_.serverManager->FindServer(definition.serverId);
     }
@@ -45,7 +45,7 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
         connection->accessToken = server->GetAnyAccessToken();
         server->AddOrReplaceConnection(connection);
     }
-    // The window may have had to take another port. A media server on this machine is not ours.
+    // Our own server may listen on another port than usual. A media server on this machine is not meant here.
     if (server->id == process_.preferences->DeviceUuid()) SetSelfServerPort(quint16(address.port()));
     if (connection->State() != ConnectionState::Available)
         co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
@@ -80,7 +80,7 @@ Async::Task<bool> ServerReachability::CheckServerConnectionAsync(Server server, 
     lastNetworkType_ = type;
     if (co_await server->IsReachableAsync(token)) co_return true;
     audioControllerLog.Warning("Server {0} has no available connections after testing", server->name);
-    co_await process_.serverStorage->RestoreAsync();  // the window may have found it elsewhere since
+    co_await process_.serverStorage->RestoreAsync();  // the window may have found another address since
     co_return false;
 }
 

@@ -7,23 +7,23 @@
 
 namespace Tavu {
 
-/// As in the log.
+/// Shared by the helpers of `AudioPlayerController`, whose lines have its tag.
 inline constexpr TavuNet::Log audioControllerLog{"AudioPlayerController"};
 
-/// Knows the servers of the music, and whether they can be reached. On an unchanged network with a healthy connection
-/// that takes no request. Main thread only.
+/// Finds the servers of the music and checks whether they can be reached. Needs no request while the network has not
+/// changed and the connection works. Main thread only.
 class ServerReachability : public QObject, public Async::Object {
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
 
     ServerReachability(Process& process, Async::Clock& clock);
 
-    /// The server of a playlist, over the connection that the window had last; null when nobody knows it.
+    /// The server of a playlist, with the connection that the window used last; null when the server is not known.
     Async::Task<Server> EnsureActiveServerConnectionAsync(TavuAudioPlayerAgentPlaylistDefinition definition,
                                                           std::stop_token token);
-    /// Whether it can be reached. Gives it some seconds.
+    /// Whether the server can be reached. Keeps trying for some seconds.
     Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token);
-    /// Something went wrong with it: the next question is asked anew.
+    /// To be called after a failure: the next check then tests the connections again.
     void Doubt() { lastNetworkType_.reset(); }
 
 private:
@@ -31,7 +31,8 @@ private:
 
     Process& process_;
     Async::Clock& clock_;
-    std::optional<TavuNet::NetworkType> lastNetworkType_;  ///< at the last check
+    /// At the last check; none when the next check has to test the connections.
+    std::optional<TavuNet::NetworkType> lastNetworkType_;
 };
 
 }  // namespace Tavu

@@ -76,9 +76,9 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
                                    refusal.what());
                 co_return std::nullopt;
             }
-            serverDecision = refusal.mediaDecision;  // once more, as the server wants it
+            serverDecision = refusal.mediaDecision;  // decides again, with the server's answer in mind
         } catch (const CopyNotFoundException&) {
-            isCopyGone = true;  // deleted since the playlist came
+            isCopyGone = true;  // deleted after the playlist was loaded
         } catch (const std::exception& failure) {
             const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
             const bool isDeleted = refusal && refusal->statusCode == 404;

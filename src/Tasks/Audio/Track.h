@@ -5,13 +5,13 @@
 
 namespace Tavu {
 
-/// A track in the form in which it can be played.
+/// A track with the source from which it is played.
 struct Track {
     QUrl source;  ///< on a server, or a file of this device
     TavuAudioTrack origin;
 
-    /// Decides how it is played, with the server's say in it. None when it cannot be; the log says why. Fails with the
-    /// server's `TavuHttpException` when it was deleted.
+    /// Decides how the track is played, and asks its server for consent. None when it cannot be played, which is
+    /// logged. Fails with the server's `TavuHttpException` when the track was deleted.
     static Async::Task<std::optional<Track>> FromTavuAudioTrackAsync(
         TavuAudioTrack track, std::shared_ptr<PartPlaybackQualityDecisionEngine> qualities, std::stop_token token);
 };

@@ -22,7 +22,7 @@ namespace {
 
 constexpr int RequestsAtOnce = 4;
 
-/// Null when the server has it no more.
+/// Null when the item was deleted on the server.
 Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> few, TavuClient::Pointer client,
                                                   QString address, std::stop_token token) {
     const auto turn = co_await few->Obtain(token);
@@ -34,7 +34,8 @@ Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> f
     }
 }
 
-/// What is left at these addresses, in their order. `list`, which may be null, has most of it already.
+/// The items that still exist at these addresses, in their order. `list` may be null; items that it contains are not
+/// loaded again.
 Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QStringList addresses,
                                                  TavuClient::Pointer client, std::stop_token token) {
     std::map<QString, std::shared_ptr<TavuItem>> known;
@@ -58,7 +59,8 @@ Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QSt
     co_return std::make_shared<TavuContainer>(*list, std::move(items));
 }
 
-/// The chosen tracks. Empty when `before` does not have all of them. Those that a server has queued have a number each.
+/// The selected tracks, or none when `before` does not have all of them. Entries of a server's queue are told apart by
+/// their numbers, too.
 TavuAudioPlayerAgentPlaylist::Tracks ChooseTracks(const TavuAudioPlayerAgentPlaylist& before,
                                                   const TavuAudioPlayerAgentPlaylistDefinition& wanted) {
     std::map<std::pair<QString, std::optional<int>>, TavuAudioTrack> known;
@@ -75,7 +77,7 @@ TavuAudioPlayerAgentPlaylist::Tracks ChooseTracks(const TavuAudioPlayerAgentPlay
     return tracks;
 }
 
-/// Those of `part`, and `track`, which may be from another part of the same queue.
+/// Describes the entries of `part` and `track`, which may be from another part of the same queue.
 QString GetKnownEntries(const TavuAudioPlayerAgentPlaylist& part, const TavuAudioTrack& track) {
     auto items = part.ServerWindow()->Children();
     items.push_back(track.item);
@@ -116,7 +118,7 @@ Async::Task<TrackFinder::Track> TrackFinder::FindAsync(Playlist playlist, Track 
     };
     Playlist part = playlist;
     Neighbour found = find(part);
-    if (found.place != Neighbour::Place::Here && start) {  // also to know that the server has the queue still
+    if (found.place != Neighbour::Place::Here && start) {  // also to check that the server still has the queue
         part = co_await GetPartAsync(part, start, token);
         found = find(part);
     }
@@ -136,7 +138,7 @@ Async::Task<TrackFinder::Playlist> TrackFinder::CenterAsync(Playlist playlist, T
         if (!client) co_return nullptr;
         const Playlist around =
             co_await GetWindowAsync(definition, client, track.Id(), GetKnownEntries(*playlist, track), token);
-        // Of a track that was deleted only the list before knows what follows.
+        // The new part does not contain a deleted track, so only the old one knows which track follows it.
         co_return std::ranges::find(around->Playlist(), track) == around->Playlist().end() ? nullptr : around;
     } catch (const TavuException&) {
         audioControllerLog.Failed("scrolling PQ window");
@@ -144,11 +146,11 @@ Async::Task<TrackFinder::Playlist> TrackFinder::CenterAsync(Playlist playlist, T
     }
 }
 
-/// Of a queue that no server keeps, in the order that the window shows.
+/// Loads a queue that no server keeps, in the order that the window shows.
 Async::Task<TrackFinder::Playlist> TrackFinder::GetLocalPlaylistAsync(Definition definition, Playlist before,
                                                                       TavuClient::Pointer client,
                                                                       std::stop_token token) {
-    // Who takes songs out of a list, or moves them, leaves those that are here.
+    // When the user has only removed or moved tracks, the present ones are used again.
     if (definition.IsMultiSelectedPQ() && before && before->Definition().serverId == definition.serverId)
         if (Tracks tracks = ChooseTracks(*before, definition); !tracks.empty())
             co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
@@ -171,8 +173,8 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetLocalPlaylistAsync(Definition
     co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
 }
 
-/// Servers send a long queue in part: what is around `center`, or the beginning. Fails when that is no part of the
-/// queue with the `knownEntries`.
+/// Loads the part of a server's queue around `center`, or its beginning. Fails when that does not belong to the queue
+/// with the `knownEntries`.
 Async::Task<TrackFinder::Playlist> TrackFinder::GetWindowAsync(Definition definition, TavuClient::Pointer client,
                                                                std::optional<int> center, QString knownEntries,
                                                                std::stop_token token) {
@@ -189,14 +191,15 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetWindowAsync(Definition defini
         if (copy && !isWhole)
             audioControllerLog.Warning(
                 "Not using locally synced media for {0} because not all parts have been transferred", item->GetTitle());
-        if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
+        // The copy takes the place of this entry.
+        if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));
         tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
     }
     co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks), window,
                                                                    center);
 }
 
-/// The same for the queue of `known`, which is here in part. A server that fails once is asked again.
+/// Loads another part of the queue of `known`. A request that fails is repeated once.
 Async::Task<TrackFinder::Playlist> TrackFinder::GetPartAsync(Playlist known, Track center, std::stop_token token) {
     const Definition& definition = known->Definition();
     for (bool isLast : {false, true}) {
@@ -219,8 +222,8 @@ Async::Task<TrackFinder::Playlist> TrackFinder::GetPartAsync(Playlist known, Tra
         QCoreApplication::translate("AudioPlayerController", "Failed fetching the PlayQueue from the server"));
 }
 
-/// The first track of the same queue, or the last one. Servers have no word for them, so this goes there from part to
-/// part.
+/// The first or the last track of the queue. Servers cannot be asked for these, so part after part is loaded until the
+/// end.
 Async::Task<TavuAudioTrack> TrackFinder::GetOuterTrackAsync(Playlist part, Side side, std::stop_token token) {
     while (true) {
         const TavuAudioTrack outer = side == Side::First ? part->Playlist().front() : part->Playlist().back();

@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Finds the tracks of a playlist: on its server, which sends long queues in part, and among the copies on this device.
-/// Knows no player, and keeps nothing. Main thread only.
+/// Finds the tracks of a playlist: on its server, which sends long queues in parts, and among the downloaded copies.
+/// Independent of the player, and without state. Main thread only.
 class TrackFinder : public Async::Object {
 public:
     using Definition = TavuAudioPlayerAgentPlaylistDefinition;
@@ -17,13 +17,13 @@ public:
 
     explicit TrackFinder(std::shared_ptr<ServerReachability> reachability) : reachability_(std::move(reachability)) {}
 
-    /// What was chosen of `before`, which may be null, is taken from there. Null when it cannot be loaded: the log says
-    /// why.
+    /// Selected tracks are taken from `before` if it has them; it may be null. Null when the playlist cannot be loaded,
+    /// which is logged.
     Async::Task<Playlist> LoadAsync(Definition definition, Playlist before, std::stop_token token);
-    /// What comes after or before `start`, in whichever part of the queue. None when there is none. Fails with a
-    /// `TavuException` when its server does not give it.
+    /// The track after or before `start`, in whatever part of the queue. None when there is none. Fails with a
+    /// `TavuException` when the server does not send the queue.
     Async::Task<Track> FindAsync(Playlist playlist, Track start, Step step, std::stop_token token);
-    /// The part of a long queue around this track. Null when its server does not give it.
+    /// The part of a long queue around this track. Null when the server does not send it.
     Async::Task<Playlist> CenterAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
 
 private:

@@ -57,7 +57,7 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
     QObject::connect(process->network.get(), &Platform::NetworkInformation::networkStatusChanged, &context, [&] {
         if (!isNetworkFree()) run.End();
     });
-    // Who signs out in the window is still signed in here.
+    // A sign-out in the window does not sign out this process, but removes the owner's token from the preferences.
     QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context, [&](const QString& name) {
         const auto& ownersToken = process->preferences->CameraUploadEncryptedAccessToken;
         if (name == ownersToken.key && ownersToken.ToString().isEmpty()) run.End();
@@ -89,7 +89,7 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     Async::ThrowIfCanceled(token);
     cameraLog.Debug("Finished testing connections. Result was {0}, and is server available {1}.", isTested,
                     server->IsAvailable());
-    // It may have moved since the window was open.
+    // The server may have moved to another address since the window was open.
     if (!server->IsAvailable())
         co_await Async::Make<MyTavuDiscovery>(*process->serverManager)
             ->DiscoverMyTavuDevicesAsync(TavuNet::Timeouts::MyTavuDefault);
@@ -107,7 +107,7 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     QObject::connect(manager.get(), &CameraUploadManager::mediaUploadFinished, manager.get(), &LogProgress);
     try {
         co_await manager->UploadMediaListAsync(target, files, token);
-    } catch (const TavuException&) {  // it is in the log
+    } catch (const TavuException&) {  // already logged
         Async::ThrowIfCanceled(token);
     }
 }

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Uploads what is new in the camera folder, once. Holds back while the battery is low or the network costs money.
+/// Uploads the new files of the camera folder, once. Does nothing while the battery is low or the network costs money.
 class CameraUploadBackgroundTask : public BackgroundTask {
 public:
     const char* Name() const override { return "CameraUploadBackgroundTask"; }

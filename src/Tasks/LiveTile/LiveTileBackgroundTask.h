@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// Brings the tile up to date, once.
+/// Updates the live tile, once.
 class LiveTileBackgroundTask : public BackgroundTask {
 public:
     const char* Name() const override { return "LiveTileBackgroundTask"; }

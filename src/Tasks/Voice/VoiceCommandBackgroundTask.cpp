@@ -45,7 +45,8 @@ std::shared_ptr<VoiceParser> MakeVoiceParser(Platform::VoiceAssistant& assistant
     throw TavuException("No such voice command: " + command.name);
 }
 
-/// This device has no library to search. While it is the primary server, another one of the user's own is asked.
+/// Makes sure that there is a server to search. This device has no library for that: while it is the primary server,
+/// another one of the user's own servers takes its place.
 Async::Task<> FindServerAsync(TavuServerManager* manager, std::stop_token token) {
     const auto isThere = [token](const auto& server) {
         return server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
@@ -79,7 +80,7 @@ Async::Task<> VoiceCommandBackgroundTask::RunAsync(Process* process, std::stop_t
         assistant_->Say(answer.message);
     } catch (...) {
         failure = std::current_exception();
-        if (IsOperationCanceledException(failure)) co_return;  // the user left
+        if (IsOperationCanceledException(failure)) co_return;  // the user has cancelled
         assistant_->SayFailure();
     }
     voiceLog.Error("{0} while attempting to parse the voice command. {1}", GetInnerExceptionChainText(failure),
@@ -96,7 +97,7 @@ Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platfor
     co_await FindServerAsync(&*process->serverManager, token);
     const auto arguments = co_await parser->ExecuteVoiceCommandAsync(token);
 
-    co_await TavuTrace::FlushAsync();  // whoever reads the logs finds these lines before those of the application
+    co_await TavuTrace::FlushAsync();  // so that these lines come before those of the application
     assistant_->LaunchApplication(arguments.ToLink());
     isLaunched_ = true;
     const QString answer = Resources::GetString("ApplicationLaunchTextAndVoice");

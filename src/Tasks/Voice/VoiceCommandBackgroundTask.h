@@ -5,10 +5,10 @@
 
 namespace Tavu {
 
-/// Plays what somebody asks for by voice: finds it, and hands it to the program with the window.
+/// Finds what the user asks for by voice, and has the program with the window play it.
 class VoiceCommandBackgroundTask : public BackgroundTask {
 public:
-    /// For the sentence on the command line.
+    /// Takes the sentence from the command line.
     VoiceCommandBackgroundTask();
     explicit VoiceCommandBackgroundTask(std::shared_ptr<Platform::VoiceAssistant> assistant)
         : assistant_(std::move(assistant)) {}
@@ -16,7 +16,7 @@ public:
     const char* Name() const override { return "VoiceCommandBackgroundTask"; }
     TavuNet::LogIdentifier LogIdentifier() const override { return TavuNet::LogIdentifier::VoiceCommandBackgroundTask; }
     Async::Task<> RunAsync(Process* process, std::stop_token token) override;
-    /// A success when something plays.
+    /// Success when something was found and is played.
     int ExitStatus() const override { return isLaunched_ ? EXIT_SUCCESS : EXIT_FAILURE; }
 
 private:

@@ -34,7 +34,7 @@ QString BuildVocalResponseString(const QString& question, const TavuContainer::I
     return text;
 }
 
-/// What tells the item from others of this title.
+/// The details that tell the item from others with the same title.
 VoiceTile BuildContentTile(std::size_t position, const TavuItem& item) {
     VoiceTile tile{.title = QStringLiteral("%1. %2").arg(QString::number(position), item.GetTitle())};
     switch (item.Type()) {

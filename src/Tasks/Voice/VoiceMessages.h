@@ -3,7 +3,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Platform/Desktop/VoiceAssistant.h>
 
-/// What Tavu answers to a spoken command.
+/// Tavu's answers to spoken commands.
 namespace Tavu {
 
 /// From two texts of the resources, "<name>Text" and "<name>Voice", in which "%1" is the first argument.

@@ -23,7 +23,7 @@ TavuContainer::Items ItemsCalled(const QString& title, const TavuContainer& cont
     return items;
 }
 
-/// What a search has found of one kind.
+/// The results of one type in the answer to a search.
 TavuContainer::Items ItemsInHub(const QString& identifier, const TavuContainer& found) {
     TavuContainer::Items items;
     for (const auto& hub : found.Children()) {

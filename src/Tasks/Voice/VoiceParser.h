@@ -15,11 +15,11 @@ struct VoiceAnswer : TavuNet::TavuException {
     Platform::VoiceMessage message;
 };
 
-/// Finds on the primary server what somebody asked for, and asks back when that can be several things. A command that
-/// cannot be carried out fails, with a `VoiceAnswer` where there is something to say. Main thread only.
+/// Finds on the primary server what the user asked for, and asks back when several things match. A command that cannot
+/// be carried out fails, with a `VoiceAnswer` where there is something to say. Main thread only.
 class VoiceParser : public Async::Object {
 public:
-    /// `assistant` lives longer.
+    /// `assistant` must outlive this object.
     VoiceParser(Platform::VoiceAssistant& assistant, Platform::VoiceCommand command, bool shuffle)
         : assistant_(assistant), command_(std::move(command)), shuffle_(shuffle) {}
     virtual ~VoiceParser() = default;
@@ -32,13 +32,13 @@ protected:
     using Item = Items::value_type;
 
     QString ParseCommandByKey(const QString& key) const;
-    /// From the primary server.
+    /// Loads a container from the primary server.
     Async::Task<Container> RetrieveContainerByQueryAsync(QString path, std::stop_token token);
-    /// The one that the user wants of those that he called `kind` and `title`.
+    /// Lets the user choose among `items`, which all have this title and are of this kind.
     Async::Task<Item> DisambiguateTavuItemsAsync(Items items, QString title, QString kind, std::stop_token token);
-    /// Where to go on with what was watched in part, if the user wants that.
+    /// The offset at which a partly watched item is resumed, if the user wants that.
     Async::Task<std::chrono::milliseconds> AskForOffsetAsync(Item item, std::stop_token token);
-    /// To play what the server that answered has at `key`.
+    /// Starts Tavu with the item that the server which answered last has at `key`.
     LaunchArguments ToLaunchArguments(const QString& key, std::chrono::milliseconds offset = {}) const;
 
 private:
