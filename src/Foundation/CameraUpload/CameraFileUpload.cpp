@@ -30,7 +30,7 @@ namespace {
 constexpr Log uploadLog{"CameraUploadManager"};
 
 /// A server that neither accepts nor sends anything for this long counts as gone.
-constexpr auto patience = 12min;
+constexpr auto requestTimeout = 12min;
 
 /// Whether another program has the file open for writing. None on file systems that do not tell.
 std::optional<bool> IsBeingWritten(const QFile& file) {
@@ -72,7 +72,7 @@ private:
 
 /// Waits until no program is writing to the file, as when a video is being copied or recorded. False when that takes
 /// too long.
-Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token token) {
+Async::Task<bool> WaitUntilWrittenAsync(std::shared_ptr<QFile> file, std::stop_token token) {
     constexpr int attempts = 10;
     for (int i = 0; i < attempts; ++i) {
         const auto age = std::chrono::system_clock::now().time_since_epoch() - FileContent(*file).lastChange;
@@ -113,7 +113,7 @@ void LogFailure(std::string_view doing) {
 /// file.
 Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QString path, qint64 size,
                                                      std::stop_token token) {
-    RequestOptions question{.timeout = patience, .followRedirects = false};
+    RequestOptions question{.timeout = requestTimeout, .followRedirects = false};
     question.headers.Set("Content-Range", "bytes */" + QByteArray::number(size));
     try {
         const auto response = co_await upload.client->SendAsync(HttpVerb::Post, path, question, token);
@@ -140,7 +140,7 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
                                           qint64 begin, std::stop_token token) {
     const qint64 size = file->size();
     file->seek(begin);
-    RequestOptions options{.body = file, .timeout = patience, .followRedirects = false};
+    RequestOptions options{.body = file, .timeout = requestTimeout, .followRedirects = false};
     if (begin > 0)
         options.headers.Set("Content-Range",
                             QStringLiteral("bytes %1-%2/%3").arg(begin).arg(size - 1).arg(size).toLatin1());
@@ -181,7 +181,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
-    while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
+    while (co_await WaitUntilWrittenAsync(file, token) && file->size() > 0) {
         const ContentWatch watch(*file);
         upload.file.content = watch.Content();
         upload.file.relativePath = co_await FindPathAsync(upload.file, album);

@@ -98,9 +98,9 @@ QString ToServerPath(QString path) {
     return QFileInfo(path).suffix().isEmpty() ? path + ".jpg" : path;
 }
 
-MediaFolder::Pointer Look(const MediaFolder::Pointer& before) {
+MediaFolder::Pointer ScanCameraFolder(const MediaFolder::Pointer& before) {
     const QString folder = Platform::CameraFolder();
-    return folder.isEmpty() ? nullptr : MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, before);
+    return folder.isEmpty() ? nullptr : MediaFolder::Scan(QFile::encodeName(folder), MayBeWanted, before);
 }
 
 std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const UploadedFiles& uploaded) {
@@ -137,8 +137,8 @@ Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(MediaFolder::Point
     co_return std::move(files);
 }
 
-Async::Task<MediaFolder::Pointer> LookAtCameraFolderAsync(MediaFolder::Pointer before) {
-    return Async::RunInBackground([before] { return Look(before); });
+Async::Task<MediaFolder::Pointer> ScanCameraFolderAsync(MediaFolder::Pointer before) {
+    return Async::RunInBackground([before] { return ScanCameraFolder(before); });
 }
 
 }  // namespace Tavu

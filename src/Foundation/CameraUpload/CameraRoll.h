@@ -66,7 +66,7 @@ Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::shared_ptr<co
 
 /// Scans the camera folder. Returns the object `before` itself when no file was added or removed since that scan. Null
 /// without a camera folder. Main thread.
-Async::Task<std::shared_ptr<const MediaFolder>> LookAtCameraFolderAsync(
+Async::Task<std::shared_ptr<const MediaFolder>> ScanCameraFolderAsync(
     std::shared_ptr<const MediaFolder> before = nullptr);
 
 }  // namespace Tavu

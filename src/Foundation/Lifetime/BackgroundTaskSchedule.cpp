@@ -27,7 +27,7 @@ Async::Task<bool> BackgroundTaskSchedule::RegisterAsync() {
     const std::stop_token token = runs_.Begin();
     Log(task_).Debug("Registering new background task ({0})", timer.program);
     if (!co_await timer.StartAsync() && !token.stop_requested())
-        TavuNet::LogExceptionIfFaulted(StartNowAndThenAsync(token));
+        TavuNet::LogExceptionIfFaulted(StartRegularlyAsync(token));
     co_return true;
 }
 
@@ -36,7 +36,7 @@ Async::Task<> BackgroundTaskSchedule::UnregisterAsync() {
     return Timer().StopAsync();
 }
 
-Async::Task<> BackgroundTaskSchedule::StartNowAndThenAsync(std::stop_token token) {
+Async::Task<> BackgroundTaskSchedule::StartRegularlyAsync(std::stop_token token) {
     while (true) {
         const auto timer = Timer();
         co_await Async::Clock::Current().DelayAsync(timer.pause, token);

@@ -21,7 +21,7 @@ public:
 
 private:
     Platform::UserTimer Timer() const;
-    Async::Task<> StartNowAndThenAsync(std::stop_token token);
+    Async::Task<> StartRegularlyAsync(std::stop_token token);
 
     const char* const task_;
     const char* const program_;

@@ -257,11 +257,11 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::ListFilesAsync(TavuHttpRe
     const int count = size == 0 ? std::numeric_limits<int>::max() : std::max(0, size);
 
     Found& found = found_[section];
-    const auto look = [section, before = found.folder] {
+    const auto scan = [section, before = found.folder] {
         const QByteArray folder = QFile::encodeName(sections[section].folder());
-        return folder.isEmpty() ? nullptr : MediaFolder::Look(folder, sections[section].isWanted, before);
+        return folder.isEmpty() ? nullptr : MediaFolder::Scan(folder, sections[section].isWanted, before);
     };
-    const MediaFolder::Pointer folder = co_await Async::RunInBackground(look);
+    const MediaFolder::Pointer folder = co_await Async::RunInBackground(scan);
     found.folder = folder;
     QStringList files;
     if (folder && !isNewestFirst) {

@@ -74,14 +74,14 @@ bool MediaFolder::HasFiles(const QByteArray& path, IsWanted isWanted) {
            std::ranges::any_of(entries.folders, [=](const auto& folder) { return HasFiles(folder, isWanted); });
 }
 
-MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted, const Pointer& before) {
+MediaFolder::Pointer MediaFolder::Scan(const QByteArray& path, IsWanted isWanted, const Pointer& before) {
     MediaFolder now;
     now.path_ = path;
     // Taken before the scan, so that the next scan notices changes made during this one.
     now.changed_ = LastChange(path);
     const bool isSame = before && now.changed_ != 0 && before->changed_ == now.changed_;
     if (isSame) {
-        for (const Pointer& folder : before->folders_) now.folders_.push_back(Look(folder->path_, isWanted, folder));
+        for (const Pointer& folder : before->folders_) now.folders_.push_back(Scan(folder->path_, isWanted, folder));
         if (now.folders_ == before->folders_) return before;
         now.files_ = before->files_;
     } else {
@@ -97,7 +97,7 @@ MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted
                 const auto found = std::ranges::lower_bound(before->folders_, folder, {}, &MediaFolder::path_);
                 if (found != before->folders_.end() && (*found)->path_ == folder) known = *found;
             }
-            now.folders_.push_back(Look(folder, isWanted, known));
+            now.folders_.push_back(Scan(folder, isWanted, known));
         }
     }
     now.count_ = int(now.files_.size());

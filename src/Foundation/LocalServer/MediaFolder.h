@@ -20,7 +20,7 @@ public:
     using IsWanted = bool (*)(std::string_view name);
 
     /// `before` is the result of the last scan, or null. It is returned again when nothing has changed since.
-    static Pointer Look(const QByteArray& path, IsWanted isWanted, const Pointer& before);
+    static Pointer Scan(const QByteArray& path, IsWanted isWanted, const Pointer& before);
     /// Whether there is any such file. Faster than a scan.
     static bool HasFiles(const QByteArray& path, IsWanted isWanted);
 

@@ -125,7 +125,7 @@ void PreferenceTable::ToXml(QXmlStreamWriter& writer, Sensitive included) {
 void PreferenceTable::Write(PreferenceRow& row, const Stored& value) {
     Change(row, value);
     // If another change is just being announced, this one follows, but maybe not before the function returns.
-    if (Async::Detail::openChanges == 0 && QThread::currentThread() == thread()) TellNews();
+    if (Async::Detail::openChanges == 0 && QThread::currentThread() == thread()) AnnounceChanges();
 }
 
 void PreferenceTable::Change(PreferenceRow& row, const Stored& value) {
@@ -199,27 +199,27 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const std::
     row.Load(stored);
     auto together = Together();
     {
-        const std::scoped_lock lock(newsMutex_);
-        news_.push_back({row.key, set});
+        const std::scoped_lock lock(pendingChangesMutex_);
+        pendingChanges_.push_back({row.key, set});
     }
-    together.Tell([this] { QMetaObject::invokeMethod(this, &PreferenceTable::TellNews); });
+    together.Tell([this] { QMetaObject::invokeMethod(this, &PreferenceTable::AnnounceChanges); });
 }
 
 /// Announces changes in the order in which they were made, on whatever thread.
-void PreferenceTable::TellNews() {
-    if (std::exchange(isTelling_, true)) return;
-    const auto ended = qScopeGuard([this] { isTelling_ = false; });
-    const auto next = [this]() -> std::optional<News> {
-        const std::scoped_lock lock(newsMutex_);
-        if (news_.empty()) return std::nullopt;
-        const News first = std::move(news_.front());
-        news_.pop_front();
+void PreferenceTable::AnnounceChanges() {
+    if (std::exchange(isAnnouncing_, true)) return;
+    const auto ended = qScopeGuard([this] { isAnnouncing_ = false; });
+    const auto next = [this]() -> std::optional<PendingChange> {
+        const std::scoped_lock lock(pendingChangesMutex_);
+        if (pendingChanges_.empty()) return std::nullopt;
+        const PendingChange first = std::move(pendingChanges_.front());
+        pendingChanges_.pop_front();
         return first;
     };
-    while (const auto news = next()) {
+    while (const auto change = next()) {
         auto* events = EventManager::Current();  // may be destroyed before the last change is announced
-        if (events) emit events->preferenceChanged(news->key);
-        if (events && news->set) emit events->preferenceSet(news->key, *news->set);
+        if (events) emit events->preferenceChanged(change->key);
+        if (events && change->set) emit events->preferenceSet(change->key, *change->set);
     }
 }
 

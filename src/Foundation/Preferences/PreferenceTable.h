@@ -76,7 +76,7 @@ private:
     void Change(PreferenceRow& row, const Stored& value);
     /// `set` is the new value when somebody has set it; none when the value has changed for another reason.
     void Load(PreferenceRow& row, const Stored& stored, const std::optional<QVariant>& set = {});
-    void TellNews();
+    void AnnounceChanges();
 
     std::vector<PreferenceRow*> rows_;
     std::optional<Async::Task<>> initialization_;
@@ -88,13 +88,13 @@ private:
     std::optional<qint64> restrictedUser_;  ///< the signed-in user, if restricted: then the user has own settings
 
     /// A change that was not announced yet.
-    struct News {
+    struct PendingChange {
         QString key;
         std::optional<QVariant> set;
     };
-    std::mutex newsMutex_;
-    std::deque<News> news_;
-    bool isTelling_ = false;  ///< used on the main thread only
+    std::mutex pendingChangesMutex_;
+    std::deque<PendingChange> pendingChanges_;
+    bool isAnnouncing_ = false;  ///< used on the main thread only
 
     std::atomic<bool> areProtectedPreferencesAvailable_ = true;
 };

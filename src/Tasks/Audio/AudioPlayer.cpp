@@ -83,7 +83,7 @@ void AudioPlayer::Load() {
     loading_ = mpv_->Load(address_, WayTo(address_), std::move(options));
 }
 
-void AudioPlayer::Follow(const QUrl& address) {
+void AudioPlayer::SetNext(const QUrl& address) {
     if (std::exchange(next_, {}).loading) mpv_->Command({isCurrent_ ? "playlist-clear" : "stop"});
     if (isCurrent_ && Platform::Mpv::IsAlike(address, address_))
         next_ = {.address = address, .loading = mpv_->Append(address, WayTo(address))};
@@ -95,7 +95,7 @@ void AudioPlayer::Stop() {
 }
 
 void AudioPlayer::End(Phase phase) {
-    Follow({});
+    SetNext({});
     Drop();
     phase_ = phase;
     emit statusChanged();  // also when the state is the same: the end of the last file was not announced
@@ -226,7 +226,7 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     loading_ = 0;
     phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
     if (isOver) return emit ended();
-    Follow({});  // the failure has to be examined before another file begins
+    SetNext({});  // the failure has to be examined before another file begins
     emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
 }
 

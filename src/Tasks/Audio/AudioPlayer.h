@@ -23,7 +23,7 @@ public:
     void Open(const QUrl& address, Time position);
     /// Announces the file that comes next. Opening it then continues without a gap, if it is on the same server as the
     /// present one. An empty address cancels this.
-    void Follow(const QUrl& address);
+    void SetNext(const QUrl& address);
     void Play() { SetPaused(false); }
     void Pause() { SetPaused(true); }
     /// Ends playback.

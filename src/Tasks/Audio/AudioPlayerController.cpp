@@ -60,7 +60,7 @@ AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<A
 }
 
 std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
-    if (!current_ || wanted_) return {};  // it belongs to the playlist before
+    if (!current_ || requested_) return {};  // it belongs to the playlist before
     return AudioNews::CurrentTrack{{current_->item->Get("playQueueItemID"), current_->tag}};
 }
 
@@ -68,17 +68,17 @@ std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
 
 Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(Definition definition) {
     // The requested playlist was to be played, and still is.
-    if (wanted_ && player_->Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);
+    if (requested_ && player_->Status().IsOpen()) co_return co_await LoadAndPlayAsync(definition);
     // When the paused track was removed from the list, the window shows another one, which is played next.
     if (current_ && current_->tag != definition.currentTrackTag && !player_->Status().IsPlaying()) {
         play_.End();
         current_.reset();
-        wanted_ = definition;
+        requested_ = definition;
         player_->Stop();
     }
     TryRedefine(definition);  // first, so that a changed repeat mode applies even if the server has lost the queue
     if (!co_await LoadAsync(definition, load_.Begin())) co_return false;
-    if (std::exchange(wanted_, {})) ShowOnDesktop();
+    if (std::exchange(requested_, {})) ShowOnDesktop();
     co_return true;
 }
 
@@ -93,7 +93,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(Definition definition
         co_return co_await LoadAndPlayAsync(definition);
     }
     // Otherwise this is a new version of the same queue, and a running load goes on.
-    if (std::exchange(wanted_, {})) load_.End();
+    if (std::exchange(requested_, {})) load_.End();
     skipToken_ = skips_.Begin();
     if (current_ != track || !player_->Status().IsOpen()) {
         LogExceptionIfFaulted(StartTrackAsync(*track, definition.playProgress));
@@ -109,7 +109,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(Definition definition
 Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition) {
     const std::stop_token token = load_.Begin();
     skipToken_ = skips_.Begin();
-    wanted_ = definition;
+    requested_ = definition;
     play_.End();
     current_.reset();
     triedAgain_.reset();
@@ -119,7 +119,7 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
     if (token.stop_requested()) co_return false;  // something else plays by now
     const auto track = isLoaded ? playlist_->GetCurrentTrack() : CurrentTrack();
     if (track) {
-        wanted_.reset();
+        requested_.reset();
         LogExceptionIfFaulted(PlayTrackAsync(*track, player_->Status().position));
         co_return true;
     }
@@ -153,10 +153,10 @@ bool AudioPlayerController::TryRedefine(const Definition& definition) {
 
 void AudioPlayerController::Play() {
     if (player_->Status().IsOpen()) return player_->Play();
-    if (wanted_) {
-        player_->Expect(wanted_->playProgress);
+    if (requested_) {
+        player_->Expect(requested_->playProgress);
         player_->Play();
-        return LogExceptionIfFaulted(LoadAndPlayAsync(*wanted_));
+        return LogExceptionIfFaulted(LoadAndPlayAsync(*requested_));
     }
     if (!playlist_) return;
     const Time position = current_ ? player_->Status().position : playlist_->Definition().playProgress;
@@ -164,12 +164,12 @@ void AudioPlayerController::Play() {
 }
 
 void AudioPlayerController::Pause() {
-    isSkipHeard_ = false;
+    playsAfterSkip_ = false;
     player_->Pause();
 }
 
 void AudioPlayerController::Stop() {
-    if (wanted_) load_.End();
+    if (requested_) load_.End();
     play_.End();
     skipToken_ = skips_.Begin();
     player_->Stop();
@@ -191,10 +191,10 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 }
 
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
-    if (wanted_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
+    if (requested_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
     const bool isForced = force == Force::Yes;
-    if (isForced) isSkipHeard_ = true;
+    if (isForced) playsAfterSkip_ = true;
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto next = !isForced && prepared_
@@ -209,9 +209,9 @@ Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
-    if (wanted_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
+    if (requested_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
-    isSkipHeard_ = true;
+    playsAfterSkip_ = true;
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
@@ -220,11 +220,11 @@ Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
 }
 
 void AudioPlayerController::SkipTo(const TavuAudioTrack& track) {
-    LogExceptionIfFaulted(isSkipHeard_ ? StartTrackAsync(track, 0ms) : PlayTrackAsync(track, 0ms));
+    LogExceptionIfFaulted(playsAfterSkip_ ? StartTrackAsync(track, 0ms) : PlayTrackAsync(track, 0ms));
 }
 
 Async::Task<> AudioPlayerController::RestartTrackAsync() {
-    if (!current_ || wanted_) co_return;
+    if (!current_ || requested_) co_return;
     audioControllerLog.Debug("Trying to restart playback of {0} after session was terminated by server.",
                              current_->Title());
     co_await PlayTrackAsync(*current_, player_->Status().position);
@@ -325,7 +325,7 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token
         auto next = co_await Track::FromTavuAudioTrackAsync(*track, qualities_, token);
         Async::ThrowIfCanceled(token);
         prepared_ = std::move(next);
-        if (prepared_) player_->Follow(prepared_->source);
+        if (prepared_) player_->SetNext(prepared_->source);
     } catch (const TavuException& failure) {
         audioControllerLog.Warning("No next track yet: {0}", failure.what());
     }
@@ -336,7 +336,7 @@ void AudioPlayerController::ForgetNextTrack() {
     preparation_.End();
     prepared_.reset();
     isPreparing_ = false;
-    player_->Follow({});
+    player_->SetNext({});
 }
 
 void AudioPlayerController::OnStatusChanged() {
@@ -389,7 +389,7 @@ Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::s
 }
 
 void AudioPlayerController::ShowOnDesktop() {
-    if (wanted_) return card_->Show(*wanted_, player_->Status());
+    if (requested_) return card_->Show(*requested_, player_->Status());
     const auto track = playlist_ ? GetStart() : CurrentTrack();
     if (track) card_->Show(*playlist_, *track, player_->Status());
 }

@@ -94,7 +94,7 @@ private:
 
     Playlist playlist_;
     /// The playlist asked for last; kept when loading it fails, so that Play tries again.
-    std::optional<Definition> wanted_;
+    std::optional<Definition> requested_;
     CurrentTrack current_;           ///< the track that plays, or is about to play
     QUrl source_;                    ///< the address that was opened last
     std::optional<Track> prepared_;  ///< the next track, ready to be played
@@ -105,8 +105,8 @@ private:
     CurrentTrack triedAgain_;  ///< the failed track that was opened again at its position
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
-    bool isSkipHeard_ = true;  ///< whether skipping to a track plays it; false when the user has paused since
-    Async::Lock steps_;        ///< held while one track replaces another, which may take a moment
+    bool playsAfterSkip_ = true;  ///< whether skipping to a track plays it; false when the user has paused since
+    Async::Lock steps_;           ///< held while one track replaces another, which may take a moment
     Async::Latest skips_{Token()};
     std::stop_token skipToken_ = skips_.Begin();  ///< stops when another playlist is requested
     Async::Latest load_{Token()};

@@ -32,7 +32,7 @@ protected:
     ~CameraUploadTest() override { manager.reset(); }
 
     static std::vector<StorageFileWithPath> Waiting() {
-        return Await(LoadImagesAsync(Await(LookAtCameraFolderAsync()), {}));
+        return Await(LoadImagesAsync(Await(ScanCameraFolderAsync()), {}));
     }
     Async::Task<> UploadAsync(std::vector<StorageFileWithPath> files, std::stop_token token = {}) {
         return manager->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})), std::move(files), token);

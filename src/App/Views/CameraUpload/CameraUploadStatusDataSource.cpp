@@ -144,7 +144,7 @@ Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token to
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
-    const auto folder = IsEnabled() ? co_await LookAtCameraFolderAsync() : nullptr;
+    const auto folder = IsEnabled() ? co_await ScanCameraFolderAsync() : nullptr;
     QString status = StatusText("UploadStatus_Idle");
     try {
         ShowMediaItems(co_await LoadImagesAsync(folder, run));
@@ -176,10 +176,10 @@ Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_to
 
 /// New photos come while the user looks.
 Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_token visit) {
-    auto seen = co_await LookAtCameraFolderAsync();
+    auto seen = co_await ScanCameraFolderAsync();
     for (bool wasSame = false;;) {
         co_await Async::Clock::Current().DelayAsync(3s, visit);
-        const auto now = co_await LookAtCameraFolderAsync(seen);
+        const auto now = co_await ScanCameraFolderAsync(seen);
         Async::ThrowIfCanceled(visit);
         const bool isSame = now == seen;
         // Once more after a change, and after the page has opened: a photo may have had only its name by then.
@@ -266,7 +266,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
             });
     try {
         // They may have other names by now.
-        ShowMediaItems(co_await LoadImagesAsync(co_await LookAtCameraFolderAsync(), token));
+        ShowMediaItems(co_await LoadImagesAsync(co_await ScanCameraFolderAsync(), token));
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
         co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());

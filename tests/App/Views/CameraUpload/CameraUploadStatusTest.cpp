@@ -208,7 +208,7 @@ TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     attic.EndDisturbances();
     const auto background = Async::Make<CameraUploadManager>(*Preferences::Current());
     Await(background->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})),
-                                           Await(LoadImagesAsync(Await(LookAtCameraFolderAsync()), {})), {}));
+                                           Await(LoadImagesAsync(Await(ScanCameraFolderAsync()), {})), {}));
     program->clock.Turn(1s);
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
     EXPECT_EQ(pane.ErrorText(), "");
