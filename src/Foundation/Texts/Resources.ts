@@ -9,7 +9,7 @@
 
     <message><source>FileSizeInBytes</source><translation>%1 bytes</translation></message>
 
-    <!-- Behind a number of items: one, several, or when nobody has counted them -->
+    <!-- Words behind the number of items: for one, for several, and for an unknown number -->
     <message><source>Photo_One</source><translation>Photo</translation></message>
     <message><source>Photo_Many</source><translation>Photos</translation></message>
     <message><source>Photo_Uncounted</source><translation>Photo(s)</translation></message>
@@ -26,13 +26,13 @@
     <message><source>Movie_Many</source><translation>Movies</translation></message>
     <message><source>Movie_Uncounted</source><translation>Movie(s)</translation></message>
 
-    <!-- What the desktop says when the user asks why the display does not turn off -->
+    <!-- The reason that the desktop gives for keeping the display on -->
     <message><source>KeepDisplayOnReason</source><translation>Playing or transferring media</translation></message>
 
-    <!-- What Tavu answers when it has found what somebody asked for by voice -->
+    <!-- The answer to a voice command that has found something -->
     <message><source>ApplicationLaunchTextAndVoice</source><translation>Here it comes</translation></message>
 
-    <!-- When to use a connection that others could read, if there is no secure one -->
+    <!-- When to use an unencrypted connection, if there is no secure one -->
     <message><source>AutoDowngradeToInsecureConnection_Never</source><translation>Never</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_Always</source><translation>Always</translation></message>
@@ -67,7 +67,7 @@
     <message><source>PageBase_AddStandardAppBar_Sync</source><translation>Sync</translation></message>
     <message><source>PageBase_SetSyncButtonState_Synced</source><translation>Synced</translation></message>
 
-    <!-- What a controlled player does, or why it does not -->
+    <!-- The state of a controlled player, or why it does not play -->
     <message><source>RemoteControlStatus_Connecting</source><translation>Connecting …</translation></message>
     <message><source>RemoteControlStatus_Playing</source><translation>Playing on %1</translation></message>
     <message><source>RemoteControlStatus_Paused</source><translation>Paused on %1</translation></message>
@@ -81,7 +81,7 @@
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
     <message><source>PhotoTagsPage_Breadcrumb_RelatedPhotos</source><translation>Related photos</translation></message>
 
-    <!-- Lists that have nothing to show -->
+    <!-- Shown in place of empty lists -->
     <message><source>PlaylistPopupDataSource_Information_NoVideoPlaylists</source><translation>No video playlists yet</translation></message>
     <message><source>PlaylistPopupDataSource_Information_NoMusicPlaylists</source><translation>No music playlists yet</translation></message>
     <message><source>ChannelsPageDataSource_Information_NoChannelsInstalled</source><translation>No channels are installed on this server</translation></message>
@@ -116,7 +116,7 @@
     <message><source>MusicSectionPageDataSource_ViewTypeTitle_By_Folder</source><translation>By folder</translation></message>
     <message><source>PhotoSectionPageDataSource_ViewTypeTitle_All_Photos</source><translation>All photos</translation></message>
 
-    <!-- Behind the number of things in it -->
+    <!-- Words behind the number of items in a section -->
     <message><source>ViewTypeDataSource_ItemType_Folder_One</source><translation>folder</translation></message>
     <message><source>ViewTypeDataSource_ItemType_Folder_Many</source><translation>folders</translation></message>
     <message><source>ViewTypeDataSource_ItemType_Movie_One</source><translation>movie</translation></message>
@@ -134,13 +134,13 @@
     <message><source>ViewTypeDataSource_ItemType_Photo_One</source><translation>photo or album</translation></message>
     <message><source>ViewTypeDataSource_ItemType_Photo_Many</source><translation>photos and albums</translation></message>
 
-    <!-- What belongs into a section that is still empty -->
+    <!-- Shown in an empty section: what can be added to it -->
     <message><source>MovieSectionPageDataSource_Empty</source><translation>Movies that you add to this library on your server appear here.</translation></message>
     <message><source>ShowSectionPageDataSource_Empty</source><translation>Shows that you add to this library on your server appear here.</translation></message>
     <message><source>MusicSectionPageDataSource_Empty</source><translation>Artists and albums that you add to this library on your server appear here.</translation></message>
     <message><source>PhotoSectionPageDataSource_Empty</source><translation>Photos that you add to this library on your server appear here.</translation></message>
 
-    <!-- Who of the home sits there -->
+    <!-- The choice of a user of the home, and the question for the PIN -->
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Select_User</source><translation>Who’s watching?</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Enter_PIN</source><translation>Enter your PIN</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Wrong_PIN</source><translation>That’s not the PIN</translation></message>
@@ -148,13 +148,13 @@
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
 
-    <!-- What can be done about a friend, or about an invitation -->
+    <!-- Commands for a friend or an invitation -->
     <message><source>FriendItemDataSource_AcceptText_AcceptInvitation</source><translation>Accept the invitation from %1</translation></message>
     <message><source>FriendItemDataSource_RejectText_RejectInvitation</source><translation>Reject the invitation</translation></message>
     <message><source>FriendItemDataSource_DefriendText_Defriend</source><translation>Defriend %1</translation></message>
     <message><source>FriendItemDataSource_CancelText_CancelInvitationTo</source><translation>Cancel the invitation to %1</translation></message>
 
-    <!-- A server that belongs to nobody yet -->
+    <!-- Claiming a server that has no owner yet -->
     <message><source>ServerClaimingPopup_Title</source><translation>%1 belongs to nobody yet</translation></message>
     <message><source>ServerClaimedMessage_Title</source><translation>The server is yours</translation></message>
     <message><source>ServerClaimedMessage_Content</source><translation>%1 belongs to the account of %2 now. You find it on all your devices.</translation></message>
@@ -173,7 +173,7 @@
     <message><source>ConnectionItemData_GetConnectionDescription_Secure</source><translation>secure</translation></message>
     <message><source>ConnectionItemData_GetConnectionDescription_Indirect</source><translation>indirect</translation></message>
 
-    <!-- Why media cannot be taken along -->
+    <!-- Why media cannot be downloaded -->
     <message><source>StartSyncOperationAsync_UnableToSyncDialog_Title</source><translation>Unable to sync</translation></message>
     <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledNotSignedIn</source><translation>Sign in to sync media to this device.</translation></message>
     <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledWrongUserAccount</source><translation>The synced media on this device belong to %1. Only that user can sync them.</translation></message>
