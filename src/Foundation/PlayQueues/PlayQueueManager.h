@@ -67,8 +67,6 @@ public:
     // Edits return what plays afterwards, usually the new queue. They reach their queue even when something else plays
     // by now, or the player is no longer controlled.
 
-    // They reach their queue though something else plays by now, or the player is not controlled any more.
-
     /// Whether the current queue accepts the items of this container.
     bool CanAddToUpNext(const Container& container, std::optional<MediaType> type) const;
     Async::Task<Queue> AddToPlayQueueAsync(Queue queue, Container container, bool unwatched, Place place);
