@@ -128,7 +128,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 
     using Manager = TavuServerManager;
-    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);  // the application may be running
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);  // of the application, if it runs
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
@@ -183,7 +183,7 @@ std::vector<std::string> Process::End() {
         LogExceptionIfFaulted(metrics->FlushMetricsAsync());
         metrics.reset();
         networkLogging->SetValue(false);
-        QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
+        QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // runs the save that was delayed
         viewStates.reset();
         syncLists.reset();
         syncStorage.reset();

@@ -74,7 +74,7 @@ bool TavuAudioPlayerAgentPlaylist::IsWhole() const {
 
 TavuAudioPlayerAgentPlaylist::Neighbour TavuAudioPlayerAgentPlaylist::GetNeighbourElsewhere(const Track& track,
                                                                                             bool wraps) const {
-    // What the server sends around a track ends beside it only where the queue does.
+    // The part that a server sends around a track ends at this track only where the queue itself ends.
     if (track && track->Id() != center_) return {.place = Neighbour::Place::AroundTheTrack};
     return {.place = wraps ? Neighbour::Place::AtTheOtherEnd : Neighbour::Place::Here};
 }

@@ -123,7 +123,7 @@ public:
         : index_(index), count_(count), repeat_(repeat) {}
 
     int Current() const { return index_; }
-    /// False at the end; true and on the same place for a track that repeats.
+    /// False at the end; true without moving for a track that repeats.
     bool MoveNext();
     /// Stays on a track that has played past `restartFrom`: going back then restarts it.
     bool MovePrev(std::chrono::milliseconds position, std::chrono::milliseconds restartFrom);

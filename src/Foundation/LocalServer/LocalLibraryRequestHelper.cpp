@@ -77,7 +77,7 @@ bool IsInLibrary(const QString& file) {
     };
     const std::string name = file.toStdString();
     return (IsCompatibleLocalPhoto(name) || IsCompatibleLocalVideo(name)) &&
-           (contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder()));  // the camera's is among them
+           (contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder()));  // also has the camera folder
 }
 
 /// The file to which an address refers; empty when it is not in the library.

@@ -26,7 +26,7 @@ public:
     bool HasDecisionPart() const;
     /// Deciding again, with this answer in mind, would not help.
     bool IsFatal() const;
-    /// For the user.
+    /// The explanation to show to the user.
     QString GetErrorMessage() const;
 
     // The medium that the server would send. These functions fail with a `TavuException` without a decision part.

@@ -22,7 +22,7 @@ void KeepServerManagerState(const QString& xml) {
     }
 }
 
-/// Of four parts, so that they compare well.
+/// In four parts, so that versions compare well.
 QVersionNumber ToVersion(const QString& text) {
     auto segments = QVersionNumber::fromString(text).segments();
     if (!segments.isEmpty()) segments.resize(4);

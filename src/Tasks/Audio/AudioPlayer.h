@@ -31,7 +31,7 @@ public:
     /// Ends playback because it cannot continue now. The position is kept for another attempt.
     void GiveUp() { End(Phase::Closed); }
     void SetPosition(Time position);
-    /// From 0 to 1.
+    /// `volume` is from 0 to 1.
     void SetVolume(double volume);
     void SetMuted(bool isMuted);
 
