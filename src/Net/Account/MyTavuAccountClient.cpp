@@ -38,7 +38,7 @@ MyTavuAccount ReadAccount(const QByteArray& text) {
         else if (name == "email") account.emailAddress = content;
         else if (name == "authentication-token") account.accessToken = content;
         else if (name == "joined-at") {
-            // The zone is read, too: not every hour of UTC is one on the clocks here.
+            // Parse the time zone, too: read as local time, an hour that daylight saving time skips would be invalid.
             const QDateTime time = QDateTime::fromString(content, "yyyy-MM-dd HH:mm:ss t");
             if (time.isValid()) account.joinedAt = time.toUTC();
         }
@@ -62,7 +62,7 @@ Async::Task<MyTavuAccount> Exchange(std::chrono::milliseconds timeout, TavuHttpR
     }
 }
 
-/// What the network says of an unreachable host helps nobody who wants to sign in.
+/// Replaces the network's own message for an unreachable host, which does not help somebody who wants to sign in.
 [[noreturn]] void FailToReach(const TavuException& failure) {
     try {
         if (failure.nested_ptr()) failure.rethrow_nested();

@@ -7,9 +7,9 @@
 
 namespace TavuNet {
 
-/// Users of the account service: each operation answers with a new, unlocked record. Whether it becomes the one that
-/// counts, and whether the user is an administrator, is for the server manager to say.
-/// They fail with status 401 for a wrong password, and for a token that is not valid any more.
+/// Signs in to the account service and creates accounts. Each operation answers with a new, unlocked record.
+/// `MyTavuSession` decides whether it becomes the current account, and finds out whether the user is an administrator.
+/// All fail with status 401 for a wrong password or an access token that is no longer valid.
 class MyTavuAccountClient : public MyTavuClientBase {
 public:
     using MyTavuClientBase::MyTavuClientBase;
@@ -19,8 +19,8 @@ public:
     Async::Task<MyTavuAccount> GetAccountAsync(QString accessToken, std::stop_token token = {}) const;
     Async::Task<MyTavuAccount> CreateAccountAsync(QString userName, QString emailAddress, QString password,
                                                   std::stop_token token = {}) const;
-    /// To another user of the home, with his PIN as he entered it; null when he has none. `accessToken` is that of the
-    /// present user.
+    /// Switches to another user of the home. `pin` is as the user typed it; null for a user without one. `accessToken`
+    /// is that of the present user.
     Async::Task<MyTavuAccount> SwitchHomeUserAsync(qint64 userId, QString pin, QString accessToken,
                                                    std::stop_token token = {}) const;
 };

@@ -4,8 +4,8 @@
 
 namespace TavuNet {
 
-/// What the clients of the account service have in common: a time limit. They can be kept or made for one request, on
-/// any thread with an event loop.
+/// Base of the account service's clients, which hold nothing but a time limit. Keep one or make one for each request,
+/// on any thread with an event loop.
 ///
 /// All of them fail with a `TavuException` whose message is fit for the user: with a `TavuHttpException` when the
 /// service refuses, and at once when nobody is signed in or the installation names no account service.
@@ -14,10 +14,10 @@ public:
     explicit MyTavuClientBase(std::chrono::milliseconds timeout = Timeouts::MyTavuDefault) : timeout_(timeout) {}
 
     std::chrono::milliseconds Timeout() const { return timeout_; }
-    /// For the user of this token; never null.
+    /// A client for the user to whom this token belongs; never null.
     TavuClient::Pointer MakeClient(const QString& accessToken) const;
-    /// What only the service itself can know, like the user's devices. It may send others elsewhere, but whoever
-    /// answers there is not believed.
+    /// Requests what only the account service itself knows, such as the user's devices. The service may redirect
+    /// requests, but an answer from another host is refused.
     Async::Task<TavuClient::Container> GetOwnContainerAsync(QString accessToken, QString path,
                                                             std::stop_token token) const;
 
@@ -25,7 +25,7 @@ private:
     std::chrono::milliseconds timeout_;
 };
 
-/// The body of an answer that is a small document, and no container. Fails when another host gave it.
+/// Reads the body of an answer that is a small document, but no container. Fails when another host sent the answer.
 Async::Task<QByteArray> ReadMyTavuAnswerAsync(TavuClient::Response response, std::chrono::milliseconds timeout,
                                               std::stop_token token);
 

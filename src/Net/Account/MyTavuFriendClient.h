@@ -4,8 +4,8 @@
 
 namespace TavuNet {
 
-/// The friends of whoever is signed in, and the invitations to become one, in both directions. The requests name people
-/// by the "id" that they have on these lists.
+/// The signed-in user's friends, and the invitations to become one, in both directions. The requests name people by
+/// their "id" on these lists.
 class MyTavuFriendClient : public MyTavuClientBase {
 public:
     using People = std::vector<std::shared_ptr<TavuItem>>;
@@ -17,9 +17,9 @@ public:
     Async::Task<People> GetFriendRequestsAsync(std::stop_token token = {}) const;
     Async::Task<People> GetSentFriendRequestsAsync(std::stop_token token = {}) const;
 
-    // These go on to their end: whoever stopped one would not know what came of it.
+    // The following take no stop token: after a cancellation, the caller would not know whether the service has acted.
 
-    /// By the user's name or e-mail address.
+    /// `username` may also be an e-mail address.
     Async::Task<> SendFriendRequestAsync(const QString& username) const;
     Async::Task<> AcceptFriendRequestAsync(const QString& requestId) const;
     Async::Task<> RejectFriendRequestAsync(const QString& requestId) const;

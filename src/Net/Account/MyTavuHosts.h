@@ -4,13 +4,13 @@
 
 #include <QUrl>
 
-/// The hosts of the account service and of those around it. They are settings of the installation, said once, at the
-/// start; without them no host is one of ours. Any thread.
+/// The hosts of the account service and of the services around it. They are settings of the installation, which
+/// `Initialize` reads once, at the start; without them no host counts as ours. Any thread.
 namespace TavuNet::MyTavuHosts {
 
 void Initialize(const Platform::InstallationSettings& settings);
 
-// Where they are; empty when the installation does not say.
+// Addresses of the services; empty when the installation names none.
 QUrl MyTavuUrl();
 QUrl MyTavuNodeUrl();
 QUrl MyTavuPubSubUrl();
@@ -18,7 +18,7 @@ QUrl MetricsUrl();
 
 /// The account service, by its present and former names.
 bool IsMyTavuHost(const QString& host);
-/// Those of them that get the user's access token.
+/// The hosts of the account service that receive the user's access token.
 bool IsAuthenticatedMyTavuHost(const QString& host);
 bool IsTheNodeHost(const QString& host);
 /// A media server that the account service runs.

@@ -4,15 +4,15 @@
 
 namespace TavuNet {
 
-/// Makes a server that belongs to nobody one of the signed-in user's: the account service gives out a token, and the
-/// server registers itself with that.
+/// Claims a server without an owner for the signed-in user: the account service issues a claim token, and the server
+/// registers itself with it.
 class MyTavuServerClaimingClient : public MyTavuClientBase {
 public:
     using MyTavuClientBase::MyTavuClientBase;
 
-    /// Good for a few minutes. Empty when the service gave none.
+    /// The token is valid for a few minutes. Empty when the service sent none.
     Async::Task<QString> GetServerClaimTokenAsync(QString accessToken, std::stop_token token = {}) const;
-    /// Goes on to its end: whoever stopped it would not know whose the server is.
+    /// Takes no stop token: after a cancellation, the caller would not know to whom the server belongs.
     Async::Task<TavuClient::Container> ClaimServerAsync(std::shared_ptr<TavuServer> server, QString claimToken) const;
 };
 

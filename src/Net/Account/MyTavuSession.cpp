@@ -15,7 +15,7 @@ namespace TavuNet {
 
 namespace {
 
-constexpr Log sessionLog{"TavuServerManager"};  // whose account it is
+constexpr Log sessionLog{"TavuServerManager"};  // the account is logged as part of the server manager, which holds it
 using HomeUsers = MyTavuSession::HomeUsers;
 
 Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
@@ -29,13 +29,13 @@ Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, s
     }
 }
 
-/// With his own token, since it is not settled yet that he is the one who is signed in.
+/// Uses the account's own token, since this user is not signed in yet.
 Async::Task<HomeUsers> HomeUsersFor(MyTavuAccount account, std::stop_token token) {
     if (!account.isInHome) co_return nullptr;
     co_return co_await DownloadHomeAccountsContainerAsync(account.accessToken, token);
 }
 
-/// Who has no home manages himself.
+/// A user without a home counts as an administrator.
 bool IsAdmin(const MyTavuAccount& account, const HomeUsers& homeUsers) {
     if (!account.isInHome) return true;
     auto users = homeUsers->Children();
@@ -105,9 +105,9 @@ Async::Task<> MyTavuSession::SwitchHomeUserAsync(qint64 userId, QString pin, Mil
 Async::Task<> MyTavuSession::SwitchAsync(Async::Task<MyTavuAccount> answer, std::stop_token choice) {
     const auto choosing = StartChoosing();
     const MyTavuAccount before = manager_.MyTavuAccount();
-    const auto discovery = manager_.BeginServerDiscovery();  // the new user's servers are on their way
+    const auto discovery = manager_.BeginServerDiscovery();  // the new user's servers are still to be found
     MyTavuAccount account = co_await answer;
-    if (account.id == before.id) {  // only his PIN was asked for
+    if (account.id == before.id) {  // the same user, who has entered the PIN
         account.isAdmin = before.isAdmin;
         co_return manager_.SetMyTavuAccount(account, AccountChange::Unlocked);
     }
@@ -136,7 +136,7 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
 
     const MyTavuAccount& present = manager_.MyTavuAccount();
     if (fresh == present) co_return false;
-    if (present.isLocked) fresh.Lock();  // a new title opens nothing
+    if (present.isLocked) fresh.Lock();  // an update must not unlock the account
     sessionLog.Crumb(TavuEventLevel::Info, "MyTavu account change detected");
     manager_.SetMyTavuAccount(fresh, AccountChange::Updated);
     co_return true;
@@ -146,13 +146,13 @@ Async::Task<bool> MyTavuSession::TryRefreshMyTavuAccountAsync() { return TryRefr
 
 Async::Task<bool> MyTavuSession::TryRefreshAsync(std::stop_token account) {
     const auto refresh = RefreshAsync(Timeouts::MyTavuDefault, account);
-    co_await refresh.Ended();  // a new access token ends whoever waits in the name of the old one
+    co_await refresh.Ended();  // not `co_await refresh`: a new access token cancels `account`, and with it that wait
     try {
         co_return refresh.Get();
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode == 401 || failure.statusCode == 422) emit manager_.myTavuUnauthorizedError();
     } catch (const std::exception&) {
-        // The next refresh may know more.
+        // The next refresh tries again.
     }
     co_return false;
 }
@@ -165,7 +165,7 @@ Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refr
     return *homeUsers_;
 }
 
-/// Of the signed-in user, and so instead of those of another one.
+/// Drops the users saved by the last run, too, since they may belong to another account's home.
 void MyTavuSession::SetHomeUsers(std::optional<Async::Task<HomeUsers>> users) {
     homeUsers_ = std::move(users);
     lastHomeUsers_ = {};
@@ -184,8 +184,8 @@ bool MyTavuSession::AreHomeUsersKnown() const {
     return homeUsers_ && (!homeUsers_->IsDone() || HasSucceeded(*homeUsers_));
 }
 
-/// A request that began earlier may fail for a reason that has gone since, such as a missing network. Who has
-/// waited long for it has waited enough.
+/// Joins a request that is under way. When it fails, it is sent again, since the reason (such as a missing network) may
+/// be gone by now; but not when the caller has waited long already.
 Async::Task<HomeUsers> MyTavuSession::ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account) {
     const auto begin = Async::Clock::Current().Uptime();
     co_await earlier.Ended();

@@ -13,45 +13,47 @@ namespace TavuNet {
 class TavuServerManager;
 enum class AccountChange;
 
-/// Who is signed in is what the server manager says; this asks the account service for it. Main thread only.
+/// Signs users in and out: requests the account from the service and makes it the server manager's current one. Main
+/// thread only.
 ///
-/// The service takes its time, and meanwhile the user may want something else. So nothing changes before its last
-/// answer is there, and then all at once; what was asked for somebody who is not signed in any more is dropped; and of
-/// the user's own choices (to sign in, to switch, to sign out) the newest ends the one before.
+/// The service may take long, and the user may choose something else meanwhile. So the account changes only after the
+/// service's last answer, and then all at once; answers for a user who has signed out since are dropped; and each
+/// choice of the user (to sign in, to switch, to sign out) cancels the one before.
 class MyTavuSession : public Async::Object {
 public:
     using Milliseconds = std::chrono::milliseconds;
     using HomeUsers = std::shared_ptr<TavuContainer>;
 
-    /// The manager has it, and lives longer.
+    /// The manager owns the session.
     explicit MyTavuSession(TavuServerManager& manager) : manager_(manager) {}
 
-    // These fail with a `TavuException` that can be shown, and then nothing has changed.
+    // The following fail with a `TavuException` whose message can be shown; the account is unchanged then.
 
-    /// What a user with a PIN finds: at the start the password comes from the desktop, and anybody may sit there.
+    /// Whether a user who has a PIN must enter it after signing in. At the start the password comes from the desktop's
+    /// keyring, and another person may be using the device.
     enum class PinLock { Open, Closed };
     Async::Task<> SignInMyTavuAsync(QString userName, QString password, PinLock lock, Milliseconds timeout,
                                     std::stop_token token = {});
     Async::Task<> CreateMyTavuAccountAsync(QString userName, QString emailAddress, QString password,
                                            Milliseconds timeout, std::stop_token token = {});
-    /// The service checks the PIN; null for a user without one.
+    /// The service checks `pin`, which is null for a user without one.
     Async::Task<> SwitchHomeUserAsync(qint64 userId, QString pin, Milliseconds timeout, std::stop_token token = {});
     void SignOutMyTavu();
-    /// One of these waits for its answer, which another one would end.
+    /// A sign-in or switch is waiting for the service; another one would cancel it.
     bool IsChoosing() const { return !choosing_.expired(); }
 
-    /// Whether the service knows something new of the signed-in user; false also when nobody could say.
+    /// Updates the signed-in user's details. False when nothing has changed, and when the request fails.
     Async::Task<bool> TryRefreshMyTavuAccountAsync();
 
-    /// The users of the home, each with "id", "title", "admin" and more; they are kept until somebody signs in or out.
+    /// The users of the home, each with "id", "title", "admin" and more; cached until somebody signs in or out.
     enum class Refresh { IfNecessary, Always };
     Async::Task<HomeUsers> GetHomeAccountsContainerAsync(Refresh refresh);
-    /// As the service named them last, maybe in an earlier run. Null when it never did.
+    /// The service's last answer, maybe from an earlier run. Null when there has been none.
     HomeUsers LastHomeUsers() const;
     TavuContainerState SaveHomeUsers() const;
     void RestoreHomeUsers(TavuContainerState users) { lastHomeUsers_ = std::move(users); }
 
-    /// Tells the service where this device listens. What goes wrong is logged.
+    /// Tells the service where this device listens. Logs a failure and returns false.
     Async::Task<bool> TryPublishToMyTavuAsync();
 
 private:
@@ -64,18 +66,18 @@ private:
     Async::Task<bool> TryRefreshAsync(std::stop_token account);
     Async::Task<bool> TryPublishAsync(std::stop_token account);
     void SetHomeUsers(std::optional<Async::Task<HomeUsers>> users);
-    /// Or on their way.
+    /// True also while they are being requested.
     bool AreHomeUsersKnown() const;
     Async::Task<HomeUsers> ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account);
     Async::Task<HomeUsers> GetHomeUsersAsync(std::stop_token account);
 
     TavuServerManager& manager_;
     Async::Latest choice_{Token()};
-    std::weak_ptr<void> choosing_;  ///< lives as long as the choice is on its way
+    std::weak_ptr<void> choosing_;  ///< expires when the sign-in or switch has ended
     std::optional<std::stop_callback<std::function<void()>>> givenUp_;
-    Async::Lock refreshing_;  ///< one after the other, so that no old answer undoes a new one
+    Async::Lock refreshing_;  ///< makes refreshes run one after the other, so that no old answer replaces a newer one
     std::optional<Async::Task<HomeUsers>> homeUsers_;
-    TavuContainerState lastHomeUsers_;  ///< of the last run
+    TavuContainerState lastHomeUsers_;  ///< as saved by the last run
 };
 
 }  // namespace TavuNet

@@ -4,14 +4,14 @@
 
 namespace TavuNet {
 
-/// Tells others on a social network what whoever is signed in has watched.
+/// Shares on social networks what the signed-in user has watched.
 class MyTavuSocialNetworkClient : public MyTavuClientBase {
 public:
     using MyTavuClientBase::MyTavuClientBase;
 
-    /// `<Directory key="gazette" title="Gazette" linked="1"/>`
+    /// Answers with one entry for each network: `<Directory key="gazette" title="Gazette" linked="1"/>`
     Async::Task<TavuClient::Container> GetSocialNetworksAsync(std::stop_token token = {}) const;
-    /// Posts an address, and a text when there is one. Goes on to its end.
+    /// Posts `url`, and `message` unless it is empty. Cannot be canceled.
     Async::Task<> ShareAsync(const QString& socialNetworkKey, const QString& url, const QString& message) const;
 };
 
