@@ -5,12 +5,12 @@
 
 namespace TavuNet {
 
-/// What is told of a usage event, in the order in which the metrics service gets it:
+/// The properties of a usage event, in the order in which the metrics service gets them:
 ///
 ///     MetricsRecord{{"page", "preplay"}, {"type", ToMetricsType(item)}}
 ///
-/// A value is a text, a number, a switch or another record. An invalid one, or a null text, is left out; an empty text
-/// is told as such.
+/// A value is a text, a number, a boolean or another record. Invalid values and null texts are left out; an empty text
+/// is sent as such.
 using MetricsRecord = QList<std::pair<QString, QVariant>>;
 
 /// Null when there is no such key.

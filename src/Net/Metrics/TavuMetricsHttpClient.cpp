@@ -9,7 +9,7 @@ namespace TavuNet {
 
 namespace {
 
-/// "X-Tavu-Platform-Version" is "platformVersion".
+/// "X-Tavu-Platform-Version" becomes "platformVersion".
 QString ConvertTavuHeaderKeyName(QString name) {
     name.remove(TavuHeaders::Prefix).remove('-');
     return name.left(1).toLower() + name.mid(1);
@@ -39,7 +39,7 @@ Async::Task<> TavuMetricsHttpClient::PostAsync(QByteArray events, std::chrono::m
     const TavuHttpRequest request{
         .method = HttpVerb::Post,
         .url = MetricsEndpoint(),
-        .headers = {{"Accept-Language", "*"}},  // else the platform tells the user's
+        .headers = {{"Accept-Language", "*"}},  // otherwise Qt sends the user's language
         .postData = ToDevice(events),
     };
     const auto response = co_await client.SendAsync(request, token);

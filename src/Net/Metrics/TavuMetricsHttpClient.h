@@ -8,13 +8,13 @@
 
 #include <chrono>
 
-/// The service that collects usage events, as far as the installation names one.
+/// Client of the service that collects usage events, if the installation names one.
 namespace TavuNet::TavuMetricsHttpClient {
 
 /// Where the events go; empty without a service.
 QUrl MetricsEndpoint();
 
-/// What the service learns of this device: "device", "platform", "version" and the like.
+/// The properties of this device that the service receives: "device", "platform", "version" and the like.
 MetricsRecord GetTavuDeviceKeyValuePairs();
 
 /// Sends a list of events, as `ConvertRequestsToJson` writes it. Ends when the service has taken it; fails as all
