@@ -31,15 +31,17 @@ Async::Task<> EventSource::ReadAgainAndAgainAsync(std::stop_token token) {
         } catch (const std::exception&) {  // services go away and come back
         }
         Async::ThrowIfCanceled(token);
-        // A service that wants us back at once means after an event, not while it is down. And when something on the
-        // way there ends each line as soon as it stands, we would do nothing else but connect.
+        // The reconnection time that the service sets may be zero. It applies after an open stream, not while the
+        // service is down, and has a lower limit, or we would reconnect without a pause when a proxy ends each
+        // connection at once.
         const auto pause = std::max(reconnectionTime_, state_ == EventSourceState::Open ? shortestPause : usualPause);
         Tell(EventSourceState::Closed);
         if (!isSilent) co_await clock_.DelayAsync(pause, token);
     }
 }
 
-/// True when nothing has come for so long that the line may be dead: routers forget idle ones and tell nobody.
+/// True when no data has arrived for so long that the connection may be dead: routers forget idle ones without closing
+/// them.
 Async::Task<bool> EventSource::ReadAsync(std::stop_token token) {
     HeaderTable headers{{"Accept", "text/event-stream"}, {"Cache-Control", "max-age=0"}};
     if (!lastEventId_.isEmpty()) headers.Add("Last-Event-ID", lastEventId_.toUtf8());
@@ -57,7 +59,7 @@ Async::Task<bool> EventSource::ReadAsync(std::stop_token token) {
         const QByteArray piece = co_await reading;
         if (piece.isEmpty()) co_return false;
         for (const auto& event : reader.Read(piece)) {
-            Async::ThrowIfCanceled(token);  // whoever got the one before may have had enough
+            Async::ThrowIfCanceled(token);  // a receiver of the previous event may have called `Stop`
             Dispatch(event);
         }
     }

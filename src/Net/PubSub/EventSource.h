@@ -11,14 +11,14 @@ namespace TavuNet {
 
 enum class EventSourceState { Connecting = 1, Open = 2, Closed = 3 };
 
-/// Keeps a stream of events open: when it ends or cannot be had, it connects again after a pause, and tells the server
-/// which event it saw last. The server learns nothing of us but the address that it is asked for.
+/// Keeps a stream of server-sent events open: when it ends or fails, connects again after a pause and tells the server
+/// the id of the last event. The requests carry none of the headers that identify this device.
 class EventSource : public QObject, public Async::Object {
     Q_OBJECT
 public:
     EventSource(const QUrl& address, Async::Clock& clock) : address_(address), clock_(clock) {}
 
-    /// Who wants the first event connects before this.
+    /// Connect to the signals before this call, or the first events are lost.
     void Start();
     void Stop();
 

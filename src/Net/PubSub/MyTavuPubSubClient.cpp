@@ -20,7 +20,7 @@ constexpr auto tag = "MyTavuPubSubClient";
 void MyTavuPubSubClient::Connect(const QString& deviceUuid, const MyTavuAccount& account) {
     if (IsConnected()) throw std::logic_error("Client is already connected!");
     const QUrl service = MyTavuHosts::MyTavuPubSubUrl();
-    if (service.isEmpty() || !IsSecure(service)) return;  // the address has the user's token in it
+    if (service.isEmpty() || !IsSecure(service)) return;  // the address contains the user's access token
     const QString path = QStringLiteral("/sub/eventsource/%1/%2").arg(account.id).arg(EscapeDataString(deviceUuid));
     const QString address = service.toString(QUrl::FullyEncoded | QUrl::StripTrailingSlash) + path;
     source_ =

@@ -7,16 +7,16 @@
 
 namespace TavuNet {
 
-/// The channel through which the account service hands on what other devices have to say to this one. It stays open
-/// until somebody closes it. Main thread only.
+/// Receives the messages of other devices to this one, which the account service forwards. Stays connected until
+/// `Disconnect`. Main thread only.
 class MyTavuPubSubClient : public QObject {
     Q_OBJECT
 public:
     explicit MyTavuPubSubClient(Async::Clock& clock) : clock_(clock) {}
 
-    /// Whether the channel is to be open; it may just be connecting again.
+    /// True from `Connect` to `Disconnect`, also while the stream is connecting again.
     bool IsConnected() const { return source_ != nullptr; }
-    /// For one user, and this device. Without such a service nothing ever comes.
+    /// Subscribes to the messages for this user and device. Does nothing when the installation names no such service.
     void Connect(const QString& deviceUuid, const MyTavuAccount& account);
     void Disconnect();
 

@@ -19,11 +19,11 @@ struct ServerSentEvent {
     QString ToString() const;
 };
 
-/// Cuts the body of a "text/event-stream" into events, in whatever pieces it comes. One reader for each body: what ends
-/// without an empty line never was an event.
+/// Splits the body of a "text/event-stream" into events, in whatever pieces it arrives. Use one reader for each body:
+/// an event that lacks the empty line at its end is dropped.
 class ServerSentEventReader {
 public:
-    static constexpr qsizetype MaximumSize = 1 << 20;  ///< of an event
+    static constexpr qsizetype MaximumSize = 1 << 20;  ///< of one event, in bytes
 
     /// The events that `piece` completes. Fails with a `std::length_error` when one becomes too large.
     std::vector<ServerSentEvent> Read(QByteArrayView piece);
@@ -31,12 +31,12 @@ public:
 private:
     void ReadLine(const QByteArray& line, std::vector<ServerSentEvent>& events);
 
-    QByteArray line_;  ///< that has not ended yet
+    QByteArray line_;  ///< the beginning of a line whose end has not arrived
     ServerSentEvent event_;
     QByteArray data_;
     bool hasData_ = false;
     bool isFirstLine_ = true;
-    bool endsWithReturn_ = false;  ///< a line feed behind it belongs to the same end of a line
+    bool endsWithReturn_ = false;  ///< a line feed that follows belongs to the same line break
 };
 
 }  // namespace TavuNet

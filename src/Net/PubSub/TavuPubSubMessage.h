@@ -13,7 +13,7 @@ enum class TavuPubSubCommandId {
     ProcessRemoteControlCommand = 3
 };
 
-/// What a controller wants from this device, and where it waits for the answer.
+/// What a controller wants from this device, and where it expects the answer.
 struct TavuPubSubCommand {
     QString commandId;
     QString path;  ///< "/player/playback/play"
@@ -23,13 +23,13 @@ struct TavuPubSubCommand {
     QueryStringBuilder query;
 };
 
-/// A message that came through the account service.
+/// A message that arrived through the account service.
 struct TavuPubSubMessage {
     /// Fails with an `XmlException`.
     static TavuPubSubMessage FromXml(const QByteArray& text);
 
     TavuPubSubCommandId command = TavuPubSubCommandId::Unknown;
-    QMap<QString, QString> attributes;  ///< all others
+    QMap<QString, QString> attributes;  ///< all but "command"
     std::vector<TavuPubSubCommand> children;
 };
 
