@@ -14,7 +14,7 @@ namespace {
 
 constexpr auto playQueueWindow = "200";
 
-/// The way to the same server that another device would take, where there is one.
+/// The connection on which another device reaches the same server, if there is one.
 TavuClient ChooseServerConnection(const TavuClient& client) {
     const auto device = client.Connection().Device();
     if (!device) return client;
@@ -27,7 +27,7 @@ TavuClient ChooseServerConnection(const TavuClient& client) {
     return choice ? TavuClient(choice) : client;
 }
 
-/// An item that says itself where it is, like those of the account service.
+/// The address of an item that contains its own host, such as those of the account service.
 QUrl ParseOwnAddress(const TavuAddressableObject& object) {
     const QUrl address = ParseAddress(object.GetAddress());
     if (!address.isEmpty()) return address;
@@ -35,7 +35,8 @@ QUrl ParseOwnAddress(const TavuAddressableObject& object) {
     throw TavuException(QStringLiteral("Invalid %1 address: %2").arg(kind, object.GetAddress()));
 }
 
-/// Tells a player where `object` is, which this device reaches by `client`, and lets it in there.
+/// Adds the address of the server that has `object`, and a token with which the player may fetch it. `client` is this
+/// device's own connection to that server.
 Async::Task<QueryStringBuilder> SetServerParametersAsync(QueryStringBuilder parameters, TavuClient client,
                                                          std::shared_ptr<const TavuAddressableObject> object) {
     if (client.Address().host() == "127.0.0.1") client = ChooseServerConnection(client);
@@ -51,14 +52,14 @@ Async::Task<QueryStringBuilder> SetServerParametersAsync(QueryStringBuilder para
     parameters.Set("protocol", address.scheme());
     parameters.Set("port", QString::number(address.port(IsHttpsScheme(address) ? 443 : 80)));
     parameters.Set("address", host);
-    // Our own token stays here, and what the player gets instead is not for other hosts either.
+    // The player gets a transient token instead of our own, and only for the host that issued it.
     if (address.host() == client.Address().host() && !client.Connection().accessToken.IsEmpty() &&
         !(server && server->IsSecondary()))
         parameters.Set("token", co_await CreateTransientTokenAsync(client));
     co_return parameters;
 }
 
-/// For players that know no play queues: a part of the queue as a simple list.
+/// Players without support for play queues get a part of the queue as a simple list.
 QString WithPlayQueueWindow(const QString& address, const TavuPlayer& player, const TavuItem* item) {
     QueryStringBuilder window{{"own", "1"}, {"owner", player.id}, {"window", playQueueWindow}};
     if (const auto id = item ? item->PlayQueueItemId() : std::nullopt) window.Set("center", QString::number(*id));

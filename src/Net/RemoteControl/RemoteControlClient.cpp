@@ -45,7 +45,7 @@ Async::Task<qint64> RemoteControlClient::SendCommandAsync(QString command, Query
     co_return commandId;
 }
 
-// What plays.
+// Commands for what is playing.
 
 Async::Task<> RemoteControlClient::SendPlaybackCommandAsync(const QString& command, qint64 commandId,
                                                             const QueryStringBuilder& parameters) {
@@ -95,7 +95,7 @@ Async::Task<TimelineDataContainer> RemoteControlClient::PollAsync(Container cont
     const QByteArray text = co_await response->ReadShortContentAsync(largestPollAnswer);
     try {
         co_return TimelineDataContainer::FromXml(text, container.get());
-    } catch (const XmlException& failure) {  // also what explains a refusal
+    } catch (const XmlException& failure) {  // the body of a refusal is no timeline, either
         throw TavuException(QString::fromUtf8(failure.what()));
     }
 }

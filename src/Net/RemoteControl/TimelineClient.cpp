@@ -7,7 +7,7 @@ namespace TavuNet {
 
 namespace {
 
-/// A few words about the playback.
+/// The answer is a short document about the playback.
 constexpr qint64 largestAnswer = 1 << 20;
 
 Async::Task<TavuClient::Container> ReadTimelineResponseAsync(TavuClient::Pointer client, QString path,
