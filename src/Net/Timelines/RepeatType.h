@@ -2,10 +2,10 @@
 
 namespace TavuNet {
 
-/// What comes after the last item of a play queue. Other players may report numbers that we don't know.
+/// What follows the last item of a play queue. Other players may report numbers that we don't know.
 enum class RepeatType { Next = -1, None = 0, One = 1, All = 2 };
 
-/// Which one a button leads to.
+/// The mode to which the repeat button switches next.
 constexpr RepeatType NextRepeatType(RepeatType repeat) {
     return repeat == RepeatType::All ? RepeatType::One : repeat == RepeatType::One ? RepeatType::None : RepeatType::All;
 }

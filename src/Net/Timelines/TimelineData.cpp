@@ -11,8 +11,8 @@ namespace TavuNet {
 
 namespace {
 
-/// `checkFiles` makes a server look at each file of a container, which was right for whoever opened the list and is
-/// slow for all who play from it.
+/// Removes `checkFiles`, which makes a server look at each file of the container: right for the page that shows the
+/// list, but slow for everyone who plays from it.
 QString ToContainerKey(const TavuItem& item) {
     auto parameters = ParseQueryString(item.containerAddress);
     if (item.containerProperties.Find("identifier") != LibraryIdentifier || !parameters.Has("checkFiles"))
@@ -45,7 +45,7 @@ TimelineData TimelineData::FromItem(const std::shared_ptr<TavuItem>& item) {
     timeline.address = connection.address.host();
     timeline.port = connection.address.port(IsHttpsScheme(connection.address) ? 443 : 80);
     timeline.protocol = connection.address.scheme();
-    // The user's own token is for nobody else.
+    // The user's own token is never passed on, only a transient one.
     if (IsSecure(connection) && IsTransientToken(connection.accessToken)) timeline.token = connection.accessToken;
     return timeline;
 }

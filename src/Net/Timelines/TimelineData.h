@@ -41,8 +41,8 @@ enum class PlayerControl {
 Q_DECLARE_FLAGS(PlayerControllable, PlayerControl)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PlayerControllable)
 
-/// What a player says of one kind of media: what it plays, where it is in it, from which server it comes, and which
-/// commands it takes. Plain data; whoever does not know something leaves it out.
+/// A player's report about one kind of media: what it plays, the position, the server, and which commands it accepts.
+/// Plain data; a player leaves out what it does not know.
 struct TimelineData {
     using Time = std::chrono::milliseconds;
 
@@ -53,22 +53,22 @@ struct TimelineData {
         bool operator==(const Range&) const = default;
     };
 
-    /// The beginning of the timeline for an item that plays here: what it is, and the server that it comes from. Null
-    /// gives an empty timeline. For the item's thread.
+    /// A new timeline with the properties of `item` and its server. Null gives an empty timeline. Call it on the item's
+    /// thread.
     static TimelineData FromItem(const std::shared_ptr<TavuItem>& item);
 
-    bool isOffline = false;           ///< it was played without a network, and is reported later
-    std::optional<qint64> updatedAt;  ///< when, for such a one
+    bool isOffline = false;           ///< played without a network, and reported later
+    std::optional<qint64> updatedAt;  ///< when an offline timeline was recorded
     std::shared_ptr<TavuItem> item;   ///< null when only its key is known
 
     // The item.
     QString key;
-    QString identifier;  ///< of the library that it belongs to
+    QString identifier;  ///< of the library that the item belongs to
     QString guid;
     QString ratingKey;
     QString url;
 
-    // What it is played from.
+    // The container that it is played from.
     QString containerKey;
     std::optional<int> playQueueId;
     std::optional<int> playQueueItemId;
@@ -83,9 +83,9 @@ struct TimelineData {
     QString protocol;  ///< "http" when empty
     QString address;
     std::optional<int> port;
-    QString token;  ///< with which others may fetch the item, too
+    QString token;  ///< a transient token, with which others may fetch the item
 
-    // What the player has to say.
+    // The player's state.
     QString status;
     std::optional<int> code;
 
@@ -104,46 +104,46 @@ struct TimelineData {
     std::optional<bool> shuffle;
     std::optional<RepeatType> repeat;
 
-    /// The user can get at the item himself, because he has a token or knows the server. Any thread.
+    /// Whether this device can fetch the item: the timeline has a token for it, or the server is known. Any thread.
     bool IsAccessible() const;
 
     // For media servers, as the parameters of a request.
 
     void ToTimelineParameters(QueryStringBuilder& parameters) const;
-    /// None when one of them makes no sense.
+    /// None when a parameter has an invalid value.
     static std::optional<TimelineData> FromTimelineParameters(const QueryStringBuilder& parameters);
 };
 
-/// All that one player says of itself at one moment.
+/// All that a player reports at one moment.
 struct TimelineDataContainer {
     static constexpr std::array SupportedMediaTypes{MediaType::Video, MediaType::Music, MediaType::Photo};
 
     std::optional<PlayerLocation> location;
     std::optional<qint64> commandId;   ///< of the last command that the player carried out
-    std::optional<bool> disconnected;  ///< whoever reads this is no longer told
+    std::optional<bool> disconnected;  ///< the receiver is no longer subscribed
     std::optional<TimelineData> video;
     std::optional<TimelineData> music;
     std::optional<TimelineData> photo;
 
-    /// Fails with a `std::out_of_range` for what has no timeline.
+    /// Fails with a `std::out_of_range` for a media type without a timeline.
     std::optional<TimelineData>& GetTimeline(MediaType mediaType);
     const std::optional<TimelineData>& GetTimeline(MediaType mediaType) const;
 
-    /// Something else plays, or it has begun or ceased to play. Positions change all the time and do not count.
+    /// Another item plays, or playback has begun, paused or ended. Positions change all the time and do not count.
     bool HasStateChanged(const TimelineDataContainer& previous) const;
-    /// The one timeline that media servers hear of; none without any.
+    /// The one timeline that is reported to media servers; none when there is no timeline at all.
     std::optional<TimelineData> ToServerTimelineData() const;
 
     // For other players and controllers, as XML.
 
     struct XmlOptions {
-        bool isSecure = false;  ///< nobody else can read it, so tokens may be in it
+        bool isSecure = false;  ///< the connection is encrypted, so tokens may be included
         bool includeMetadata = false;
     };
     /// Fails with an `XmlException` for a text that XML cannot hold.
     QByteArray ToXml(XmlOptions options) const;
-    /// Fails with an `XmlException`, or a `TavuException` for an unknown kind of item. The items belong to `container`;
-    /// without one they are left out.
+    /// Fails with an `XmlException`, or with a `TavuException` for an unknown kind of item. The items belong to
+    /// `container`; without one they are left out.
     static TimelineDataContainer FromXml(QByteArray text, const TavuContainer* container = nullptr);
 };
 

@@ -1,4 +1,4 @@
-// The forms in which timelines travel: one list of attributes for writing and reading XML, and parameters.
+// The formats in which timelines are sent: XML, read and written by one list of attributes, and request parameters.
 #include "TimelineData.h"
 
 #include <Net/Http/Paths.h>
@@ -13,7 +13,7 @@ namespace TavuNet {
 
 namespace {
 
-/// All attributes of a timeline in their order. `Timeline` is constant for those who only look.
+/// All attributes of a timeline in their order. `Timeline` is const when writing.
 template <class Timeline>
 void Visit(auto&& attribute, Timeline& timeline) {
     attribute("key", timeline.key);
@@ -92,7 +92,7 @@ struct Writer {
 };
 
 void WriteTimeline(XmlWriter& xml, TimelineData timeline, TimelineDataContainer::XmlOptions options) {
-    // Whoever reads this wants the queue around the present item.
+    // The receiver needs the part of the queue around the present item.
     if (timeline.playQueueItemId && PathParser(timeline.containerKey).IsPlayQueuePath())
         timeline.containerKey =
             StripQueryString(timeline.containerKey) +
@@ -108,7 +108,7 @@ void WriteTimeline(XmlWriter& xml, TimelineData timeline, TimelineDataContainer:
     xml.End();
 }
 
-/// What cannot be read is left out, but for booleans, which have to be right and are never missing.
+/// Leaves out a value that cannot be parsed. Only a boolean fails then, and it is false when it is missing.
 struct Reader {
     const Document& document;
     Document::Element element;
@@ -186,7 +186,7 @@ TimelineDataContainer TimelineDataContainer::FromXml(QByteArray text, const Tavu
         if (timeline.type) timelines.GetTimeline(*timeline.type) = timeline;
     }
     return timelines;
-} catch (const std::out_of_range& error) {  // a wrong boolean, or a kind of media that has no timeline
+} catch (const std::out_of_range& error) {  // an invalid boolean, or a kind of media that has no timeline
     throw XmlException(error.what());
 }
 
