@@ -55,7 +55,8 @@ QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuN
     if (const QUrl plain = connection.FallbackInsecureUri();
         !plain.isEmpty() && AllowDowngradeToInsecureConnection(device))
         addresses << plain;
-    // It leads through the internet, and its plain address would take its place.
+    // Only https for relays: they lead through the internet. A device also keeps only one relay, so the plain address
+    // would replace the secure one.
     if (connection.IsRelay()) addresses.removeIf([](const QUrl& address) { return !IsSecure(address); });
     return addresses;
 }

@@ -4,15 +4,15 @@
 #include "TavuPlayer.h"
 #include "TavuServer.h"
 
-/// Devices and the ways to them, as the account service lists them: `<Device name="Attic" clientIdentifier="a1b2"
+/// Reads devices and their connections from the account service's list: `<Device name="Attic" clientIdentifier="a1b2"
 /// provides="server" owned="1" …><Connection …/></Device>`.
 namespace TavuNet {
 
-// Null for this application, which is listed like any other.
+// Null for this application itself, which is listed like any other device.
 std::shared_ptr<TavuServer> CreateServer(const PropertyContainer& element);
 std::shared_ptr<TavuPlayer> CreatePlayer(const PropertyContainer& element);
 
-/// `device` says where it stands.
+/// A connection is `Local` only when `device` is in the local network.
 TavuConnectionType GetConnectionType(const PropertyContainer& element, const TavuNetworkConnection& connection,
                                      const TavuDevice& device);
 ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element);

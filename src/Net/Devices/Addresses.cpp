@@ -15,7 +15,7 @@ namespace {
 QString secureDirectHostSuffix;
 std::atomic<int> selfServerPort = -1;
 
-/// The host that answers: a secure direct host is the address in its name.
+/// The address in the name of a secure direct host, and the host itself for any other address.
 QString FallbackHost(const QUrl& uri) {
     return IsSecureTavuDirectHost(uri) ? ConvertTavuDirectHostToFallbackHost(uri) : uri.host();
 }
@@ -58,7 +58,7 @@ QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri) {
 
 QHostAddress NumberInName(const QUrl& uri) {
     const QString number = IsSecureTavuDirectHost(uri) ? ConvertTavuDirectHostToFallbackHost(uri) : QString();
-    return number.count('.') == 3 ? QHostAddress(number) : QHostAddress();  // which also takes shorter forms
+    return number.count('.') == 3 ? QHostAddress(number) : QHostAddress();  // `QHostAddress` also accepts shorter forms
 }
 
 QString DomainOfTavuDirectHost(const QUrl& uri) {

@@ -6,15 +6,15 @@
 
 #include <optional>
 
-/// What an address tells about where it leads, and how it is written. Any thread.
+/// Tells what kind of host an address leads to, and converts addresses to and from text. Any thread.
 namespace TavuNet {
 
-/// The account service gives each server a name with a certificate, which begins with the server's IPv4 address:
-/// "192-168-1-20.<more>" and this suffix, leading dot included. Said once, at the start, from the installation's
-/// settings; without it no address is such a name.
+/// The account service gives each server a host name with a certificate: the server's IPv4 address, a domain of its own
+/// and this suffix, as in "192-168-1-20.<more>". The suffix includes its leading dot. It is set once, at the start,
+/// from the installation's settings; without it no host counts as a secure direct host.
 void SetSecureDirectHostSuffix(const QString& suffix);
 
-/// Where this application's own media server listens; nowhere unless said.
+/// The port at which this application's own media server listens; none while it does not.
 void SetSelfServerPort(std::optional<quint16> port);
 std::optional<quint16> SelfServerPort();
 
@@ -25,13 +25,13 @@ bool IsHttpsScheme(const QUrl& uri);
 bool IsSecureTavuDirectHost(const QUrl& uri);
 /// The address that the name of a secure direct host begins with: "192.168.1.20".
 QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri);
-/// The same as a number, which is null for any other address. Whoever connects to it needs no name server: that of the
-/// internet may be out of reach, and some routers hide what lies in their own network.
+/// The same as a `QHostAddress`, which is null for any other host. It can be connected to without a DNS lookup: the
+/// internet's name servers may be out of reach, and some routers filter names that lead to local addresses.
 QHostAddress NumberInName(const QUrl& uri);
-/// What follows it, which is one server's own.
+/// The part of the name after the address, which belongs to one server only.
 QString DomainOfTavuDirectHost(const QUrl& uri);
 
-/// This machine, by whichever of its names and addresses.
+/// This machine, by any of its names and addresses.
 bool IsLocalhost(const QUrl& uri);
 bool IsLocalhost(const QString& host);
 /// This application's own media server.
@@ -40,15 +40,15 @@ bool IsSelfServer(const QUrl& uri);
 /// In one of the IPv4 ranges for private networks; loopback and link-local addresses are not.
 bool IsPrivateNetworkHost(const QUrl& uri);
 bool IsPrivateNetworkHost(const QString& host);
-/// An IPv4 address that a machine gave itself because nobody else did.
+/// A link-local IPv4 address, which a machine gives itself when no DHCP server answers.
 bool IsApipa(const QString& host);
 
 bool IsValidPort(int port);
 bool IsHttp11OrGreater(const QVersionNumber& version);
 
-/// For log lines and for joining addresses: with the escapes that it was given.
+/// The address with its escapes as they were given, for log lines and for joining addresses.
 QString SafeToString(const QUrl& uri);
-// These cut texts, since QUrl would write parts of them anew, and twice-escaped paths must reach a server unchanged.
+// These work on text, since QUrl would change escapes, and twice-escaped paths must reach a server unchanged.
 QString SafeAbsolutePathAndQuery(const QString& address);
 QString SafeAbsolutePath(const QString& address);
 /// Path and query of an absolute address; any other text as it is.

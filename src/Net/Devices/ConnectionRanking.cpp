@@ -11,7 +11,7 @@ namespace TavuNet {
 
 namespace {
 
-/// Relays are for the primary server.
+/// Only the primary server is used through a relay.
 bool IsRelayOfAnother(const TavuConnection& connection) {
     return connection.type == TavuConnectionType::Relay && connection.Device() &&
            TavuServerManager::Current()->PrimaryServer() != connection.Device();
@@ -42,7 +42,7 @@ std::partial_ordering Compare(const TavuConnection& a, const TavuConnection& b, 
     const auto type = [](const TavuConnection& c) { return static_cast<int>(c.type); };
     if (preferLocal)
         if (const auto order = PreferLower(a, b, type); order != 0) return order;
-    // What does not leave this machine is no way for another one.
+    // On another device, an address on this machine does not count as secure.
     const auto isSecure = [loopback](const TavuConnection& c) {
         return loopback == TavuDevice::Loopback::Last ? IsHttpsScheme(c.address) : IsSecure(c);
     };
@@ -67,7 +67,7 @@ std::partial_ordering TavuDevice::CompareConnections(const char* caller, const C
                                                      bool preferLocal, Loopback loopback) const {
     const auto order = a && b && a != b ? Compare(*a, *b, activeConnection_.get(), preferLocal, loopback)
                                         : std::partial_ordering((b != nullptr) <=> (a != nullptr));
-    if (TavuTrace::Level() >= TavuEventLevel::Debug) {  // there are many of these
+    if (TavuTrace::Level() >= TavuEventLevel::Debug) {  // a frequent call
         const auto address = [](const Connection& c) { return c ? SafeToString(c->address) : QString(); };
         const auto state = [](const Connection& c) { return c ? EnumName(c->State()) : "<null>"; };
         Log(caller).Debug("Comparing {0} connections with preferLocal={1}: {2} ({3}) vs {4} ({5}) = {6}", name,

@@ -16,8 +16,8 @@ namespace TavuNet {
 
 namespace {
 
-/// Anybody can announce an address in the name of a server, to get its token. While we know a secure way to it from
-/// elsewhere, nobody needs a plain one that the account service does not list.
+/// Anybody can announce an address in the name of a server, to get its token. While another source has named a secure
+/// address, a plain one that the account service does not list is not needed.
 bool IsNeedlessAnnouncement(const TavuDevice& device, const TavuConnection& connection) {
     const auto isSecureWay = [](const auto& way) {
         return way->origin != ConnectionOrigin::Discovered && way->type != TavuConnectionType::Relay &&
@@ -39,19 +39,19 @@ bool DoesSettingAllowPlainHttp(const TavuDevice& device, AutoDowngradeToInsecure
            (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && device.isOnOurNetwork);
 }
 
-/// For what is asked over this connection, whatever its own address.
+/// Judges plain http for requests over this connection, whatever its own address.
 ConnectionUse JudgePlainHttp(const TavuDevice& device, const TavuConnection& connection,
                              AutoDowngradeToInsecureConnection setting) {
     using enum ConnectionUse;
     const bool isRelay = connection.type == TavuConnectionType::Relay;  // leads through the internet
     if (isRelay || RequiresHttps(device)) return InsecureRefused;
-    // Who typed in one address has not allowed others with it.
+    // Typing in one address allows plain http for that address only.
     if (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device)) return Allowed;
     if (IsNeedlessAnnouncement(device, connection)) return InsecureRefused;
     return DoesSettingAllowPlainHttp(device, setting) ? Allowed : InsecureNotAllowed;
 }
 
-/// In this search of the local network, or the last.
+/// Found by the present search of the local network, or by the one before.
 bool WasJustFound(const TavuConnection& connection) {
     const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();
     return connection.origin == ConnectionOrigin::Discovered && searches - connection.discoverySequenceNumber <= 1;
@@ -165,7 +165,7 @@ ServerAccess JudgeAccess(const TavuServer& server) {
 
 void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection) {
     const auto device = connection->Device();
-    if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has its answer
+    if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has been answered already
     const auto active = device->ActiveConnection();
     const bool isNeedless = active && active->State() == ConnectionState::Available && active->type == connection->type;
     const bool isAllowed =
@@ -174,7 +174,7 @@ void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<Tavu
 }
 
 bool IsInLocalNetwork(const TavuDevice& device) {
-    constexpr auto valid = std::chrono::minutes(15);  // for three searches
+    constexpr auto valid = std::chrono::minutes(15);  // covers three searches
     return device.isOnOurNetwork || (device.heardAt && Async::Clock::Current().Uptime() - *device.heardAt < valid);
 }
 

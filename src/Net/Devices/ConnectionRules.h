@@ -4,41 +4,42 @@
 
 #include <Net/Model/MediaType.h>
 
-/// What may be done with a connection or device, and over which: on the main thread, elsewhere with copies.
+/// The rules for connections: which are secure, and which may be used. Main thread; other threads call them with
+/// copies.
 namespace TavuNet {
 
-/// May servers be reached over plain http? The user's choice.
+/// Whether servers may be reached over plain http, as the user has chosen.
 enum class AutoDowngradeToInsecureConnection { Invalid = 0, Never = 1, OnSameNetwork = 2, Always = 3 };
 
-/// What the user chose; set at the start and when he changes his mind.
+/// The user's choice; set at the start and whenever it changes.
 inline std::atomic<AutoDowngradeToInsecureConnection> allowInsecureConnections =
     AutoDowngradeToInsecureConnection::Invalid;
 
 /// This application's own media server, or a loopback address.
 bool IsOnThisMachine(const QUrl& address);
-/// Nobody can listen in: https, or the way does not leave this machine.
+/// Nobody can listen in: the address is https, or on this machine.
 bool IsSecure(const QUrl& address);
 bool IsSecure(const TavuConnection& connection);
-/// Whether it was found on this machine, where anybody who uses it may answer in the name of any server.
+/// Whether it was found on this machine at a port that another user may have opened, to answer in the name of a server.
 bool MayBeOfAnotherUser(const TavuConnection& connection);
 bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other);
 bool IsOwnedOrInHome(ConnectionOwnership ownership);
 bool IsAvailableOrUntested(ConnectionState state);
 
-/// Nobody has asked the server yet what it can do.
+/// The server has not been asked yet what it can do.
 bool AreUnknown(ConnectionCapabilities capabilities);
-/// Everything asked for is there; false while nobody knows.
+/// The server has all capabilities asked for; false while they are unknown.
 bool IsSupported(ConnectionCapabilities capabilities, ConnectionCapabilities asked);
 bool IsSupported(const TavuConnection& connection, ConnectionCapabilities asked);
 bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked);
-/// For video, music or photos.
+/// `mediaType` is video, music or photo.
 bool CanTranscode(const TavuConnection& connection, MediaType mediaType);
 
-/// We know it from the user, and not from the account service. What is announced in its name changes nothing: anybody
-/// can do that.
+/// The user entered its address, and the account service does not list it. Announcements in the local network do not
+/// count, since anybody can send them.
 bool WasTypedInByHand(const TavuDevice& device);
 
-/// Whether requests may take a connection, and if not, why. Whether anybody answers there is its state.
+/// Whether requests may use a connection, and if not, why. Whether the device answers there is the connection's state.
 enum class ConnectionUse {
     Allowed,
     NeedsConsent,        ///< plain http to the primary server: the user is being asked just now
@@ -46,23 +47,23 @@ enum class ConnectionUse {
     InsecureRefused,     ///< plain http that no setting allows: the server wants https, it is a relay, or anybody could
                          ///< have announced the address
 };
-/// The one place that decides it; servers get no request, and no token, over any other. Any thread, with the device as
-/// it was published last.
+/// The only place that decides this: no request and no token goes to a server over a connection that is not allowed
+/// here. Any thread, with the device as it was published last.
 ConnectionUse JudgeUse(const TavuDevice& device, const TavuConnection& connection,
                        AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
-/// The same as yes or no.
+/// Whether `JudgeUse` allows the connection.
 bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection);
-/// Plain http that is not allowed, so that nobody needs to wait for it, or to test it.
+/// Plain http that is not allowed, so there is no point in testing the connection or waiting for it.
 bool IsForbidden(const TavuDevice& device, const TavuConnection& connection);
 
-/// What stands between the user and a server, by what is known of all its connections now.
+/// What keeps the user from a server, judged by the present state of all its connections.
 enum class ServerAccess {
     Open,                ///< its active connection answers, and may be used
     Untested,            ///< a connection that may be used was not tested yet
-    NeedsConsent,        ///< it answers over plain http, and the user is being asked about that
+    NeedsConsent,        ///< the server answers over plain http, and the user is being asked about that
     NeedsRelay,          ///< no direct connection works; `StartRelayForServerAsync` may help
-    InsecureNotAllowed,  ///< it shows itself in the network, but only plain http leads there: the user could allow that
-    Unauthorized,        ///< it is there, and refuses us
+    InsecureNotAllowed,  ///< found in the network, but only over plain http, which the user could allow
+    Unauthorized,        ///< the server answers, but refuses us
     Unreachable,
     InsecureDeclined,  ///< as `InsecureNotAllowed`, after the user said no; only in `PrimaryServerFacts`
 };
@@ -72,20 +73,20 @@ ServerAccess JudgeAccess(const TavuServer& server);
 /// Whether the device may be reached over plain http when https fails.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device,
                                         AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
-/// The same for what is asked over this connection, when a document of a secure server names a plain address, too.
+/// The same for requests over this connection, when a document of a secure server contains plain http addresses.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection);
 
 /// Answers the request to use a connection that waits for approval. The primary server is reached over plain http only
 /// as far as the user has allowed it.
 void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection);
 
-/// Whether the device stands in the local network. What was heard there outweighs what the account service says, which
-/// takes a VPN for another place. Only the service can allow plain http by that, though: anybody can announce a server.
+/// Whether the device is in the local network. Its own announcement there outweighs the account service, which takes a
+/// VPN for another place. Only the service's word allows plain http, though: anybody can announce a server.
 bool IsInLocalNetwork(const TavuDevice& device);
 /// Whether the device's local connections come before its remote ones.
 bool PrefersLocalConnections(const TavuDevice& device);
 
-/// Whether the server can be reached. `reason` becomes what speaks against a server that is too old, reached or not.
+/// Whether the server can be reached. `reason` says when its version is too old, whether it can be reached or not.
 bool CanBePrimaryServer(const TavuServerManager& manager, const TavuServer& server, QString& reason);
 
 }  // namespace TavuNet

@@ -28,7 +28,8 @@ constexpr Log connectionLog{"TavuConnection"};
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
     const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
     if (HasInside<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
-    // The name of a server that is there, but that the router does not tell. Without the internet there are no names.
+    // The server is present, but the router filters its host name. Without the internet no name can be resolved, so a
+    // failure says nothing.
     const auto isUnknownHost = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::HostNotFoundError;
     };
@@ -38,7 +39,7 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
                : ConnectionState::Unavailable;
 }
 
-/// Whether the answer is that of the device, and not of another one that has its address now.
+/// Whether the answer is from this device, and not from another one that has its address now.
 bool IsAnswerOf(const TavuDevice& device, const TavuConnection& connection, const TavuContainer& answer) {
     const auto isOfAccount = [](const auto& other) { return other->origin == ConnectionOrigin::MyTavu; };
     if (std::ranges::any_of(device.Connections(), isOfAccount) && MayBeOfAnotherUser(connection)) return false;
@@ -69,7 +70,7 @@ struct ConnectionTests {
 
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
         const Device device = connection->Device();
-        // A test could only find that requests have to wait for the user's answer, too.
+        // While the user is being asked about this connection, requests over it have to wait, and so would a test.
         if (device && device->ConnectionQueuedForApproval() == connection) co_return nullptr;
         if (force != TestForce::Always && connection->type == TavuConnectionType::Relay &&
             !connection->IsRelayConnectionActive()) {
@@ -107,7 +108,7 @@ struct ConnectionTests {
         co_return answer;
     }
 
-    /// Waits for a test that somebody else began, and begins another when he gave it up.
+    /// Waits for a test that is under way, and starts another one when that is canceled.
     static Async::Task<Container> Join(Async::Task<Container> test, Connection connection, TestForce force,
                                        std::stop_token token) {
         const Async::Completion<> never;
@@ -137,7 +138,7 @@ struct ConnectionTests {
         Async::ThrowIfCanceled(token);
     }
 
-    /// One of several tests of a device, which compete.
+    /// One of several tests of a device's connections, which run at the same time.
     static Async::Task<> Compete(Connection connection, Device device, TavuDevice::Activation activation,
                                  std::stop_token token) {
         if (const auto delay = StartDelay(*connection); delay > 0ms)
@@ -195,7 +196,7 @@ struct ConnectionTests {
                 secure, [](const Connection& c) { return c->type == TavuConnectionType::Local && !HasFailed(*c); });
             if (!isSecureNearby && !plain.empty() && AllowDowngradeToInsecureConnection(*device))
                 co_await CompeteAll(plain, device, activation, until, token);
-        } catch (const Async::OperationCanceled&) {  // what is known by now counts
+        } catch (const Async::OperationCanceled&) {  // the results so far count
         }
         const Connection queued = device->ConnectionQueuedForApproval();
         co_return device->IsAvailable() || (queued && queued->State() == ConnectionState::Available);
@@ -209,8 +210,8 @@ struct ConnectionTests {
     }
 
     static Async::Task<bool> IsNameResolved(Connection connection) {
-        // Routers filter only names that the internet's name servers have for addresses at home, and those with the
-        // number in them are not looked up.
+        // Routers filter only names that public name servers resolve to local addresses. A name that contains the
+        // address is not looked up at all.
         const QUrl address = connection->address;
         const bool isLookedUp = IsSecureTavuDirectHost(address) && NumberInName(address).isNull();
         if (connection->type != TavuConnectionType::Local || !isLookedUp || !HasInternetConnectivity()) co_return true;
@@ -244,7 +245,7 @@ bool TavuConnection::IsRecentlySuccessful() const {
 bool TavuConnection::ShouldTestConnection(std::optional<bool> recentlySuccessful) const {
     if (IsTesting() || IsOnThisMachine(address)) return true;
     const auto device = Device();
-    if (device && IsForbidden(*device, *this)) return state_ == ConnectionState::Available;  // a test closes it
+    if (device && IsForbidden(*device, *this)) return state_ == ConnectionState::Available;  // a test will correct that
 
     const bool isRecent = recentlySuccessful.value_or(IsRecentlySuccessful());
     const auto isOlderThan = [age = StateAge()](std::chrono::milliseconds limit) { return !age || *age > limit; };

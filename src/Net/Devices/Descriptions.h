@@ -2,15 +2,15 @@
 
 #include "TavuDevice.h"
 
-/// Words for connections, in logs and metrics and on settings pages; and those by which devices say what they are.
+/// Texts for the properties of connections, in logs, metrics and settings pages; and a parser for what devices provide.
 namespace TavuNet {
 
-// Empty where there is no word.
+// Empty for a value without a description.
 QString ToDescription(ConnectionOwnership ownership);
 QString ToDescription(TavuConnectionType type);
 QString ToCapitalizedDescription(ConnectionState state);
 
-/// From "server,player,sync-target".
+/// Parses "server,player,sync-target".
 TavuProvides ToTavuProvidesFlags(const QString& text);
 
 }  // namespace TavuNet

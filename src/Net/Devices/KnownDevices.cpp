@@ -46,7 +46,7 @@ KnownDevices::KnownDevices(const KnownDevices& other)
     if (selfServer_) selfServer_ = CopyOf(selfServer_);
     if (!other.primaryServer_) return;
     primaryServer_ = FindServer(other.primaryServer_->id);
-    if (!primaryServer_) primaryServer_ = CopyOf(other.primaryServer_);  // a background process has it alone
+    if (!primaryServer_) primaryServer_ = CopyOf(other.primaryServer_);  // a background process does not list it
 }
 
 QList<std::shared_ptr<TavuServer>> KnownDevices::AllServers(ObsoleteServers obsolete) const {

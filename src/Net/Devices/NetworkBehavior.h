@@ -4,14 +4,14 @@
 
 #include <chrono>
 
-/// What the present network means for us. Any thread.
+/// What the present network can reach, and how much we may send over it. Any thread.
 namespace TavuNet {
 
-/// How much we may ask of it.
+/// How careful we have to be with large transfers.
 enum class NetworkBehavior {
     Normal = 0,
-    Conservative = 1,  ///< it is metered
-    // The user has to agree to anything large.
+    Conservative = 1,  ///< a metered network
+    // The user has to agree to large transfers.
     OptInRoaming = 2,
     OptInOverDataLimit = 3,
 };
@@ -25,17 +25,17 @@ NetworkType GetConnectionType(const std::optional<Platform::ConnectionProfile>& 
 
 /// `None` when offline.
 Platform::ConnectivityLevel GetNetworkConnectivityLevel();
-/// The local network can be reached, maybe more.
+/// The local network can be reached, and maybe the internet.
 bool HasLocalConnectivity();
-/// All of the internet can.
+/// The internet can be reached without restrictions.
 bool HasInternetConnectivity();
 
-/// In use or not.
+/// Whether this machine has a cellular adapter, in use or not.
 bool HasCellularNIC();
 /// The IPv4 addresses at which others may find this machine.
 QStringList GetPublicAddresses();
 
-/// Cellular networks get more time.
+/// Allows more time in cellular networks.
 std::chrono::milliseconds GetCompensatedTimeout(std::chrono::milliseconds timeout);
 
 }  // namespace TavuNet

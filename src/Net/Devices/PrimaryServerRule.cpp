@@ -26,10 +26,10 @@ const PossibleServer* Find(const PrimaryServerFacts& facts, const QString& id) {
     return FirstOf(facts, [&](const PossibleServer& server) { return server.id == id; });
 }
 
-/// The best that can be reached. This device has its turn only when nothing else is to be expected.
+/// The best server that can be reached. This device is chosen only when no other server is to be expected.
 const PossibleServer* FindStandIn(const PrimaryServerFacts& facts, bool isAnyChosen) {
     const auto isReachable = [&](const PossibleServer& server) {
-        // A relay is opened for the user's own servers, not for a while on somebody else's.
+        // Open a relay only when the user has not chosen any server, and not for one that just stands in.
         return !server.isThisDevice &&
                (server.access == ServerAccess::Open || (server.access == ServerAccess::NeedsRelay && !isAnyChosen));
     };
@@ -55,7 +55,7 @@ PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts) {
     if (hasPresent && facts.isPageOpen) return {};
     if (chosen && (chosen->access == ServerAccess::Open || (chosen->access == ServerAccess::NeedsRelay && !hasPresent)))
         return {Return, chosen->id};
-    if (present && present == chosen && present->access == ServerAccess::NeedsRelay) return {};  // which is opened next
+    if (present && present == chosen && present->access == ServerAccess::NeedsRelay) return {};  // its relay opens next
     const bool isThisDevice = present && present->isThisDevice;
     if (isOpen && !isThisDevice) return {};
     if (chosen && IsMissingConsent(*chosen)) {
@@ -63,9 +63,9 @@ PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts) {
         const auto* standIn = isReplaceable ? FindStandIn(facts, true) : nullptr;
         return standIn ? PrimaryServerAnswer{StandIn, standIn->id} : PrimaryServerAnswer{AskForConsent, chosen->id};
     }
-    if (isOpen && chosen) return {};  // this device, as the user wanted until his server is back
+    if (isOpen && chosen) return {};  // the user goes on with this device until the chosen server is back
 
-    // A server that was lost may be back in a moment, so a search has to miss it first.
+    // A lost server may be back in a moment, so replace it only after a search has missed it.
     const bool isAnyMissed = chosen || (hasPresent && !isThisDevice);
     const bool isPatient = isAnyMissed ? facts.search != ServerSearch::Over : facts.search == ServerSearch::Underway;
     const auto* standIn = FindStandIn(facts, chosen != nullptr);

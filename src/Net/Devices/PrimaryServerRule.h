@@ -3,7 +3,7 @@
 #include <QList>
 #include <QString>
 
-/// Which server the user sees first: the one of his choice or, while that is away, another one in its place.
+/// Which server the user sees first: the chosen one or, while that cannot be reached, another one in its place.
 namespace TavuNet {
 
 enum class ServerAccess;
@@ -11,7 +11,7 @@ enum class ServerAccess;
 enum class ServerSearch {
     Underway,  ///< a better server may answer soon
     None,
-    Over,  ///< just now, so whatever did not answer is away
+    Over,  ///< it has just ended, so a server that did not answer cannot be reached
 };
 
 struct PrimaryServerFacts {
@@ -21,11 +21,11 @@ struct PrimaryServerFacts {
         bool isThisDevice = false;
     };
 
-    QString chosen;            ///< by the user; empty before his first choice
-    QString present;           ///< empty while there is none
-    QList<Candidate> servers;  ///< those that may be the primary one, the best first
+    QString chosen;            ///< id of the server that the user chose; empty before the first choice
+    QString present;           ///< id of the present primary server; empty while there is none
+    QList<Candidate> servers;  ///< possible primary servers, the best first
     ServerSearch search = ServerSearch::None;
-    bool isPageOpen = false;  ///< one that the user would lose with the present server
+    bool isPageOpen = false;  ///< the user is on a page that would close with the present server
 };
 
 struct PrimaryServerAnswer {
@@ -40,8 +40,8 @@ struct PrimaryServerAnswer {
     bool operator==(const PrimaryServerAnswer&) const = default;
 };
 
-/// To be asked at every change. The user's choice wins as soon as it can be reached, only what answers takes its place,
-/// and nobody is led away from a page.
+/// To be called at every change. The user's choice wins as soon as it can be reached, only a server that answers takes
+/// its place, and the server does not change while the user is on one of its pages.
 PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts);
 
 }  // namespace TavuNet

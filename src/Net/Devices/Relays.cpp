@@ -23,7 +23,7 @@ bool IsAnyIn(const Ways& ways, ConnectionState state) {
     return std::ranges::any_of(ways, [&](const auto& way) { return way->State() == state; });
 }
 
-/// The direct ways that may be used. None when a relay is out of the question.
+/// The direct connections that may be used. Empty when a relay is out of the question.
 Ways DirectWays(const TavuServer& server) {
     Ways ways = server.Connections();
     const bool isOfAccount =

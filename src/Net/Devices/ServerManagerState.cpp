@@ -39,7 +39,7 @@ std::optional<State> ToDeviceState(const TavuDevice& device) {
     return state;
 }
 
-/// Null when the address cannot be used (any more).
+/// Null when the address cannot be used, or no longer.
 std::shared_ptr<TavuConnection> ToConnection(const TavuConnectionState& state) {
     const QUrl address(state.address, QUrl::StrictMode);
     if (address.isRelative() || address.host().isEmpty()) {
@@ -58,7 +58,7 @@ std::shared_ptr<TavuConnection> ToConnection(const TavuConnectionState& state) {
     return connection;
 }
 
-/// Until something was tested, the first connection that nobody can listen to is the one to use.
+/// Secure connections are restored first, since the first one is used until tests have chosen.
 bool IsPreferred(const TavuConnectionState& state) {
     const QUrl address(state.address);
     return IsHttpsScheme(address) || IsLocalhost(address);
@@ -141,7 +141,7 @@ std::shared_ptr<TavuPlayer> ToDevice(const TavuPlayerState& state) {
     return player;
 }
 
-// Those of the base first, then by the alphabet.
+// The members of the base class first, then in alphabetical order.
 
 void LibrarySectionInfo::Members(Saved& saved) {
     saved("AllowSync", allowSync);

@@ -8,11 +8,11 @@
 
 #include <QList>
 
-/// What the server manager remembers from run to run, as it stands in "ServerManagerState.xml". Plain values, which
-/// other threads may write and read.
+/// What the server manager remembers from run to run, in the file "ServerManagerState.xml". Plain values, which other
+/// threads may write and read.
 namespace TavuNet {
 
-/// The states of tests are not kept: what worked yesterday has to be tried again.
+/// The results of tests are not saved: what worked yesterday has to be tested again.
 struct TavuConnectionState {
     QString accessToken;
     QString address;
@@ -63,24 +63,24 @@ struct TavuPlayerState : TavuDeviceState {
 };
 
 struct TavuServerManagerState {
-    TavuContainerState homeUsers;  ///< for a start at which the account service is silent
+    TavuContainerState homeUsers;  ///< used when the account service does not answer at the start
     TavuNet::MyTavuAccount myTavuAccount;
     qint64 playerDiscoverySequenceNumber = 0;
     QList<TavuPlayerState> players;
     qint64 serverDiscoverySequenceNumber = 0;
     QList<TavuServerState> servers;
-    /// What users of the home typed in, by their id, until they are back.
+    /// Servers that users of the home typed in who are not signed in now, by user id.
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers;
     QString storedPrimaryServerId;
 
     void Members(Saved& saved);
 };
 
-// None when there is no way to the device that would still be there tomorrow: relays are made anew each time.
+// None when the device has no connection worth saving: relays are new each time.
 std::optional<TavuServerState> ToState(const TavuServer& server);
 std::optional<TavuPlayerState> ToState(const TavuPlayer& player);
 
-// Null when no way is left.
+// Null when none of the saved connections can be used.
 std::shared_ptr<TavuServer> ToDevice(const TavuServerState& state);
 std::shared_ptr<TavuPlayer> ToDevice(const TavuPlayerState& state);
 

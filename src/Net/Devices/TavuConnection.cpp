@@ -27,7 +27,8 @@ std::shared_ptr<TavuConnection> ToAccountService(const QUrl& address) {
     return connection;
 }
 
-/// Neither the account nor an announcement says where a server stands that was only typed in, but its addresses do.
+/// Neither the account service nor an announcement tells where a server is that the user only typed in, so its
+/// addresses decide whether it is in the local network.
 void LocateTypedIn(TavuDevice& device, const TavuConnection* answering) {
     const auto connections = device.Connections();
     const auto isTypedIn = [](const auto& way) {
@@ -65,7 +66,7 @@ std::shared_ptr<TavuConnection> TavuConnection::FromDeviceId(const QUrl& address
     if (deviceId.isEmpty() || TavuServerManager::Current()->FindDevice(deviceId)) return connection;
     const auto server = std::make_shared<TavuServer>(deviceId);
     server->AddOrReplaceConnection(connection);
-    return {server, connection.get()};  // whoever holds it holds the device, which nobody else knows
+    return {server, connection.get()};  // owns the device, which is not listed anywhere
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData& timeline) {
@@ -133,7 +134,7 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
 
     Async::Changes::Change change(deviceChanges);
     const ConnectionState previous = state_;
-    if (answer) {  // also of a server that was updated, or set up anew, while it counted as available
+    if (answer) {  // even when the state stays: the server may have been updated or set up anew
         if (device) {
             device->LearnFrom(*answer);
             if (state == ConnectionState::Available) LocateTypedIn(*device, this);
@@ -143,7 +144,7 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
     }
     if (state != previous) {
         const bool isActive = IsActiveConnection();
-        if (device)  // those to the account service come and go with each request
+        if (device)  // connections to the account service are made for each request
             Log("TavuConnection")
                 .Debug("Setting {0} {1} connection {2} from {3} to {4}", isActive ? "active" : "inactive", device->name,
                        address, EnumName(previous), EnumName(state));

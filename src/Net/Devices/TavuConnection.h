@@ -16,13 +16,13 @@ class TavuContainer;
 class TavuDevice;
 struct TimelineData;
 
-// The numbers are those of saved files.
+// The numbers are stored in files.
 enum class TavuConnectionType { Local = 0, Remote = 1, MyTavu = 2, Relay = 3 };  // MyTavu is the account service
 enum class ConnectionOwnership { Unknown = 0, Owned = 1, Home = 2, Shared = 3 };
 enum class ConnectionOrigin { Manual = 0, Discovered = 1, MyTavu = 2, MediaServer = 3 };
 enum class ConnectionState { Untested = 0, Available = 1, Unavailable = 2, Unauthorized = 3 };
 
-/// What a server says that it can do. `Unknown` and `LegacyUnknown` stand alone: nobody asked it yet.
+/// What a server says that it can do. `Unknown` and `LegacyUnknown` stand alone: the server has not been asked yet.
 enum class ConnectionCapability : quint32 {
     AudioTranscoder = 1,
     VideoTranscoder = 2,
@@ -47,20 +47,21 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(ConnectionCapabilities)
 
 enum class TestForce { WhenWorthwhile, Always };
 
-/// One way to reach a device, or a host without one. Main thread only; other threads get copies, which nobody changes.
+/// One address of a device, or of a host without one. Main thread only; other threads get copies, which nobody changes.
 class TavuConnection : public std::enable_shared_from_this<TavuConnection> {
 public:
-    /// "https://host" and "https://host/" are the same address, and the first form it is.
+    /// "https://host/" becomes "https://host", so that equal addresses compare equal.
     explicit TavuConnection(QUrl address = {});
 
-    /// To the account service; null when the installation names none.
+    /// A connection to the account service; null when the installation names none.
     static std::shared_ptr<TavuConnection> FromMyTavu(const QString& accessToken);
-    /// To its media node, which takes no token; null when the installation names none.
+    /// A connection to the service's media node, which takes no token; null when the installation names none.
     static std::shared_ptr<TavuConnection> FromMyTavuNode();
-    /// To an address that a stranger names for a device. One that the user knows would bring his tokens: it stays out.
+    /// A connection to an address that a stranger names for a device. A device that is known already is not attached to
+    /// it, since that would send the user's tokens there.
     static std::shared_ptr<TavuConnection> FromDeviceId(const QUrl& address, const QString& deviceId,
                                                         const QString& accessToken);
-    /// To the server from which a player plays; null when the player does not say enough.
+    /// A connection to the server from which a player plays; null when the timeline does not name it completely.
     static std::shared_ptr<TavuConnection> FromTimeline(const TimelineData& timeline);
 
     TavuConnectionType type = TavuConnectionType::Local;
@@ -68,64 +69,63 @@ public:
     UserToken accessToken;
     ConnectionOwnership ownership = ConnectionOwnership::Unknown;
     ConnectionOrigin origin = ConnectionOrigin::Manual;
-    QString originMediaServerId;         ///< who told of it, for the origin MediaServer
-    std::optional<qint64> typedInBy;     ///< who, from when he left; `InvalidUserId` is for everybody
-    bool isNamedByOthers = false;        ///< in a document, a timeline or a command: a name may be a trap
-    bool isNamedFromAfar = false;        ///< by one of them who is not at home himself
+    QString originMediaServerId;      ///< the server that listed it, for the origin MediaServer
+    std::optional<qint64> typedInBy;  ///< who entered it, once that user has left; `InvalidUserId` stands for everybody
+    bool isNamedByOthers = false;     ///< named by a document, a timeline or a command, so the address may be a trap
+    bool isNamedFromAfar = false;     ///< and the sender of that is not in the local network
     qint64 discoverySequenceNumber = 0;  ///< the search that found it last
     std::optional<int> maxUploadBitrate;
     QString maxUploadBitrateReasonMessage;
 
     ConnectionState State() const { return state_; }
-    /// How long it has been in this state; none when it never changed.
+    /// How long it has been in this state; none when the state has never changed.
     std::optional<std::chrono::milliseconds> StateAge() const;
-    /// What a test found, or that the device has gone. The device may choose another active connection, and it learns
-    /// what `answer`, the server's, says of it.
+    /// Stores the result of a test, or that the device has gone. The device may choose another active connection, and
+    /// updates its properties from `answer`, which is the server's.
     void SetConnectionState(ConnectionState state, const TavuContainer* answer = nullptr);
 
-    /// A connection does not keep its device: whoever sends over it holds both. A connection without a device is one
-    /// without a `DeviceId`, not one whose device has gone.
+    /// A connection does not own its device, so code that sends requests over it holds both. When the device has gone,
+    /// `DeviceId` remains; a connection that never had a device has an empty one.
     std::shared_ptr<TavuDevice> Device() const { return device_.lock(); }
     const QString& DeviceId() const { return deviceId_; }
     void SetDevice(const std::shared_ptr<TavuDevice>& device);
 
-    /// Those of its device.
+    /// The capabilities of its device.
     ConnectionCapabilities Capabilities() const;
-    /// Players may be listed from this server.
+    /// This server may list players.
     bool HasPlayers() const;
-    /// Converts video, and does not merely pack it anew.
+    /// Converts video, and does not only remux it.
     bool HasFullVideoTranscoder() const;
-    /// The account service's own copy of what was synchronised.
+    /// The account service's own copy of synchronised media.
     bool IsCloudSync() const;
 
-    /// The one that requests to its device take.
+    /// Whether requests to its device use this connection.
     bool IsActiveConnection() const;
-    /// Of the relay to the primary server: whether it is in use.
+    /// For the relay to the primary server: whether it is in use.
     bool IsRelayConnectionActive() const;
-    /// Whether this machine's network reaches far enough.
+    /// Whether this machine's network can reach the address.
     bool HasConnectivity() const;
 
     using Container = std::shared_ptr<TavuContainer>;
 
-    /// Whether a test may tell something new. `recentlySuccessful` is found out when it is not given.
+    /// Whether a test may find something new. `recentlySuccessful` is determined here when it is not given.
     bool ShouldTestConnection(std::optional<bool> recentlySuccessful = {}) const;
     bool IsTesting() const { return test_.has_value(); }
-    /// Asks the device whether it is there and is the one that it should be, and sets the state. Returns its answer, or
-    /// null when it is not. Whoever comes while a test runs waits for that one. Fails only by cancellation.
+    /// Tests whether the device answers and is the right one, and sets the state. Returns the device's answer, or null
+    /// when the test fails. A call during a test waits for that one. Fails only by cancellation.
     Async::Task<Container> TestConnectionAsync(TestForce force, std::stop_token token);
-    /// The same, but for a connection that has just proved itself: over that one nothing is sent, whatever `force`.
+    /// The same, but sends nothing over a connection that has just been used successfully, whatever `force`.
     Async::Task<> TryTestConnectionAsync(TestForce force, std::stop_token token);
-    /// False when the name of a secure direct host does not lead to the address in it: some routers refuse to tell
-    /// names of local machines.
+    /// False when the name of a secure direct host cannot be resolved: some routers filter the names of local machines.
     Async::Task<bool> IsDnsAddressResolvedCorrectlyAsync();
 
-    /// When a request last succeeded; a recent success spares a test. All copies know it, on any thread.
+    /// When a request last succeeded; a recent success makes a test unnecessary. Shared by all copies, on any thread.
     std::optional<Async::Clock::Time> LastSuccessfulCommunication() const;
-    /// Does not count before the server has said what it can do: that takes a test.
+    /// Does nothing before the server's capabilities are known: those take a test.
     void InformCommunicationSuccessful() const;
     void ForgetLastSuccessfulCommunication() const { *lastSuccess_ = never; }
 
-    /// The same way, for a request with another token. Its device does not list it.
+    /// A connection to the same address for a request with another token. Its device does not list it.
     std::shared_ptr<TavuConnection> Clone() const;
 
     /// For the log: "https://10.0.0.5:32400 - (Available)".
@@ -138,7 +138,7 @@ private:
 
     ConnectionState state_ = ConnectionState::Untested;
     std::optional<std::chrono::milliseconds> stateLastSet_;  ///< by the clock's `Uptime`
-    std::optional<Async::Task<Container>> test_;             ///< while it runs
+    std::optional<Async::Task<Container>> test_;             ///< the test that is running
     std::weak_ptr<TavuDevice> device_;
     QString deviceId_;
 

@@ -79,7 +79,7 @@ void TavuDevice::ChooseActiveConnectionNoTest(KeepCurrent keepCurrent) {
     TryPromoteToActiveConnection(best);
 }
 
-/// Asks the user before the primary server, which can be reached over https, is reached over plain http.
+/// Asks the user before the primary server changes to plain http although it has https addresses.
 bool TavuDevice::TryPromoteToActiveConnection(const Connection& connection, std::optional<Activation> activation) {
     if (connection == activeConnection_) return true;
     const auto isHttps = [](const Connection& c) { return IsHttpsScheme(c->address); };
@@ -151,7 +151,7 @@ void TavuDevice::LearnFrom(const TavuContainer& answer) {
     if (const QString answered = answer.Get("product"); !answered.isEmpty()) product = answered;
     else if (product.isEmpty() && !dynamic_cast<const TavuPlayer*>(this) &&
              !IsSupported(*this, ConnectionCapability::Secondary))
-        product = "Tavu Media Server";  // the first ones did not say
+        product = "Tavu Media Server";  // the first versions did not send it
 }
 
 ConnectionCapabilities TavuDevice::GetCapabilities(const TavuContainer& answer) {
@@ -191,7 +191,7 @@ ConnectionCapabilities TavuDevice::GetCapabilities(const TavuContainer& answer) 
 void TavuDevice::CopyConnections() {
     isChangeWaiting_ = false;
     queuedActivation_.reset();
-    // One that was removed while the user is asked about the next can still be active.
+    // A connection that was removed can still be active while the user is being asked about the next one.
     if (activeConnection_ && !connections_.contains(activeConnection_))
         activeConnection_ = CopyConnection(activeConnection_);
     for (auto& connection : connections_) {

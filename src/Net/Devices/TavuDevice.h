@@ -13,8 +13,8 @@
 
 namespace TavuNet {
 
-/// Guards what is known of devices. Whatever happens to one, or to the server manager, is told when the whole change is
-/// over, so nobody ever sees half of it.
+/// Guards the data of devices and of the server manager. Their signals are sent when the whole change is complete, so
+/// no listener ever sees half of it.
 inline Async::Changes deviceChanges;
 
 /// What a device offers to the account's other devices.
@@ -22,7 +22,7 @@ enum class TavuProvide { Player = 1, Controller = 2, Server = 4, SyncTarget = 8 
 Q_DECLARE_FLAGS(TavuProvides, TavuProvide)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TavuProvides)
 
-/// What a device tells, on the main thread. A copy of a device tells nothing.
+/// The signals of a device, on the main thread. A copy of a device sends none.
 class TavuDeviceSignals : public QObject, public Platform::Announcer {
     Q_OBJECT
 public:
@@ -30,20 +30,20 @@ public:
     TavuDeviceSignals(const TavuDeviceSignals&) : QObject(), Announcer() {}
 
 signals:
-    /// Something about it or about one of its connections, told before the signal that says what: for whoever keeps
-    /// copies.
+    /// Something about the device or one of its connections has changed. Sent before the signal that says what, for
+    /// those who keep copies.
     void changed();
     /// Either may be null.
     void activeConnectionChanged(const std::shared_ptr<TavuNet::TavuConnection>& activated,
                                  const std::shared_ptr<TavuNet::TavuConnection>& deactivated);
-    /// Null means that there is no active connection any more; that counts as `Unavailable`.
+    /// `connection` is null when there is no active connection any more, which counts as `Unavailable`.
     void activeConnectionStateChanged(const std::shared_ptr<TavuNet::TavuConnection>& connection,
                                       TavuNet::ConnectionState previousState, TavuNet::ConnectionState newState);
     /// Only plain http is left. `SetConnectionChangeApproved` takes the user's answer.
     void connectionChangeApprovalRequested(const std::shared_ptr<TavuNet::TavuConnection>& connection);
 };
 
-/// A server or a player, with the ways to reach it. Requests take the active one. Main thread only.
+/// A server or a player, with its connections. Requests use the active one. Main thread only.
 class TavuDevice : public TavuDeviceSignals, public std::enable_shared_from_this<TavuDevice> {
 public:
     using Connection = std::shared_ptr<TavuConnection>;
@@ -55,21 +55,21 @@ public:
     QString product;
     QVersionNumber version;
     ConnectionCapabilities capabilities = ConnectionCapability::Unknown;
-    bool isOnOurNetwork = false;  ///< by the account service, where that knows the device; see `IsInLocalNetwork`
-    /// The uptime of this machine when the device last announced itself in the local network that we are in.
+    bool isOnOurNetwork = false;  ///< by the account service, if it knows the device; see `IsInLocalNetwork`
+    /// The uptime of this machine when the device last announced itself in the present local network.
     std::optional<std::chrono::milliseconds> heardAt;
-    bool isPresent = false;  ///< the account service sees it
+    bool isPresent = false;  ///< the account service is in contact with it
     bool hasRelay = false;
 
-    /// Too old for us.
+    /// Its version is too old for us.
     virtual bool IsObsolete() const = 0;
     /// For the log.
     virtual QString ToString() const { return name; }
 
     /// In the order in which they were added.
     QList<Connection> Connections() const { return connections_; }
-    /// Takes the place of the one with the same address; a relay takes that of the relay before, unless that one leads
-    /// to the primary server just now. The first connection becomes the active one.
+    /// Replaces the connection with the same address. A relay replaces the one before, unless that is in use for the
+    /// primary server. The first connection becomes the active one.
     void AddOrReplaceConnection(const Connection& connection);
     void RemoveConnection(const Connection& connection);
     /// The first one to the host and port of `address`, whatever the scheme.
@@ -82,32 +82,32 @@ public:
     bool TrySetActiveConnection(const Connection& connection);
     bool IsAvailable() const;
     bool IsUnavailable() const;
-    /// Also while there is no active connection.
+    /// True also while there is no active connection.
     bool IsLocal() const;
 
     enum class KeepCurrent { No, Yes };
-    /// Makes the connection active that looks best by what is known. Keeping the current one means that it goes only
-    /// for a better one that may work.
+    /// Activates the connection that looks best, without a test. `KeepCurrent::Yes` replaces the present one only by a
+    /// better one that may work.
     void ChooseActiveConnectionNoTest(KeepCurrent keepCurrent);
     enum class Loopback { First, Last };
-    /// Less when `a` is the better one; `caller` is for the log. An address that only this machine can reach comes last
-    /// when the connection is for another one.
+    /// Less when `a` is the better one; `caller` is for the log. `Loopback::Last` is for a connection that another
+    /// device will use: an address that only this machine can reach comes last.
     std::partial_ordering CompareConnections(const char* caller, const Connection& a, const Connection& b,
                                              bool preferLocal, Loopback loopback = Loopback::First) const;
 
-    /// Plain http that waits for the user's permission; mostly null.
+    /// The plain http connection that waits for the user's permission; mostly null.
     Connection ConnectionQueuedForApproval() const { return queuedConnection_; }
-    /// False when this connection does not wait (any more).
+    /// False when this connection is not waiting, or no longer.
     bool SetConnectionChangeApproved(const Connection& connection, bool isApproved);
 
     enum class TestUntil { AllAreDone, OneIsActive };
     /// Tests the connections that are worth it, the better ones first, and makes the best that works active. Returns
     /// whether there is one. Never fails.
     Async::Task<bool> TryTestConnectionsAsync(TestForce force, TestUntil until, std::stop_token token);
-    /// Whether it answers now, whatever its connections have proved before: for who has just missed an answer. Fails
-    /// only by cancellation.
+    /// Whether the device answers now, even if a connection was used successfully a moment ago: for callers that have
+    /// just missed an answer. Fails only by cancellation.
     Async::Task<bool> IsReachableAsync(std::stop_token token);
-    /// Whether the router keeps the names of its machines' secure addresses from us.
+    /// Whether the router filters the names of the device's secure local addresses.
     Async::Task<bool> IsDnsRebindingProtectionPreventingConnectionAsync();
 
     /// What the answer to "/" says that a server can do.
@@ -117,7 +117,7 @@ public:
     virtual std::shared_ptr<TavuDevice> Copy() const = 0;
 
 protected:
-    /// The answer to a test says how the device is called, and more.
+    /// Takes the device's name, version and more from the answer to a test.
     virtual void OnConnectionTestedAvailable(const TavuContainer& answer) = 0;
 
     template <class Device>
@@ -128,10 +128,10 @@ protected:
     }
 
 private:
-    friend TavuConnection;  // tells of its changes
+    friend TavuConnection;  // reports its changes
     friend struct ConnectionTests;
 
-    /// Whoever waits for a connection to become active; the user's permission may come in between.
+    /// Completes when a connection has become active, maybe only after the user's permission.
     using Activation = Async::Completion<>;
 
     void CopyConnections();
@@ -140,7 +140,7 @@ private:
     using Change = Async::Changes::Change;
     void TellChanged(Change& change);
     void TellActiveState(Change& change, ConnectionState previous);
-    /// What the answer to a test says of the device, whatever it is.
+    /// Takes from the answer to a test what servers and players have in common.
     void LearnFrom(const TavuContainer& answer);
     bool TryPromoteToActiveConnection(const Connection& connection, std::optional<Activation> activation = {});
 
@@ -148,7 +148,7 @@ private:
     Connection activeConnection_;
     Connection queuedConnection_;
     std::optional<Activation> queuedActivation_;
-    bool isChangeWaiting_ = false;  ///< to be told
+    bool isChangeWaiting_ = false;  ///< `changed` will be emitted
 };
 
 }  // namespace TavuNet

@@ -6,14 +6,14 @@
 
 namespace TavuNet {
 
-/// One way to a device, as the account service lists it: `<Connection protocol="https" address="10.0.0.5" port="32400"
-/// uri="https://attic.example:32400" local="1"/>`.
+/// One connection of a device, as the account service lists it: `<Connection protocol="https" address="10.0.0.5"
+/// port="32400" uri="https://attic.example:32400" local="1"/>`.
 struct TavuNetworkConnection : PropertyContainer {
     using PropertyContainer::PropertyContainer;
 
-    /// Invalid when the account service names none that we can use.
+    /// Invalid when the element has no address that we can use.
     QUrl Uri() const;
-    /// The same way without encryption; invalid when there is none.
+    /// The same device's address without encryption; invalid when there is none.
     QUrl FallbackInsecureUri() const;
     bool IsLocal() const { return GetBoolean("local"); }
     bool IsRelay() const { return GetBoolean("relay"); }

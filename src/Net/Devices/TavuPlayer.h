@@ -4,7 +4,7 @@
 
 namespace TavuNet {
 
-/// The parts of the remote-control protocol that a player speaks.
+/// The parts of the remote-control protocol that a player supports.
 enum class PlayerProtocolCapability {
     Application = 1,
     Navigation = 2,

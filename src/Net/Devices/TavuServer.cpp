@@ -168,7 +168,7 @@ bool TavuServer::IsRefreshAllowedForLibrarySections() const {
     return (isPrimary ? ActiveConnection() != nullptr : IsAvailable() && !IsSecondary()) && !isFresh;
 }
 
-/// What is kept for sections that are gone, and the reminders to sign a server in that is.
+/// Removes the properties of sections that are gone, and the reminder to claim the server once it is signed in.
 void TavuServer::PruneObsoleteProperties() {
     const auto isObsolete = [this](const QStringList& name) {
         if (name.first() == ClaimReminderNs) return IsSupported(*this, ConnectionCapability::IsSignedIntoMyTavu);

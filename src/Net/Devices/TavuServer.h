@@ -43,53 +43,53 @@ class TavuServer : public TavuDevice {
 public:
     using TavuDevice::TavuDevice;
 
-    /// This application's own one; null while it does not listen.
+    /// This application's own server; null while it does not listen.
     static std::shared_ptr<TavuServer> FromSelf();
-    /// The one that an object of another server names as its home, with the ways there. It is not added to those that
-    /// are known. A server of the user without a token of its own gets `accountToken`. Null when the object names none.
+    /// The server that an object of another server names as its origin, with its connections. It is not added to the
+    /// known servers. A server of the user without a token of its own gets `accountToken`. Null when the object names
+    /// none.
     static std::shared_ptr<TavuServer> FromAttributes(const PropertyContainer& object, const QString& accountToken);
 
-    // What the account service says of it.
+    // Properties from the account service.
     QString sourceTitle;  ///< who shares it with us
     QString ownerId;
     QString platform;
     bool isHttpsRequired = false;
-    /// Where the names of its secure addresses end: "<more>" in "192-168-1-20.<more>". Anybody can announce an address
-    /// in the name of a server, with a good certificate for it; only those in these domains get a token.
+    /// The domains of the server's secure addresses: "<more>" in "192-168-1-20.<more>". Anybody can announce an address
+    /// in the name of a server, with a valid certificate for it; only addresses in these domains get a token.
     QStringList secureDomains;
     bool IsInSecureDomain(const QUrl& address) const;
-    /// From its element in the list of the account's devices, or in a list of servers.
+    /// Reads them from the server's element in the account's list of devices, or in a list of servers.
     void SetServerPropertiesFrom(const PropertyContainer& element);
-    /// From one that was built anew and is the same server.
+    /// Copies them from a newly built object for the same server.
     void SetServerPropertiesFrom(const TavuServer& other);
 
-    /// As they were when somebody last fetched them.
+    /// The library's sections, as they were when last fetched.
     QList<LibrarySectionInfo> librarySectionInfo;
-    /// Fetches them, at most once a minute; from small servers only while they are the primary one. What goes wrong is
-    /// logged.
+    /// Fetches them, at most once a minute; from small servers only while they are the primary one. Logs a failure.
     Async::Task<> FetchLibrarySectionsAsync(std::stop_token token);
 
-    /// What the user interface remembers for this server. Their names have two or three parts, of which the first is
-    /// one of these: "LibrarySection:<uuid>:ActivePivotName", "ClaimReminder:PreviousClaim".
+    /// What the user interface stores for this server. The names have two or three parts, of which the first is one of
+    /// these: "LibrarySection:<uuid>:ActivePivotName", "ClaimReminder:PreviousClaim".
     static constexpr char LibrarySectionNs[] = "LibrarySection";  ///< the second part is the section's `uuid`
-    static constexpr char ClaimReminderNs[] = "ClaimReminder";    ///< until the server is signed in
+    static constexpr char ClaimReminderNs[] = "ClaimReminder";    ///< deleted when the server is signed in
     const PropertyContainer& CustomProperties() const { return customProperties_; }
     void SetCustomProperties(const PropertyContainer& properties);
     void SetCustomProperty(const QString& name, const QString& value);
 
-    /// This application's own one.
+    /// This application's own server.
     bool IsSelf() const;
-    /// A small server beside full ones.
+    /// A small server beside full ones, like this application's own.
     bool IsSecondary() const;
-    /// Another account lets us use it.
+    /// Another account shares the server with us.
     bool IsShared() const;
     bool IsObsolete() const override;
-    /// Of the full media server; false for any other product and while the version is not known.
+    /// Whether it is a full media server of at least this version; false while the version is not known.
     bool IsVersionOrGreater(const QVersionNumber& asked) const;
-    /// Of the active connection, else of the first.
+    /// The ownership of the active connection or, when there is none, of the first.
     ConnectionOwnership Ownership() const;
     bool IsCloudSync() const;
-    /// One that the account service runs.
+    /// The account service runs this server.
     bool IsCloudServer() const;
 
     /// "Attic (1.2.3.4, owned)".

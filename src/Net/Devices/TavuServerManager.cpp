@@ -49,7 +49,7 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     TavuServerManagerState state;
     state.myTavuAccount = myTavuAccount_;
     state.homeUsers = session_->SaveHomeUsers();
-    // Nobody waits at the next start for one that has gone for good.
+    // The next start must not wait for a chosen server that is gone for good.
     const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
     state.storedPrimaryServerId = isGone ? primaryServer_->id : storedPrimaryServerId_;
     state.serverDiscoverySequenceNumber = serverDiscoverySequenceNumber_;
@@ -69,29 +69,29 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     session_->RestoreHomeUsers(state.homeUsers);
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
-    // Before its server comes back: that one must not begin with plain http unasked.
+    // Set this before the server is restored, since a primary server needs the user's consent to plain http.
     if (!primaryServer_) storedPrimaryServerId_ = state.storedPrimaryServerId;
     const auto restore = [&](const auto& saved, auto& devices) {
         const auto device = ToDevice(saved);
         if (!device) return;
         const auto known = std::ranges::find_if(devices, [&](const auto& other) { return other->id == saved.id; });
         if (known == devices.end()) return AddDevice(devices, device);
-        // It was found in the meantime, or the window has learned since that it can be reached at another address.
+        // The device was found in the meantime, or the program with the window has learned another address since.
         for (const Connection& connection : device->Connections())
             if (!(*known)->GetConnectionForAddress(connection->address)) (*known)->AddOrReplaceConnection(connection);
     };
     for (const TavuServerState& server : state.servers) {
-        // One that was found in the meantime lacks what the user chose for it.
+        // A server that was found in the meantime lacks the settings saved for it.
         if (const Server known = FindServer(server.id))
             for (const auto& [name, value] : server.customProperties) known->SetCustomProperty(name, value);
         restore(server, servers_);
     }
     for (const TavuPlayerState& player : state.players) restore(player, players_);
     serversOfAbsentUsers_ = state.serversOfAbsentUsers;
-    edit.HasChanged();  // at least the account, also without any device
+    edit.HasChanged();  // at least the account, even without any device
 
-    if (primaryServer_) return;  // somebody was faster
-    // It was the right one yesterday; whether it can be reached is for the first test to say.
+    if (primaryServer_) return;  // chosen in the meantime
+    // Use the last primary server again. The first test will show whether it can be reached.
     primaryServer_ = storedPrimaryServerId_.isEmpty() ? nullptr : FindServer(storedPrimaryServerId_);
     if (primaryServer_) edit.Tell([this] { emit primaryServerChanged(nullptr, PrimaryServerChangeReason::Startup); });
 }
@@ -145,7 +145,7 @@ void TavuServerManager::RemovePlayer(const Player& player) {
     if (removed) edit.Tell([this, removed] { emit deviceRemoved(removed); });
 }
 
-/// Null when it is not there. Whoever still has the device learns that it cannot be reached any more.
+/// Null when the device is not listed. Those who still hold it learn that it is unavailable.
 template <class Kind>
 std::shared_ptr<Kind> TavuServerManager::TakeDevice(QList<std::shared_ptr<Kind>>& devices, const QString& id) {
     const auto known = std::ranges::find_if(devices, [&](const auto& device) { return device->id == id; });
@@ -214,7 +214,7 @@ void TavuServerManager::CleanServerConnections(const Condition& obsolete, Obsole
     if (emptied.contains(primaryServer_))
         SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "clearing server connections");
     for (const Server& server : emptied) RemoveServer(server);
-    // Nobody else would look for one that works.
+    // No later event would select one that works.
     if (!primaryServer_) SelectBestPrimaryServer();
 }
 

@@ -23,7 +23,7 @@ enum class AccountChange {
     Created,  ///< and signed in
     SignedOut,
     Switched,  ///< to another user of the home
-    Updated,   ///< its details
+    Updated,   ///< other details of the same user
     Locked,
     Unlocked,
 };
@@ -31,10 +31,10 @@ constexpr bool IsAnotherUser(AccountChange change) {
     return change >= AccountChange::SignedIn && change <= AccountChange::Switched;
 }
 
-/// The one who changes what is known of servers, players and the account. Main thread only.
+/// Holds the known servers, players and the account, and makes all changes to them. Main thread only.
 ///
-/// Its signals come when a change is over, in order and one at a time: a change that a listener makes is told when
-/// everybody has heard of the one before. By then those who make requests already see it, on whatever thread.
+/// Its signals are sent when a change is complete, in order and one at a time: a change that a listener makes is
+/// signalled after all listeners have heard of the one before. By then, requests on all threads see the new state.
 class TavuServerManager : public QObject,
                           public KnownDevices,
                           public Platform::Announcer,
@@ -49,73 +49,73 @@ public:
 
     static inline const QVersionNumber MinimumServerVersion{0, 9, 8, 14};
 
-    /// Programs without a window work with what the one with the window has found, and with servers that only they
-    /// know.
+    /// Programs without a window work with the devices that the one with the window has found, and with servers that
+    /// only they know.
     enum class Process { Main, Background };
 
     explicit TavuServerManager(Process process = Process::Main);
     ~TavuServerManager() override;
 
-    /// What was published last, a copy that nobody changes; without a manager nothing is known. Any thread.
+    /// The copy that was published last, which nobody changes; empty without a manager. Any thread.
     static std::shared_ptr<const KnownDevices> Published();
-    /// Another one after each publication, for those who keep what they have looked up. Any thread.
+    /// Changes with each publication, for those who cache what they have looked up. Any thread.
     static std::uint32_t PublicationNumber();
-    /// Shows the present state to everyone who makes requests. Only for whoever has changed a member of a device or
-    /// connection: all functions, here and there, do it themselves.
+    /// Makes the present state visible to requests on all threads. Call it only after changing a member of a device or
+    /// connection directly: all functions, here and there, publish by themselves.
     void Publish() const;
 
-    /// As long as the application is at work. Later the primary server stays, and nothing is tested.
+    /// The token stops when the application is suspended. From then on the primary server stays, and nothing is tested.
     void SetAppLifetimeCancellationToken(std::stop_token token);
     std::stop_token AppLifetimeCancellationToken() const { return lifetime_; }
 
-    // The signed-in account. See `MyTavuSession` for whatever the account service has to say to it.
+    // The signed-in account. `MyTavuSession` requests it from the account service.
 
     MyTavuSession& Session() const { return *session_; }
-    /// When this is another user, nothing stays of what only the one before could reach, and no token of his.
+    /// When this is another user, removes all that only the previous one could use, and every token of theirs.
     void SetMyTavuAccount(const TavuNet::MyTavuAccount& account, AccountChange change = AccountChange::Updated);
-    /// For work in the name of the signed-in user. Stops when that is another one, or he has a new access token, and
+    /// For work in the name of the signed-in user. Stops when another user signs in, when the access token changes, and
     /// when the application is suspended.
     std::stop_token AccountToken() const { return accountToken_; }
 
-    /// Asks for the PIN from now on, when the user has one.
+    /// Requires the PIN from now on, when the user has one.
     void LockMyTavuAccount();
-    /// True when the account is open afterwards. Needs no network. Fails with a `std::invalid_argument` for what cannot
-    /// be a PIN.
+    /// True when the account is unlocked afterwards. Works offline. Fails with a `std::invalid_argument` for a text
+    /// that cannot be a PIN.
     bool TryUnlockMyTavuAccount(const QString& pin);
     bool TryUnlockMyTavuAccountWithPinHash(const QString& hash);
 
-    // What is remembered from run to run. `Restore` is for the start, before anybody listens.
+    // The state that is saved from run to run. `Restore` is for the start, before any listener is connected.
 
     TavuServerManagerState GetPersistenceState() const;
     void Restore(const TavuServerManagerState& state);
 
     // Devices.
 
-    /// Makes many changes one: requests see all of them, and then everybody is told.
+    /// Combines several changes: requests see them all at once, and the signals are sent after the last.
     void ChangeTogether(const std::function<void()>& changes);
 
-    /// Takes the place of the one with the same identifier, also as the primary server.
+    /// Replaces the server with the same identifier, also as the primary server.
     void AddServer(const Server& server);
     void AddPlayer(const Player& player);
     void RemoveServer(const Server& server);
     void RemovePlayer(const Player& player);
-    /// For when our own server has begun to listen, or has ceased to.
+    /// To be called when our own server has begun to listen, or has ceased to.
     void UpdateSelfServer();
 
-    /// Removes all connections that are `obsolete`, and the devices that have none left.
+    /// Removes all connections for which `obsolete` is true, and the devices that have none left.
     void CleanServerConnections(const Condition& obsolete, ObsoleteServers oldServers = ObsoleteServers::LeftOut);
     void CleanPlayerConnections(const Condition& obsolete);
 
-    // Connections. Whoever learns of one hands it to `MergeConnection`, which finds out whether it is news.
+    // Connections. Every connection that is found goes to `MergeConnection`, which finds out whether it is new.
 
-    /// `device` says whose connection it is, and may be new itself. Returns the connection to go on with, which is
-    /// another one when that address was known; null for those that are of no use.
+    /// `device` is the connection's device, and may be new itself. Returns the connection to go on with, which is
+    /// another one when that address was known; null for an address that is of no use.
     Connection MergeConnection(const Device& device, const Connection& connection);
     /// A player that a server lists: `<Server name="Den" machineIdentifier="…" address="10.0.0.7" port="32433"/>`.
     Connection MergePlayer(const TavuItem& element, const QString& originServerId);
     void AddConnection(const Connection& connection, const Device& device);
     void RemoveConnection(const Connection& connection);
-    /// To be called for a merged connection that was new, by whoever found it in the network or the account.
+    /// To be called for a merged connection that was new and was found in the network or the account.
     void NotifyConnectionDiscovered(const Connection& connection);
 
     // How often the local network was searched. A connection knows which search found it last.
@@ -125,32 +125,32 @@ public:
     void EndServerSearch() { ++serverDiscoverySequenceNumber_; }
     void EndPlayerSearch() { ++playerDiscoverySequenceNumber_; }
 
-    /// Somebody looks for servers, so those who miss one may wait for `serverDiscoveryStopped`.
+    /// A search for servers is under way. It ends with `serverDiscoveryStopped`.
     bool IsDiscoveringServers() const { return !discovery_.expired(); }
-    /// It goes on until the last who called this lets go.
+    /// The search counts as under way until all callers have released the result.
     [[nodiscard]] std::shared_ptr<void> BeginServerDiscovery();
 
     // The primary server: the one whose libraries the user sees first.
 
     bool CanBePrimaryServer(const TavuServer& server) const;
-    /// False when the server cannot be it. Null leaves the application without one, which remembers the last.
+    /// False when the server cannot be the primary one. With null there is none, and the last one is remembered.
     bool SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason = PrimaryServerChangeReason::Picker,
                           const QString& reasonText = QStringLiteral("the user's choice"));
-    /// Until the server that was lost is back.
+    /// Uses this application's own server until the lost one is back.
     void RevertToSelfServer();
-    /// For whoever has looked for servers. Between searches the user's choice comes back by itself.
+    /// To be called after a search for servers. Between searches, the user's choice is restored by itself.
     void SelectBestPrimaryServer(ServerSearch search = ServerSearch::Over);
-    /// The one of the user's choice, also while another one stands in for it. Null while it is not known.
+    /// The server that the user has chosen, also while another one stands in for it. Null while it is not known.
     Server ChosenServer() const { return FindServer(storedPrimaryServerId_); }
     bool IsPrimaryServerStandIn() const { return primaryServer_ && primaryServer_->id != storedPrimaryServerId_; }
-    /// Null unless only the user's consent to plain http keeps him from seeing a server.
+    /// The server that the user would see after allowing plain http; null when there is none.
     Server ServerThatNeedsConsent() const;
-    /// The user does not give it, so another server takes the place of this one. Holds until the next start.
+    /// The user does not allow plain http for this server, so another one takes its place. Holds until the next start.
     void DeclineInsecureServer(const QString& id);
-    /// Whether the user is on a page that he would lose with the primary server.
+    /// Whether the user is on a page that would close if the primary server changed.
     void SetPageOpen(bool isOpen);
 
-    // The primary server can be reached over plain http only, and the user has to allow that.
+    // The user's answer when the primary server can be reached over plain http only.
 
     void SetConnectionChangeApproved(const Connection& connection, bool isApproved);
 
@@ -170,7 +170,7 @@ signals:
 
     void primaryServerChanged(const std::shared_ptr<TavuNet::TavuServer>& previous,
                               TavuNet::PrimaryServerChangeReason reason);
-    /// Comes before the change: it is the last chance to say something in the name of who was here.
+    /// Sent before the change, as the last chance to send something in the name of the previous user.
     void userLeaving();
     void myTavuAccountChanged(TavuNet::AccountChange change);
     /// The account service refuses the access token of the signed-in user.
@@ -182,7 +182,7 @@ signals:
     /// The user's answer goes to `SetConnectionChangeApproved`.
     void connectionChangeApprovalRequested(const std::shared_ptr<TavuNet::TavuConnection>& connection);
 
-    /// `GetPersistenceState` has something new. Comes after the signals that say what.
+    /// `GetPersistenceState` returns something new. Sent after the signals that say what has changed.
     void stateChanged();
 
 private:
@@ -224,7 +224,7 @@ private:
     std::stop_token accountToken_ = accountWork_.Begin();
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
-    std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< that they typed in
+    std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< servers that they typed in
     QString primaryServerIdBeforeSignIn_;
     bool isPageOpen_ = false;
     qint64 serverDiscoverySequenceNumber_ = 0;

@@ -16,7 +16,7 @@ void DescribeAccount(const MyTavuAccount& account) {
     describe("Tavu Is Restricted", account.isRestricted);
 }
 
-/// Also a user whose access token could not be read after the start.
+/// True also for a user whose access token could not be read after the start.
 bool IsSomebody(const MyTavuAccount& account) {
     return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
 }
@@ -45,7 +45,8 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
 }
 
-/// What was typed in is from now on that of the user who leaves, or for everybody when nobody was signed in.
+/// Marks what was typed in as the leaving user's (as everybody's when nobody was signed in), and saves it until that
+/// user is back.
 void TavuServerManager::PutTypedInServersAside() {
     const qint64 user = myTavuAccount_.id;
     for (const Server& server : servers_) {
@@ -59,8 +60,8 @@ void TavuServerManager::PutTypedInServersAside() {
     }
 }
 
-/// Each user sees his own, since another one may not be allowed to, and who is not signed in sees all of them. They
-/// stay remembered until their user is back: only he takes them away.
+/// Signed-in users do not get what others typed in, since they may not be allowed to use it; while nobody is signed in,
+/// all of it is shown. A user's servers stay saved until that user is back.
 void TavuServerManager::BringTypedInServersBack() {
     const qint64 present = myTavuAccount_.id, nobody = MyTavuAccount::InvalidUserId;
     const auto isOfAnother = [&](qint64 user) { return present != nobody && user != nobody && user != present; };
@@ -81,10 +82,10 @@ void TavuServerManager::BringTypedInServersBack() {
     });
 }
 
-/// Servers in the network stay when the user signs out, but another user of the home begins with what is for
-/// everybody: he may not be allowed to see the others.
+/// Servers in the network stay when the user signs out. Another user of the home, who may have fewer rights, keeps only
+/// what was typed in for everybody.
 void TavuServerManager::ForgetUser(AccountChange change) {
-    UserSession::End();  // first of all, so that nobody who still holds a connection has the token
+    UserSession::End();  // first of all, so that those who still hold a connection have no token any more
     const auto forgetSuccess = [](const auto& devices) {
         for (const auto& device : devices)
             for (const Connection& connection : device->Connections()) connection->ForgetLastSuccessfulCommunication();
@@ -104,21 +105,21 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     CleanPlayerConnections(
         [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
     if (!isSwitch || primaryServer_ == primary) return;
-    // What the family watches is mostly on the same server, which will be found again.
+    // A family mostly watches from one server, which will be found again, so remember it.
     SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");
     storedPrimaryServerId_ = storedId;
 }
 
-/// The user may have better ones of his own now. Among equals it stays with what he saw before.
+/// The user may have better servers after signing in. Among equals, the previous one is preferred.
 void TavuServerManager::ForgetPrimaryServer() {
     primaryServerIdBeforeSignIn_ = PrimaryServerId();
     storedPrimaryServerId_.clear();
     SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "signed in to the account service");
 }
 
-/// False when the file is of no use any more.
+/// False when another user has signed in, so that the saved state is of no use.
 bool TavuServerManager::RestoreAccount(TavuNet::MyTavuAccount account) {
-    if (myTavuAccount_.IsSignedIn()) return account.id == myTavuAccount_.id;  // somebody was faster
+    if (myTavuAccount_.IsSignedIn()) return account.id == myTavuAccount_.id;  // signed in before the file was read
     account.OnDeserialized();
     if (account.IsSignedIn() && account.id <= 0) account = {};
     myTavuAccount_ = account;

@@ -8,12 +8,13 @@
 
 #include <stdexcept>
 
-/// What the parts of the server manager share.
+/// What the source files of the server manager share.
 namespace TavuNet {
 
 inline constexpr Log managerLog{"TavuServerManager"};
 
-/// A change of what is known. When the outermost one is over, requests see all of it, and then everybody is told.
+/// A change of the manager's data. When the outermost one ends, the new state is published, and then the signals are
+/// sent.
 class TavuServerManager::Edit {
 public:
     explicit Edit(TavuServerManager& manager) : manager_(manager) { ++manager_.edits_; }
@@ -28,7 +29,7 @@ public:
         HasChanged();
         change_.Tell(std::move(signal));
     }
-    /// For what no signal tells.
+    /// For a change that has no signal.
     void HasChanged() { manager_.isEdited_ = true; }
 
 private:

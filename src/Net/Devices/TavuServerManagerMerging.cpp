@@ -66,7 +66,7 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
         if (std::exchange(old, value) != value) edit.HasChanged();
     };
     if (device->heardAt) known->heardAt = device->heardAt;
-    // Of a device that it knows, only the account service can tell whether it sees it, has a relay to it, and finds it
+    // For a device that the account service lists, only the service can tell whether it is present, has a relay, and is
     // behind our own public address.
     const auto isOfAccount = [](const Connection& other) { return other->origin == ConnectionOrigin::MyTavu; };
     if (isOfAccount(connection) || std::ranges::none_of(known->Connections(), isOfAccount)) {
@@ -89,14 +89,14 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     return connection;
 }
 
-/// There can be one device at an address: what was a player there has gone.
+/// An address belongs to one device only, so a player that was there before has gone.
 void TavuServerManager::RemoveOtherPlayersAt(const TavuConnection& connection) {
     CleanPlayerConnections(
         [&](const TavuConnection& other) { return other.address == connection.address && &other != &connection; });
 }
 
-/// A device has only those addresses in the local network that it announced last. But anybody can announce a plain one
-/// in its name, so a secure one stays beside that. Returns whether the active one went.
+/// In the local network a device has only the addresses that it announced last. But anybody can announce a plain one in
+/// its name, so a secure one is kept beside that. Returns whether the active connection was removed.
 bool TavuServerManager::RemoveOtherDiscoveredConnections(const Connection& connection, const Device& known) {
     bool wasActive = false;
     for (const Connection& other : known->Connections()) {
@@ -119,15 +119,15 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
     const auto take = [&](auto& old, const auto& value) { isChanged |= std::exchange(old, value) != value; };
     if (connection->ownership != ConnectionOwnership::Unknown) take(known->ownership, connection->ownership);
 
-    // The account service renews its tokens, and knows which addresses are near now, as does who heard them nearby.
-    // Whatever token a connection has that was found in the network came from the service, too.
+    // The account service renews its tokens, and knows which addresses are local now, as does a search of the local
+    // network. A connection that was found in the network also has its token from the service.
     const bool isFromAccount = connection->origin == ConnectionOrigin::MyTavu;
     const bool hasNewToken =
         !connection->accessToken.IsEmpty() && connection->accessToken != known->accessToken &&
         (known->accessToken.IsEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));
     const bool isLocated = isFromAccount || connection->origin == ConnectionOrigin::Discovered;
     const bool hasNewType = isLocated && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
-    // A relay in use stays, but one that leads nowhere is not kept from the way that has taken its place.
+    // A relay in use is kept, but gets the address of the new one when its own no longer works.
     const bool hasMoved = connection->address != known->address && !IsAvailableOrUntested(known->State());
     if (hasNewToken) take(known->accessToken, connection->accessToken);
     if (hasNewType) take(known->type, connection->type);
@@ -144,7 +144,7 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
 }
 
 void TavuServerManager::TestAgain(const Connection& connection) {
-    connection->ForgetLastSuccessfulCommunication();  // that was with the old token, or none
+    connection->ForgetLastSuccessfulCommunication();  // the success was with the old token, or without one
     LogExceptionIfFaulted(
         AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, lifetime_)));
 }
@@ -159,7 +159,7 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
     const Device device = DeviceOf(connection);
     Edit edit(*this);
     device->RemoveConnection(connection);
-    connection->accessToken = QString();  // who still tests it may do so when another user is there
+    connection->accessToken = QString();  // a test that is still running must not use it for the next user
     const auto server = std::dynamic_pointer_cast<TavuServer>(device);
     if (server && !primaryServer_ && CanBePrimaryServer(*server))
         SetPrimaryServer(server, PrimaryServerChangeReason::Fallback,
@@ -201,7 +201,7 @@ TavuServerManager::Connection TavuServerManager::MergePlayer(const TavuItem& ele
 
     const Connection merged = MergeConnection(player, connection);
     if (merged && merged->origin == ConnectionOrigin::MediaServer)
-        merged->discoverySequenceNumber = playerDiscoverySequenceNumber_;  // or it would be lost while it is listed
+        merged->discoverySequenceNumber = playerDiscoverySequenceNumber_;  // otherwise it would count as gone
     if (merged && merged->State() == ConnectionState::Untested) TestAgain(merged);
     return merged;
 }

@@ -20,7 +20,7 @@ int GetPrimaryServerRanking(const TavuServer& server) {
     return (IsOwnedOrInHome(server.Ownership()) ? 1000 : 0) + (server.IsSecondary() ? 0 : 500);
 }
 
-/// How long ago something last happened to one of its connections.
+/// How long ago the state of one of its connections last changed.
 std::chrono::minutes LatestStateAge(const TavuServer& server) {
     auto latest = std::chrono::minutes::max();
     for (const auto& connection : server.Connections())
@@ -48,7 +48,8 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
     return std::ranges::any_of(AllServers(), [&](const Server& known) { return known.get() == &server; });
 }
 
-/// The best first; among equals the one that was there before the sign-in, then that of which something was heard last.
+/// The best server first; among equals the primary one from before the sign-in, then the one whose connections changed
+/// last.
 PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) const {
     const auto rank = [&](const TavuServer& server) {
         return std::tuple(-GetPrimaryServerRanking(server), server.id != primaryServerIdBeforeSignIn_,
@@ -83,7 +84,7 @@ void TavuServerManager::SelectBestPrimaryServer(ServerSearch search) {
                          "There is no available primary server to be selected, leaving current selection");
 }
 
-/// True when there is another one now.
+/// True when the primary server has changed.
 bool TavuServerManager::ReviewPrimaryServer(ServerSearch search) {
     using enum PrimaryServerAnswer::Step;
     using enum PrimaryServerChangeReason;
@@ -137,7 +138,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         return true;
     }
     Edit edit(*this);
-    // The user's choice holds when its server comes back.
+    // Keep the user's choice while another server stands in, for when it is back.
     const bool isStandIn =
         reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
     if (server && !isStandIn) storedPrimaryServerId_ = server->id;

@@ -6,13 +6,13 @@
 
 namespace TavuNet {
 
-/// The time of the signed-in user, for whatever ends with him: it is over when he signs out or another one takes his
-/// place. Any thread.
+/// The time during which one user is signed in, for data that must end with it: it is over when the user signs out or
+/// another one signs in. Any thread.
 class UserSession {
 public:
     bool IsOver() const { return number_ != present; }
 
-    /// The present user has gone.
+    /// Ends the session of the present user.
     static void End() { ++present; }
 
 private:
@@ -21,8 +21,8 @@ private:
     int number_ = present;
 };
 
-/// An access token that was given in the name of the signed-in user, and ends with him: then it is empty for everybody
-/// who still holds a copy, like the clients of old items. Any thread.
+/// An access token that was issued for the signed-in user. When that user's session is over, it is empty in all copies,
+/// such as those in the clients of old items. Any thread.
 class UserToken {
 public:
     UserToken() = default;
