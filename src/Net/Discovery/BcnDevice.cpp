@@ -24,7 +24,7 @@ namespace {
 
 const QHostAddress multicastGroup("239.0.0.250");
 
-/// A line whose value holds a colon is none.
+/// Ignores a line whose value contains a colon.
 QHash<QString, QString> ParseTavuDevice(const QByteArray& message) {
     QHash<QString, QString> headers;
     for (const QString& line : QString::fromUtf8(message).split("\r\n")) {
@@ -53,15 +53,15 @@ void BcnDevice::Listen(QUdpSocket& socket, quint16 port) {
     connect(&socket, &QUdpSocket::readyRead, this, [this, &socket] { ReadMessages(socket); });
 }
 
-/// A firewall can be told to let answers in at the search port. But where another program listens there, too, those to
-/// its own searches would come to us.
+/// The search port, so that a firewall can be set to let answers in. When another program listens there, too, the
+/// answers to its searches would arrive here, so any other port is used.
 quint16 BcnDevice::SenderPort() const {
     const auto isThere = [this](const QUdpSocket& socket) { return socket.localPort() == place_.searchPort; };
     const auto own = isThere(searches_) + std::ranges::count_if(std::views::values(senders_), isThere);
     return Platform::CountUdpSockets(place_.searchPort) > own ? 0 : place_.searchPort;
 }
 
-/// This machine may have come into another network since the last time.
+/// Updates the sockets, since this machine may have joined another network.
 void BcnDevice::UseAddresses(const QList<LanAddress>& addresses) {
     const quint16 port = SenderPort();
     if (std::exchange(senderPort_, port) != port) senders_.clear();
@@ -118,7 +118,7 @@ void BcnDevice::Broadcast(const QByteArray& message, quint16 port) {
 }
 
 Async::Task<> BcnDevice::BroadcastAsync(QByteArray message, quint16 port) {
-    const auto turn = co_await sending_.Obtain();  // a farewell must not overtake the greeting before it
+    const auto turn = co_await sending_.Obtain();  // a "BYE" must not overtake the "HELLO" before it
     const auto addresses = co_await Async::RunInBackground(place_.readAddresses);
     UseAddresses(addresses);
     for (const LanAddress& own : addresses) {
@@ -132,7 +132,7 @@ Async::Task<> BcnDevice::BroadcastAsync(QByteArray message, quint16 port) {
 }
 
 void BcnDevice::ReadMessages(QUdpSocket& socket) {
-    // The socket speaks up again for the rest, after those who wait for this thread.
+    // The socket signals the rest again, after other events of this thread.
     constexpr int mostAtOnce = 50;
     for (int i = 0; i < mostAtOnce && socket.hasPendingDatagrams(); ++i)
         OnMessageReceived(socket, socket.receiveDatagram());
@@ -158,7 +158,7 @@ void BcnDevice::OnMessageReceived(QUdpSocket& socket, const QNetworkDatagram& da
     }
 }
 
-/// None when the message does not say enough, or is this application's own.
+/// None when the message is incomplete, or this application's own.
 std::optional<ObservedDevice> BcnDevice::Observe(const QNetworkDatagram& datagram) const {
     const Headers headers = ParseTavuDevice(datagram.data());
     const QString id = headers["Resource-Identifier"];

@@ -13,24 +13,24 @@
 
 namespace TavuNet {
 
-/// Where devices of one kind listen, and over which of this machine's addresses they are sought.
+/// The ports of the discovery protocol for one kind of device, and the addresses of this machine from which to search.
 struct BcnPlace {
     quint16 searchPort;
     quint16 announcementPort;
     std::function<QList<LanAddress>()> readAddresses = ReadLanAddresses;
 };
 
-/// Speaks the discovery protocol for one kind of device: finds those of others, and shows this application as one.
+/// Implements the discovery protocol for one kind of device: finds others, and announces this application as one.
 /// Its messages are UDP datagrams that look like HTTP without a body.
 class BcnDevice : public LanDiscovery, public Async::Object {
 public:
-    /// Begins to listen. Fails when another program keeps one of the ports for itself; searching works all the same.
+    /// Begins to listen. Fails when another program has one of the ports for itself; searching works all the same.
     Async::Task<> OpenAsync();
     bool IsOpen() const { return isOpen_; }
 
     Async::Task<> DiscoverAsync(std::stop_token token) override;
 
-    /// Whether others find this application.
+    /// Whether other devices can find this application.
     void SetAdvertise(bool advertise);
 
 protected:
@@ -41,9 +41,9 @@ protected:
 
     /// This application as a device of this kind.
     virtual Advertisement CreateAdvertisementMessage() const = 0;
-    /// What the headers say that only this kind has; null when they are not of this kind.
+    /// Reads the headers that only this kind has; null when the message is about another kind.
     virtual std::shared_ptr<TavuDevice> CreateDevice(const Headers& headers) const = 0;
-    /// `plain` is where the message came from, with the port that it names.
+    /// `plain` is the sender's address with the port that the message names.
     virtual QUrl AddressOf(const QUrl& plain, const Headers&) const { return plain; }
 
 private:
@@ -63,8 +63,8 @@ private:
     const BcnPlace place_;
     Async::Clock& clock_;
 
-    // What we send leaves from these, one for each address of this machine: a message to everybody takes the interface
-    // of its sender's address. The answers come back to them, and not to another program that shares the ports below.
+    // Messages are sent from these sockets, one for each address of this machine, since a broadcast leaves through the
+    // interface of its sender's address. Answers arrive here, and not at another program that shares the ports below.
     std::map<quint32, QUdpSocket> senders_;
     quint16 senderPort_ = 0;  ///< 0: any
     QUdpSocket searches_;

@@ -4,7 +4,7 @@
 
 namespace TavuNet {
 
-/// Players under remote control; this application is one.
+/// Discovery of players under remote control; this application is one.
 class BcnPlayer : public BcnDevice {
 public:
     static constexpr auto TavuProtocol = "tavu";

@@ -10,7 +10,8 @@ namespace TavuNet {
 
 namespace {
 
-/// Only the account service can tell where the servers are that it knows. Others are believed, but get no token.
+/// A server that the account service lists must use one of the domains listed there. Others are believed, but get no
+/// token.
 bool IsDomainOf(const QString& serverId, const QUrl& address, const KnownDevices& known) {
     const auto server = known.FindServer(serverId);
     return !server || server->secureDomains.isEmpty() || server->IsInSecureDomain(address);
@@ -39,7 +40,7 @@ std::shared_ptr<TavuDevice> BcnServer::CreateDevice(const Headers& headers) cons
     return server;
 }
 
-/// A server that has a certificate names its domain.
+/// A server that has a certificate announces its domain.
 QUrl BcnServer::AddressOf(const QUrl& plain, const Headers& headers) const {
     const auto known = TavuServerManager::Published();
     if (!headers.contains("Host") || known->MyTavuAccount().accessToken.isEmpty()) return plain;

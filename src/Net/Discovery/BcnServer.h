@@ -4,7 +4,7 @@
 
 namespace TavuNet {
 
-/// Media servers; this application is a small one.
+/// Discovery of media servers; this application is a small one.
 class BcnServer : public BcnDevice {
 public:
     explicit BcnServer(Async::Clock& clock, BcnPlace place = {.searchPort = 32414, .announcementPort = 32415})

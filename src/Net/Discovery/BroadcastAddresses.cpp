@@ -16,7 +16,7 @@ QList<LanAddress> ReadLanAddresses() {
 
 QList<QHostAddress> GetAllBroadcastAddresses(const LanAddress& own) {
     QList<QHostAddress> all{QHostAddress(QHostAddress::Broadcast)};
-    // Some networks let only this one pass.
+    // Some networks let only the broadcast address of their own range pass.
     if (const int length = own.prefixLength; length == 8 || length == 16 || length == 24)
         all.append(QHostAddress(own.address.toIPv4Address() | (~0u >> length)));
     return all;

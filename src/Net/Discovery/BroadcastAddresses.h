@@ -11,10 +11,10 @@ struct LanAddress {
     QNetworkInterface interface;
 };
 
-/// Can stall for a moment while a line goes up or down.
+/// Can block for a moment while a network interface goes up or down.
 QList<LanAddress> ReadLanAddresses();
 
-/// Whoever listens to these hears what is said to everybody in the network of `own`.
+/// The broadcast addresses that reach all devices in the network of `own`.
 QList<QHostAddress> GetAllBroadcastAddresses(const LanAddress& own);
 
 }  // namespace TavuNet

@@ -37,7 +37,7 @@ using ConnectionPointer = std::shared_ptr<TavuConnection>;
 
 const char* KindOf(const TavuDevice& device) { return dynamic_cast<const TavuServer*>(&device) ? "Server" : "Player"; }
 
-/// What showed itself in the local network stays for two searches that do not find it.
+/// A connection from the local network is kept when two searches in a row do not find it, and dropped after the third.
 bool ShouldKeepDiscoveredConnection(const TavuConnection& connection, qint64 sequenceNumber) {
     const qint64 missed = sequenceNumber - connection.discoverySequenceNumber;
     return missed >= 0 && missed <= 3;
@@ -63,20 +63,20 @@ bool HasWayOnThisMachine(const TavuDevice& device) {
     return std::ranges::any_of(device.Connections(), [](const auto& c) { return IsOnThisMachine(c->address); });
 }
 
-/// A home has a few devices. Whoever tells of thousands shall fill neither the memory nor the time of the window.
-constexpr int mostTold = 100;
+/// A home has a few devices. A sender that announces thousands must fill neither the memory nor the main thread's time.
+constexpr int mostAnnounced = 100;
 
 bool IsFull(const auto& devices) {
-    const auto isTold = [](const ConnectionPointer& connection) {
+    const auto isAnnounced = [](const ConnectionPointer& connection) {
         return connection->origin == ConnectionOrigin::Discovered ||
                connection->origin == ConnectionOrigin::MediaServer;
     };
-    return mostTold <= std::ranges::count_if(devices, [&](const auto& device) {
-               return std::ranges::all_of(device->Connections(), isTold);
+    return mostAnnounced <= std::ranges::count_if(devices, [&](const auto& device) {
+               return std::ranges::all_of(device->Connections(), isAnnounced);
            });
 }
 
-/// All at once, since no far one holds them up.
+/// Tests all at once, since no remote server delays the others.
 Async::Task<> TestNearbyAsync(QList<ServerPointer> servers, std::stop_token token) {
     std::vector<Async::Task<bool>> tests;
     for (const ServerPointer& server : servers)
@@ -95,7 +95,7 @@ void Test(const ConnectionPointer& connection, std::stop_token token) {
 
 DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
     : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {
-    // The next one wants a search of his own: what the present one has found went with the user before.
+    // The new user needs a search of their own: what the present one found was removed with the previous user.
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) currentTypes_ = {};
     });
@@ -177,7 +177,7 @@ Async::Task<> DeviceDiscovery::DiscoverAndTestDevicesAsync(DeviceTypes types, Te
     discoveryLog.Verbose("Discovery finished");
 }
 
-/// Null when it takes too long.
+/// Null when the turn does not come in time.
 Async::Task<Async::Lock::Turn> DeviceDiscovery::ObtainTurnAsync(std::stop_token token) {
     Async::Scope wait(token);
     wait.EndAfter(longestWait);
@@ -277,16 +277,16 @@ Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_to
     const auto primary = manager_.PrimaryServer();
     if (primary) co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     else discoveryLog.Verbose("Primary server is null, nothing to test");
-    // The one that the user chose is his again as soon as it is back.
+    // The server that the user chose becomes the primary one again as soon as it answers.
     const auto chosen = manager_.ChosenServer();
     if (chosen && chosen != primary)
         co_await chosen->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     discoveryLog.Verbose("Primary server connectivity test finished");
 }
 
-// Other places than the network
+// Devices that do not announce themselves
 
-/// A media server on this machine need not announce itself. Without one nothing happens.
+/// A media server on this machine may not announce itself. Does nothing when there is none.
 Async::Task<> DeviceDiscovery::TestLocalServerAsync(std::stop_token token) {
     try {
         co_await AddLocalServerAsync(token);
@@ -325,7 +325,7 @@ Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
         server->isPresent = true;
         server->isOnOurNetwork = true;
     }
-    if (manager_.MyTavuAccount().isRestricted) co_return;  // another user of the home took over meanwhile
+    if (manager_.MyTavuAccount().isRestricted) co_return;  // another user of the home has signed in meanwhile
     const auto merged = manager_.MergeConnection(server, connection);
     if (!merged) co_return;
     if (!isKnown || merged->State() == ConnectionState::Untested)
@@ -350,7 +350,7 @@ Async::Task<> DeviceDiscovery::GetPlayersFromServersAsync(std::stop_token token)
     });
 }
 
-/// When the server does not answer, its players stay.
+/// When the server does not answer, its players are kept.
 Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const TavuClient> client, QString serverId,
                                                          std::stop_token token) {
     std::shared_ptr<TavuContainer> players;
@@ -361,7 +361,7 @@ Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const T
         co_return;
     }
     QList<ConnectionPointer> listed;
-    for (const auto& player : players->Children() | std::views::take(mostTold))
+    for (const auto& player : players->Children() | std::views::take(mostAnnounced))
         if (manager_.FindPlayer(player->Get("machineIdentifier")) || !IsFull(manager_.Players()))
             listed << manager_.MergePlayer(*player, serverId);
     manager_.CleanPlayerConnections([&](const TavuConnection& connection) {
@@ -370,7 +370,7 @@ Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const T
     });
 }
 
-// What happens by itself
+// Periodic searches, and reactions to the network
 
 Async::Task<> DeviceDiscovery::FollowLanAsync(std::stop_token token) {
     const QObject context;
@@ -424,7 +424,7 @@ Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) 
     }
 }
 
-/// The account service knows where the primary server is now, though maybe only a few minutes after it was lost.
+/// Asks the account service for the primary server's new address, which it may know only some minutes after the loss.
 void DeviceDiscovery::FindMovedServer() {
     const auto primary = manager_.PrimaryServer();
     if (places_.servers && primary && !primary->IsAvailable())

@@ -15,40 +15,40 @@ enum class RefreshDeviceInfoFlag {
     DiscoverServers = 1,
     DiscoverPlayers = 2,
     AllowChangePrimaryServer = 4,
-    DiscoverMyTavuDevices = 8,  ///< those that the account service lists
+    DiscoverMyTavuDevices = 8,  ///< devices that the account service lists
     DiscoverEverything = 11,
 };
 Q_DECLARE_FLAGS(RefreshDeviceInfoFlags, RefreshDeviceInfoFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(RefreshDeviceInfoFlags)
 
-/// Keeps what the server manager knows true: looks for servers and players in the local network, asks servers for their
-/// players, and tests connections, now and then and when the network changes. Main thread only.
+/// Keeps the server manager up to date: searches the local network for servers and players, asks servers for their
+/// players, and tests connections, periodically and when the network changes. Main thread only.
 ///
-/// A pass searches for ten seconds, then tests for at most twenty. What shows itself is known, and tested, at once.
-/// There is one pass at a time; whoever wants another meanwhile waits, and then does only what the first left out.
+/// A pass searches for ten seconds, then tests for at most twenty. A device that announces itself is added and tested
+/// at once. There is one pass at a time; a second request waits for it, and then does only what it left out.
 class DeviceDiscovery : public QObject, public Async::Object {
     Q_OBJECT
 public:
-    /// Where devices show themselves. A program without a window leaves that to the one with it.
+    /// Where devices are announced. Programs without a window leave the search to the one that has it.
     struct Places {
         LanDiscovery* servers = nullptr;
         LanDiscovery* players = nullptr;
-        QUrl localServer = QUrl("http://127.0.0.1:32400");  ///< a server on this machine may keep to itself
+        QUrl localServer = QUrl("http://127.0.0.1:32400");  ///< a server on this machine may not announce itself
     };
 
-    /// All of them live longer.
+    /// All of them must outlive this object.
     DeviceDiscovery(TavuServerManager& manager, Places places);
 
-    /// Goes on until `token` stops. To be called at the start and at each resume.
+    /// Discovery runs until `token` stops. To be called at the start and at each resume.
     void SetAppLifetimeCancellationToken(std::stop_token token);
 
-    /// Ends when everything is up to date. What goes wrong is logged.
+    /// Ends when everything is up to date. Logs a failure.
     Async::Task<> RefreshDeviceInfoAsync(RefreshDeviceInfoFlags flags);
 
-    /// One server after the other, the most important first.
+    /// Tests one server after the other, the most important first.
     Async::Task<> TryTestServerConnectionsAsync(TestForce force, std::stop_token token);
     Async::Task<> TryTestPlayerConnectionsAsync(TestForce force, std::stop_token token);
-    /// Which players they know. For this, no pass is waited for.
+    /// Asks the servers which players they know, without waiting for a pass.
     Async::Task<> GetPlayersFromServersAsync(std::stop_token token);
 
 private:
@@ -87,7 +87,7 @@ private:
     std::stop_token runToken_;
     std::optional<std::stop_callback<std::function<void()>>> suspension_;
 
-    Async::Lock turn_;          ///< of a pass, and of the test of the primary server
+    Async::Lock turn_;          ///< held by a pass, and by the test of the primary server
     DeviceTypes currentTypes_;  ///< what the present pass covers
 };
 

@@ -7,8 +7,8 @@
 
 namespace TavuNet {
 
-/// A device that showed itself on the local network, new each time, and the one way to it that this told of. Neither is
-/// added to the other.
+/// A device that announced itself in the local network, as a new object each time, and the connection that the message
+/// named. Neither is added to the other.
 struct ObservedDevice {
     std::shared_ptr<TavuDevice> device;
     std::shared_ptr<TavuConnection> connection;
@@ -18,11 +18,11 @@ struct ObservedDevice {
 class LanDiscovery : public QObject {
     Q_OBJECT
 public:
-    /// Searches now and every two seconds, until `token` stops. Devices may show themselves at any other time, too.
+    /// Searches now and every two seconds, until `token` stops. Devices may also announce themselves at any other time.
     virtual Async::Task<> DiscoverAsync(std::stop_token token) = 0;
 
 signals:
-    /// It answered a search, or came into the network; again and again while it is there.
+    /// The device answered a search, or joined the network. Repeated as long as it is there.
     void deviceAppeared(const TavuNet::ObservedDevice& observed);
     void deviceUpdated(const TavuNet::ObservedDevice& observed);
     void deviceDeparted(const TavuNet::ObservedDevice& observed);

@@ -19,17 +19,17 @@ namespace TavuNet {
 namespace {
 
 /// People have a few dozen servers and players, with a handful of addresses each. All of them are tested, and each test
-/// copies what is known of its device, so thousands would hold the window up for a long time.
+/// copies the data of its device, so thousands would block the main thread for a long time.
 constexpr std::size_t mostAddresses = 1000;
 constexpr int mostOfOneDevice = 50;
 
-/// Servers choose their identifiers themselves: the user's own counts before one of his home, and that before a
-/// friend's. Among equals the one that the service saw last counts.
+/// Servers choose their identifiers themselves, so several may have the same. The user's own server comes before one of
+/// the home, and that before a friend's; among equals, the one that the service saw last comes first.
 auto Rank(const TavuItem& element) {
     return std::pair(GetConnectionOwnership(element), -element.Get<qint64>("lastSeenAt"));
 }
 
-/// Those that offer `provided`, each identifier once.
+/// The elements that provide `provided`, one for each identifier.
 std::vector<std::shared_ptr<TavuItem>> Select(const std::vector<std::shared_ptr<TavuItem>>& elements,
                                               TavuProvide provided) {
     std::vector<std::shared_ptr<TavuItem>> selected;
@@ -66,7 +66,7 @@ QStringList SecureDomainsOf(const TavuItem& element) {
     return domains;
 }
 
-/// Announced in the name of a listed server by somebody else.
+/// Another device announced this connection in the name of a listed server: its domain is not the server's.
 template <class Listed>
 auto IsForeign(const Listed& listed) {
     return [&listed](const TavuConnection& connection) {
@@ -128,7 +128,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
     co_await otherTests;
 }
 
-/// What came back with its user. It is in no list, and may be what he chose.
+/// Connections that users typed in. The account service does not list them, and one may lead to the chosen server.
 MyTavuDiscovery::Listed MyTavuDiscovery::TypedIn() const {
     Listed found;
     for (const auto& server : manager_.AllServers())

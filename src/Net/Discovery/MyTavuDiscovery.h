@@ -8,15 +8,15 @@
 
 namespace TavuNet {
 
-/// Brings the servers and players of the signed-in user, wherever they are: the account service lists them, each with
-/// the ways to it and a token. Main thread only.
+/// Adds the servers and players of the signed-in user, wherever they are: the account service lists them, each with its
+/// connections and a token. Main thread only.
 class MyTavuDiscovery : public Async::Object {
 public:
-    /// The manager lives longer.
+    /// The manager must outlive this object.
     explicit MyTavuDiscovery(TavuServerManager& manager) : manager_(manager) {}
 
-    /// Ends when the new connections are tested, too. False when nobody is signed in, or not any more, and when the
-    /// service does not answer; that is logged.
+    /// Ends when the new connections have been tested, too. False when nobody is signed in, or no longer, and when the
+    /// request fails, which is logged.
     Async::Task<bool> DiscoverMyTavuDevicesAsync(std::chrono::milliseconds timeout);
 
 private:
@@ -36,7 +36,7 @@ private:
     Async::Task<> TestAsync(Connection connection, bool isNew, std::stop_token account);
 
     TavuServerManager& manager_;
-    Async::Lock turn_;  ///< so that an old list never removes what a newer one brought
+    Async::Lock turn_;  ///< keeps an old list from removing what a newer one added
 };
 
 }  // namespace TavuNet
