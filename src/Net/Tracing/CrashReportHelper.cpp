@@ -10,18 +10,18 @@ namespace TavuNet {
 namespace {
 
 std::atomic<std::shared_ptr<ICrashReportAdapter>>& InstalledAdapter() {
-    static auto* const adapter = new std::atomic<std::shared_ptr<ICrashReportAdapter>>;  // also there at the very end
+    static auto* const adapter = new std::atomic<std::shared_ptr<ICrashReportAdapter>>;  // never deleted
     return *adapter;
 }
 
-/// Writes the present exception to the log and no more: a breadcrumb or report about it would fail as well, for ever.
+/// Writes the present exception to the log only: a breadcrumb or report about it would fail as well, again and again.
 void LogOwnFailure(std::string_view operation) {
     const auto failure = std::current_exception();
     TavuTrace::Trace(TavuEventLevel::Error, "[CrashReportHelper] - {0} in {1}: {2}",
                      GetInnerExceptionChainText(failure), operation, GetMessage(failure));
 }
 
-/// For a report that nobody awaits.
+/// Awaits a report for a caller that does not.
 Async::Task<> LogFailureAsync(Async::Task<> report, const char* operation) {
     try {
         co_await report;

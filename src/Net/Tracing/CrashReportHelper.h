@@ -15,7 +15,7 @@ enum class CrashReportLogLevel { Invalid = 0, Debug = 1, Info = 2, Warning = 3, 
 using CrashReportTags = QMap<QString, QString>;
 using CrashReportExtra = QMap<QString, QString>;
 
-/// What stands behind `CrashReportHelper` while crash reporting is on. Any thread.
+/// The crash client behind `CrashReportHelper` while crash reporting is on. Any thread.
 class ICrashReportAdapter {
 public:
     virtual ~ICrashReportAdapter() = default;
@@ -25,7 +25,7 @@ public:
     virtual void SetEnvironment(const QString& environment) = 0;
     virtual void SetUser(const QString& id, const QString& userName, const QString& eMail) = 0;
     virtual void LeaveBreadCrumb(const QString& crumb) = 0;
-    /// Without a value the entry goes.
+    /// Without a value, removes the entry.
     virtual void SetDefaultExtraData(const QString& key, const std::optional<QString>& value) = 0;
     virtual void SetDefaultTagValue(const QString& key, const std::optional<QString>& value) = 0;
     virtual Async::Task<> LogMessageAsync(QString message, CrashReportLogLevel level, CrashReportTags tags) = 0;
@@ -36,8 +36,8 @@ public:
     virtual Async::Task<> FlushAsync() = 0;
 };
 
-/// Reports failures, notable messages and the trail of what happened before. Any thread. Does nothing while crash
-/// reporting is off, so nobody needs to ask.
+/// Reports failures and notable messages, with breadcrumbs of what happened before. Any thread. Does nothing while
+/// crash reporting is off, so callers need not check.
 class CrashReportHelper {
 public:
     static void SetCrashReportAdapter(std::shared_ptr<ICrashReportAdapter> adapter);
@@ -50,7 +50,7 @@ public:
     static void SetDefaultTagValue(const QString& key, const std::optional<QString>& value);
     static void SetDefaultExtraData(const QString& key, const std::optional<QString>& value);
 
-    /// What the user or the system just did; the latest crumbs travel with each report. Tokens are masked.
+    /// What the user or the system just did; each report contains the latest breadcrumbs. Tokens are masked.
     static void LeaveBreadCrumb(std::string_view crumb);
     /// The same, and writes the crumb to the log at `level`.
     template <class... Arguments>
@@ -71,7 +71,7 @@ public:
     static void LogLastException(std::exception_ptr exception);
     static void LogMessage(QString message, CrashReportLogLevel level, CrashReportTags tags = {});
     static Async::Task<> LogMessageAsync(QString message, CrashReportLogLevel level, CrashReportTags tags = {});
-    /// Sends what is stored.
+    /// Sends the stored reports.
     static Async::Task<> FlushAsync();
 
 private:

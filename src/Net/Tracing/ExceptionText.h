@@ -11,7 +11,7 @@ std::string GetInnerExceptionChainText(const std::exception_ptr& exception);
 /// The message of the exception alone.
 std::string GetMessage(const std::exception_ptr& exception);
 
-/// Whether `failure` is of this type, or came of one that is.
+/// Whether `failure` is of this type, or was caused by one that is.
 template <class Exception>
 bool IsOrComesOf(const std::exception_ptr& failure) {
     try {

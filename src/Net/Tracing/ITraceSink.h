@@ -4,15 +4,15 @@
 
 namespace TavuNet {
 
-/// Where the lines of the log also go, beside the file.
+/// Receives the lines of the log in addition to the file.
 class ITraceSink {
 public:
     virtual ~ITraceSink() = default;
 
-    /// Asked for each message, on the thread that writes it: has to answer at once.
+    /// Called for each message on the thread that writes it, so it must return at once.
     virtual bool IsEnabled() const = 0;
-    /// Gets each message with its tokens masked, in order, on one thread of the log's own that runs an event loop. What
-    /// this thread itself logs goes to the file alone. `threadId` tells who wrote the message.
+    /// Receives each message with its tokens masked, in order, on one thread of the log's own that runs an event loop.
+    /// What this thread itself logs goes to the file only. `threadId` is the thread that wrote the message.
     virtual Async::Task<> TraceAsync(TavuEventLevel level, int threadId, std::string message) = 0;
 };
 

@@ -13,8 +13,8 @@ void LogUnobserved(const std::exception_ptr& exception, const std::source_locati
 
 }  // namespace Detail
 
-/// For work that is started and left: `LogExceptionIfFaulted(LoadAsync(section));` What goes wrong in it is logged and
-/// reported; a cancellation is not.
+/// For a task that nobody awaits: `LogExceptionIfFaulted(LoadAsync(section));` Its failure is logged and reported; a
+/// cancellation is not.
 template <class T>
 void LogExceptionIfFaulted(Async::Task<T> task, std::source_location caller = std::source_location::current()) {
     const auto observe = [](Async::Task<T> task, std::source_location caller) -> Async::Task<> {
@@ -27,7 +27,7 @@ void LogExceptionIfFaulted(Async::Task<T> task, std::source_location caller = st
     static_cast<void>(observe(std::move(task), caller));
 }
 
-/// The same for what is over at once, so that whoever calls many is stopped by none:
+/// The same for a function that returns at once, so that one failure does not keep the caller from calling the next:
 /// `LogExceptionIfThrown([&] { facet->OnPageActivated(); });`
 template <std::invocable Function>
 void LogExceptionIfThrown(const Function& function, std::source_location caller = std::source_location::current()) {

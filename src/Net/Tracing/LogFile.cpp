@@ -25,7 +25,7 @@ bool TakesMoreLines(const QString& path) {
     return file.exists() && file.size() <= LogFile::MaxLogFileSizeBytes;
 }
 
-/// Replaces what has the name already.
+/// Replaces a file that has the name already.
 void MoveLogFile(const QString& from, const QString& to) {
     std::error_code failure;
     std::filesystem::rename(QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(), failure);
@@ -52,7 +52,7 @@ void LogFile::Append(std::string_view lines) {
     const auto added = static_cast<qint64>(lines.size());
     if (file.write(lines.data(), added) == added) return;
     const QString reason = file.errorString();
-    file.resize(length);  // without the part that still found room
+    file.resize(length);  // removes the part that still fitted on the disk
     throw TavuException(reason);
 }
 

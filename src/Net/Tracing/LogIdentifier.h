@@ -21,14 +21,14 @@ enum class LogIdentifier {
     ShareTarget = 9,
 };
 
-/// Those whose files are worth a look, whether they exist or not.
+/// The logs that may be read, whether their files exist or not.
 std::span<const LogIdentifier> GetLogIdentifiers();
 
-/// "Tavu", also for `TavuPrevious`. Empty for a number that names nobody.
+/// "Tavu", also for `TavuPrevious`. Empty for an unknown number.
 QString GetProcessName(LogIdentifier identifier);
 
-/// "Tavu.log", and "Tavu.log.1" for `TavuPrevious`. The logs of the voice commands and of shared
-/// links are given to nobody.
+/// "Tavu.log", and "Tavu.log.1" for `TavuPrevious`. None for the voice commands and shared links, whose logs are not
+/// given out.
 std::optional<QString> GetLog(LogIdentifier identifier);
 
 /// "Tavu.log" for index 0, "Tavu.log.2" for index 2.

@@ -12,7 +12,8 @@ namespace TavuNet {
 
 namespace {
 
-/// As BSD's syslog has it, but for the UTC time. The collector takes a control character for the end of the line.
+/// The BSD syslog format, but in UTC. Line breaks and zeros become spaces, since the collector would end the line
+/// there.
 std::string SyslogLine(const QString& userName, int threadId, const std::string& text) {
     const QString time = QLocale::c().toString(QDateTime::currentDateTimeUtc(), QStringLiteral("MMM dd HH:mm:ss"));
     std::string line =

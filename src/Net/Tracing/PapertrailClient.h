@@ -8,8 +8,8 @@ class QUdpSocket;
 
 namespace TavuNet {
 
-/// Sends log lines to a syslog collector, a datagram each. What cannot be sent is dropped, and nothing of it is logged:
-/// that line would be the next to send. Any thread.
+/// Sends log lines to a syslog collector, one datagram each. What cannot be sent is dropped, and not logged, since that
+/// line would be the next to send. Any thread.
 class PapertrailClient {
 public:
     static constexpr int Priority = 128;
@@ -18,7 +18,7 @@ public:
     PapertrailClient(QString host, const QString& port, std::function<QString()> userName);
     ~PapertrailClient();
 
-    /// Ends when the datagram was sent or dropped; never fails.
+    /// Ends when the datagram has been sent or dropped; never fails.
     Async::Task<> TrySendAsync(int threadId, std::string text);
 
 private:
@@ -27,7 +27,7 @@ private:
     const QString host_;
     const quint16 port_;
     const std::function<QString()> userName_;
-    std::unique_ptr<QUdpSocket> socket_;  // the thread's
+    std::unique_ptr<QUdpSocket> socket_;  // used on `thread_` only
     Async::ServiceThread thread_{QStringLiteral("Syslog")};
 };
 

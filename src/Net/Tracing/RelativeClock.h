@@ -4,7 +4,7 @@
 
 namespace TavuNet {
 
-/// The time since this process first asked for it, whatever happens to the clock on the wall. Any thread.
+/// The time since its first use in this process, unaffected by changes of the system time. Any thread.
 struct RelativeClock {
     static std::chrono::nanoseconds ElapsedTime() {
         static const auto start = std::chrono::steady_clock::now();

@@ -11,8 +11,8 @@ namespace {
 
 constexpr std::string_view mask = "xxxxxxxxxxxxxxxxxxxx";
 
-/// What stands around the value of a parameter: in an address, in one that is a parameter itself, and in one inside
-/// that.
+/// The delimiters around the value of a parameter: in an address, in an address that is itself a parameter, and in one
+/// inside that.
 struct Escaping {
     std::string_view equals, ampersand;
 };
@@ -29,7 +29,7 @@ bool EndsWithSecretName(std::string_view text) {
     });
 }
 
-/// Where the secret begins and ends whose name is over at `place`; nothing when there is none.
+/// Where the secret begins and ends whose name ends at `place`; zeros when there is none.
 std::pair<std::size_t, std::size_t> FindSecret(std::string_view text, std::size_t place) {
     std::size_t begin = 0;
     std::size_t level = 0;

@@ -6,9 +6,9 @@ namespace TavuNet {
 
 namespace {
 
-constexpr int mostUnderWay = 10000;  // what a slow sink cannot take beyond that is lost to it
+constexpr int mostUnderWay = 10000;  // further messages do not reach a slow sink
 
-/// Whether this thread is busy with the sink: what is logged then stays out of it.
+/// Whether this thread is running the sink: what it logs meanwhile is not passed to the sink.
 thread_local bool isInSink = false;
 
 Async::Task<> HandOverAsync(std::shared_ptr<ITraceSink> sink, TavuEventLevel level, int threadId, std::string message,

@@ -6,14 +6,14 @@
 
 namespace TavuNet {
 
-/// Hands messages to the sink of the log on a thread of its own: a slow sink holds up nobody, and one that logs does
-/// not feed itself. Any thread.
+/// Passes messages to the sink of the log on a thread of its own: a slow sink blocks no other thread, and what a sink
+/// itself logs is not passed to it. Any thread.
 class SinkThread {
 public:
     explicit SinkThread(std::shared_ptr<ITraceSink> sink) : sink_(std::move(sink)) {}
 
     void Trace(TavuEventLevel level, int threadId, const std::string& message);
-    /// Waits for the messages under way and lets go of the sink.
+    /// Waits for pending messages and releases the sink.
     void Close();
 
 private:

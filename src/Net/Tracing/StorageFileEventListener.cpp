@@ -23,7 +23,7 @@ constexpr auto writeDelay = 200ms;
 constexpr auto retryDelay = 5s;
 constexpr auto longestWait = 2s;
 constexpr int mostOutstandingLines = 200;
-/// While the disk takes nothing. Written in time, older lines would be gone by now as well.
+/// Limits what is kept in memory while the disk accepts nothing. In files, older lines would be gone by now as well.
 constexpr std::size_t mostKeptBytes = 16 << 20;
 
 thread_local bool isLogThread = false;
@@ -69,10 +69,10 @@ void StorageFileEventListener::OnEventWritten(TavuEventLevel level, std::string 
     lock.unlock();
     if (isAwaited) work_.notify_one();
     if (sink_) sink_->Trace(level, ThreadId(), message);
-} catch (...) {  // out of memory: this line is lost, the work that it speaks of goes on
+} catch (...) {  // out of memory: this line is lost, but the caller's work goes on
 }
 
-/// Nobody waits for a disk that takes nothing.
+/// No thread waits for a disk that accepts nothing.
 bool StorageFileEventListener::HasRoom() const {
     return lineCount_ + takenCount_ < mostOutstandingLines || hasFailed_ || isLocked_ || isClosing_;
 }
@@ -101,7 +101,7 @@ StorageFileEventListener::Turn StorageFileEventListener::AwaitTurn() {
         const bool isIdle = lineCount_ + takenCount_ == 0 && requests_.empty();
         return isClosing_ || (!isIdle && !isLocked_);
     });
-    // More lines are on their way: one turn takes them all.
+    // Wait for further lines, and write them all in one turn.
     work_.wait_for(lock, hasFailed_ ? retryDelay : writeDelay, [this] {
         const bool areMany = lineCount_ >= mostOutstandingLines / 2 && !hasFailed_;
         return isClosing_ || areMany || !requests_.empty();
@@ -156,7 +156,7 @@ Async::Task<> StorageFileEventListener::FlushAsync() {
 }
 
 bool StorageFileEventListener::FlushNow(std::chrono::milliseconds limit) {
-    Unlock();  // whoever reads the log now will not finish
+    Unlock();  // a process that ends must not wait for a reader of the log
     const auto isWritten = std::make_shared<std::promise<bool>>();
     const bool isAsked = Ask([isWritten](const std::exception_ptr& failure) { isWritten->set_value(!failure); });
     auto answer = isWritten->get_future();

@@ -12,14 +12,14 @@
 
 namespace TavuNet {
 
-/// A log file for reading. While a copy of this lives, no line is written and no log file moves.
+/// A log file for reading. While a copy of this lives, no line is written and no log file is renamed.
 struct LockedLogFile {
     QString path;
     Async::Deferral hold;
 };
 
-/// Takes the lines of this process from any thread and adds them to its log file, many at a time. All work with files
-/// is done on a thread of its own.
+/// Takes log messages from any thread and adds them to this process's log file, many at a time. All work with files is
+/// done on a thread of its own.
 class StorageFileEventListener {
 public:
     explicit StorageFileEventListener(LogIdentifier identifier, std::shared_ptr<ITraceSink> sink = {});
@@ -37,7 +37,7 @@ public:
     void Close();
 
 private:
-    /// Called on the log's thread when all lines before it were written, or `failure` kept them back.
+    /// Called on the log's thread when all lines before it have been written, or with the `failure` that prevented it.
     using Request = std::function<void(std::exception_ptr failure)>;
 
     struct Turn {
@@ -58,7 +58,7 @@ private:
     std::atomic<TavuEventLevel> level_ = TavuEventLevel::Off;
     const std::unique_ptr<SinkThread> sink_;  ///< null without one
 
-    std::mutex mutex_;  // guards what follows, up to the file
+    std::mutex mutex_;  // guards the members up to `file_`
     std::condition_variable work_;
     std::condition_variable room_;
     std::string lines_;
@@ -69,7 +69,7 @@ private:
     bool hasFailed_ = false;
     bool isClosing_ = false;
 
-    LogFile file_;  // the thread's alone
+    LogFile file_;  // used on `thread_` only
     std::thread thread_;
 };
 

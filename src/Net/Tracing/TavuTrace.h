@@ -28,7 +28,7 @@ class TavuTrace {
 public:
     /// Begins the log file of this process; `sink` gets every line, too. A second call only sets the level.
     static void Initialize(LogIdentifier identifier, TavuEventLevel level, std::shared_ptr<ITraceSink> sink = {});
-    /// Writes what waits and ends the log. Whoever still writes afterwards does no harm.
+    /// Writes pending lines and ends the log. Later messages do no harm.
     static void Close();
 
     template <class... Arguments>
@@ -96,7 +96,7 @@ public:
     /// The whole file with the lines so far.
     static Async::Task<std::optional<QByteArray>> CopyLogAsync(LogIdentifier identifier);
 
-    /// Never throws: a format that fails with its arguments comes out as it stands.
+    /// Never throws: a format that does not fit its arguments is returned as it is.
     static std::string Format(fmt::string_view format, fmt::format_args arguments);
 
 private:
