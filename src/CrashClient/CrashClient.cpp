@@ -91,7 +91,7 @@ Async::Task<> CrashClient::CaptureMessageAsync(QString message, CrashLogLevel le
     return StoreAsync([&] { return GeneratePayload(message, level, Context(tags, extra), scrub_); });
 }
 
-/// Calls `make` at once, so that it may refer to what the caller has.
+/// Calls `make` before it returns, so that `make` may refer to the caller's variables.
 template <class Make>
 Async::Task<> CrashClient::StoreAsync(Make make) {
     try {
@@ -108,7 +108,7 @@ Async::Task<> CrashClient::StoreAsync(Make make) {
             unstored_.remove(payload.eventId);
         }
         co_await storing;
-    } catch (...) {  // reported, this failure would lead to the next one
+    } catch (...) {  // not reported, since that would fail again
     }
 }
 
@@ -121,7 +121,7 @@ void CrashClient::CaptureLastException(const std::exception_ptr& exception, cons
         lock.unlock();
         for (const auto& [eventId, report] : unstored.asKeyValueRange())
             CrashStorageClient::StoreException(eventId, report);
-    } catch (...) {  // nobody is left to be told
+    } catch (...) {  // the process ends, so nobody could handle this
     }
 }
 
@@ -135,7 +135,7 @@ Async::Task<> CrashClient::FlushAsync() {
 Async::Task<> CrashClient::SendStoredAsync(std::stop_token token) {
     QStringList waiting = co_await Async::RunInBackground(&CrashStorageClient::ListStoredExceptions);
     if (waiting.isEmpty()) co_return;
-    // In no order, so that reports which the service never takes do not stand before the others every time.
+    // In random order, so that reports which the service never accepts do not come before the others every time.
     std::ranges::shuffle(waiting, std::mt19937(std::random_device()()));
     Platform::KeepOpenSslToTheEnd();
     const auto flush = std::make_shared<Flush>();
@@ -145,8 +145,8 @@ Async::Task<> CrashClient::SendStoredAsync(std::stop_token token) {
     co_await Async::All(std::move(senders));
 }
 
-/// Sends one after the other until the service does not take one: with all senders stopped it is left alone until the
-/// next flush.
+/// Sends one report after the other until the service does not accept one. Once all senders have stopped, the service
+/// gets no request before the next flush.
 Async::Task<> CrashClient::SendWaitingAsync(std::shared_ptr<Flush> flush, std::stop_token token) {
     while (!flush->waiting.isEmpty()) {
         const QString eventId = flush->waiting.takeFirst();
@@ -158,12 +158,12 @@ Async::Task<> CrashClient::SendWaitingAsync(std::shared_ptr<Flush> flush, std::s
     }
 }
 
-/// Whether the service has taken the report. Only its status tells that: what else it answers is of no use to us.
+/// Whether the service has accepted the report. Only the status tells that; the body is of no use to us.
 Async::Task<bool> CrashClient::SendAsync(std::shared_ptr<Flush> flush, QByteArray report, std::stop_token token) {
     QNetworkRequest request(dsn_.sentryUri);
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json; charset=utf-8");
     request.setRawHeader("X-Sentry-Auth", authentication_);
-    // A redirected request would take the secret with it.
+    // The secret must not go to the target of a redirect.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     const std::unique_ptr<QNetworkReply> reply(flush->service.post(request, report));
 

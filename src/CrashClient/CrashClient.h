@@ -20,8 +20,8 @@ public:
     void SetRelease(const QString& release);
     void SetEnvironment(const QString& environment);
     void SetUser(const CrashUser& user);
-    /// From now on every report has this entry, whatever it says itself under the same key. Without a value the entry
-    /// goes.
+    /// Adds this entry to every report from now on, in place of the report's own with the same key. Without a value,
+    /// removes it.
     void SetDefaultTag(const QString& key, const std::optional<QString>& value);
     void SetDefaultExtra(const QString& key, const std::optional<QString>& value);
 
@@ -29,10 +29,10 @@ public:
     Async::Task<> CaptureExceptionAsync(std::exception_ptr exception, CrashTexts tags, CrashTexts extra);
     Async::Task<> CaptureMessageAsync(QString message, CrashLogLevel level, CrashTexts tags, CrashTexts extra);
 
-    /// For a process that is about to end: stores the report before it returns, and those that were still on their way.
+    /// For a process that is about to end: stores the report before it returns, and those that were still being stored.
     void CaptureLastException(const std::exception_ptr& exception, const CrashTexts& extra);
 
-    /// Sends what is stored. What the service does not take stays for the next time.
+    /// Sends the stored reports. Those that the service does not accept stay for the next time.
     Async::Task<> FlushAsync();
 
 private:

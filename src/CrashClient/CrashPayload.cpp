@@ -56,13 +56,13 @@ Json DescribeFailure(const std::vector<Platform::ExceptionFacts>& chain) {
     for (const auto& link : chain) {
         Json exception = {{"stacktrace", {{"frames", ParseStacktraceString(link.stackTrace)}}}};
         if (!link.module.empty()) exception["module"] = link.module;
-        exception["type"] = chain.back().type;  // by which the service groups
+        exception["type"] = chain.back().type;  // the innermost type, by which the service groups reports
         exception["value"] = link.message;
         exceptions.push_back(exception);
     }
     const Json& stackTrace = exceptions.back()["stacktrace"];
     Json failure = Json::object();
-    // The first frame threw. The last is the start of the thread, whatever went wrong.
+    // The first frame is the one that threw. The last one is always the start of the thread.
     if (const Json& frames = stackTrace["frames"]; !frames.empty())
         failure["culprit"] = frames[0].value("function", "") + " in " + frames[0].value("filename", "");
     failure["stacktrace"] = stackTrace;

@@ -12,14 +12,14 @@ enum class CrashLogLevel { Debug, Info, Warning, Error, Fatal };
 
 using CrashTexts = QMap<QString, QString>;
 
-/// A null text is not told.
+/// Null texts are left out of the report.
 struct CrashUser {
     QString id;
     QString username;
     QString email;
 };
 
-/// What a report tells besides the failure or the message itself.
+/// What a report contains besides the failure or the message itself.
 struct CrashContext {
     QString project;
     QString release;
@@ -29,7 +29,7 @@ struct CrashContext {
     CrashTexts extra;
 };
 
-/// Masks secrets.
+/// Masks secrets in a text.
 using Scrub = std::function<std::string(std::string)>;
 
 /// A report in the form in which it is stored and sent. Every text in it was scrubbed.

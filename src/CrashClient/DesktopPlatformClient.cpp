@@ -45,7 +45,7 @@ void AppendConnection(Json& extra) try {
     extra["Connection Type"] = GetInternetConnectivityStatus(profile);
     if (profile && profile->serviceProviderId) extra["Internet Provider ID"] = OrUnknown(*profile->serviceProviderId);
     if (profile && profile->signalBars) extra["Signal Strength"] = std::to_string(*profile->signalBars);
-} catch (...) {  // what could not be found out stays unknown
+} catch (...) {  // the other facts stay "Unknown"
 }
 
 }  // namespace

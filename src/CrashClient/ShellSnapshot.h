@@ -21,7 +21,7 @@ struct ShellSnapshot {
     bool isFullScreen = false;
 };
 
-/// Set by the shell as long as there is a window. Only the main thread asks.
+/// Set by the shell as long as there is a window. Called on the main thread only.
 inline std::function<ShellSnapshot()> takeShellSnapshot;
 
 }  // namespace CrashClient

@@ -167,7 +167,7 @@ TEST_F(CrashClientTest, SendsWhatIsStoredAndKeepsWhatWasNotTaken) {
         EXPECT_EQ(sink.Log().size(), 1);
         EXPECT_EQ(Store().entryList(QDir::Files), QStringList(file));
     }
-    sink.AnswerReports(HttpAnswer::Html("Thanks!", 201));  // but it has taken the report
+    sink.AnswerReports(HttpAnswer::Html("Thanks!", 201));  // not JSON, but the status says that the report was accepted
     Await(client->FlushAsync());
     EXPECT_EQ(Stored(), 0);
 
