@@ -6,7 +6,7 @@ namespace Async {
 
 namespace Detail {
 
-/// What a signal causes after a pause. It ends with the connection, whose slot owns it.
+/// What a signal triggers after a pause. The slot owns it, so it ends with the connection.
 struct Reaction {
     std::function<void()> react;
     Latest pause{{}};
@@ -23,8 +23,8 @@ struct Reaction {
 
 }  // namespace Detail
 
-/// A slot for a signal that comes in bursts: calls `react` once for all emissions of a period, at its end. Like every
-/// receiver of a signal, `react` reads the present value.
+/// A slot for a signal that is emitted in bursts: calls `react` once for all emissions of a period, at its end. Like
+/// every receiver of a signal, `react` reads the present value.
 ///
 ///     connect(manager, &ServerManager::changed, this, Sampled(250ms, clock, [this] { Save(); }));
 inline auto Sampled(std::chrono::milliseconds period, Clock& clock, std::function<void()> react) {
@@ -34,8 +34,8 @@ inline auto Sampled(std::chrono::milliseconds period, Clock& clock, std::functio
     };
 }
 
-/// The same for what is worth an answer only when it has come to rest: calls `react` when `pause` has gone by without
-/// another emission.
+/// The same for a signal of which only the last emission counts: calls `react` when `pause` has passed without another
+/// one.
 ///
 ///     connect(searchBox, &SearchBox::textChanged, this, Throttled(750ms, clock, [this] { Search(); }));
 inline auto Throttled(std::chrono::milliseconds pause, Clock& clock, std::function<void()> react) {

@@ -8,8 +8,8 @@
 
 #include <random>
 
-// Threads that ask, cancel and leave each other at random. TAVU_STRESS_SECONDS=300 runs it for as long, by hand, after
-// a change in src/Async.
+// Threads that call, cancel and end each other at random. After a change in src/Async, run it longer by hand:
+// TAVU_STRESS_SECONDS=300.
 using namespace Async;
 using namespace std::chrono_literals;
 
@@ -20,12 +20,12 @@ int Random(int below) {
     return static_cast<int>(random() % below);
 }
 
-/// What must hold whatever happens. The counters are back at 0 when all is over.
+/// Invariants of the whole run. All counters are 0 again at its end.
 struct Watch {
     std::atomic<int> running = 0, objects = 0, insideLock = 0, telling = 0, dropped = 0;
     std::atomic<int> mistakes = 0;
 
-    /// Counts who is in one place, and more than `most` as a mistake.
+    /// Counts what is in `place`; more than `most` at a time is a mistake.
     struct Stay {
         Stay(Watch& watch, std::atomic<int>& place, int most) : place(place) { watch.mistakes += ++place > most; }
         ~Stay() { --place; }
@@ -79,7 +79,7 @@ Task<> UseObjectAsync(World* world, std::stop_token token) {
     auto worker = Make<Worker>();
     const auto work = worker->WorkAsync(token);
     static_cast<void>(worker->WatchAsync(worker->Token()));
-    static_cast<void>(RunInBackground([worker, helper = Make<Helper>()] {}));  // any of the three may let go last
+    static_cast<void>(RunInBackground([worker, helper = Make<Helper>()] {}));  // any of the three may release it last
     static_cast<void>(RunAt(world->AnyHome(), [worker = std::move(worker)] {}));
     co_await work;
 }

@@ -39,7 +39,7 @@ public:
     Latest refresh{Token()};
 };
 
-/// Remembers on which thread the last of each kind went.
+/// Remembers on which thread the last object of each kind was destroyed.
 template <class Base>
 struct Trace : Base, Object {
     static inline std::atomic<QThread*> end = nullptr;

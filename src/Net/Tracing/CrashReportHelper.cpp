@@ -72,7 +72,7 @@ void CrashReportHelper::LeaveFormattedBreadCrumb(TavuEventLevel level, const std
 }
 
 void CrashReportHelper::LogException(std::exception_ptr exception, CrashReportTags tags, CrashReportExtra extra) {
-    const Async::Aside aside;
+    const Async::DetachedWork detached;
     static_cast<void>(LogFailureAsync(LogExceptionAsync(exception, tags, extra), "LogException"));
 }
 
@@ -86,7 +86,7 @@ void CrashReportHelper::LogLastException(std::exception_ptr exception) {
 }
 
 void CrashReportHelper::LogMessage(QString message, CrashReportLogLevel level, CrashReportTags tags) {
-    const Async::Aside aside;
+    const Async::DetachedWork detached;
     static_cast<void>(LogFailureAsync(LogMessageAsync(message, level, tags), "LogMessage"));
 }
 
