@@ -56,7 +56,7 @@ QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri) {
     return uri.host().section('.', 0, 0).replace('-', '.');
 }
 
-QHostAddress NumberInName(const QUrl& uri) {
+QHostAddress AddressInHostName(const QUrl& uri) {
     const QString number = IsSecureTavuDirectHost(uri) ? ConvertTavuDirectHostToFallbackHost(uri) : QString();
     return number.count('.') == 3 ? QHostAddress(number) : QHostAddress();  // `QHostAddress` also accepts shorter forms
 }

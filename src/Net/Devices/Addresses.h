@@ -27,7 +27,7 @@ bool IsSecureTavuDirectHost(const QUrl& uri);
 QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri);
 /// The same as a `QHostAddress`, which is null for any other host. It can be connected to without a DNS lookup: the
 /// internet's name servers may be out of reach, and some routers filter names that lead to local addresses.
-QHostAddress NumberInName(const QUrl& uri);
+QHostAddress AddressInHostName(const QUrl& uri);
 /// The part of the name after the address, which belongs to one server only.
 QString DomainOfTavuDirectHost(const QUrl& uri);
 

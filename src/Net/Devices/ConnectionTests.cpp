@@ -213,7 +213,7 @@ struct ConnectionTests {
         // Routers filter only names that public name servers resolve to local addresses. A name that contains the
         // address is not looked up at all.
         const QUrl address = connection->address;
-        const bool isLookedUp = IsSecureTavuDirectHost(address) && NumberInName(address).isNull();
+        const bool isLookedUp = IsSecureTavuDirectHost(address) && AddressInHostName(address).isNull();
         if (connection->type != TavuConnectionType::Local || !isLookedUp || !HasInternetConnectivity()) co_return true;
         const Async::Completion<QHostInfo> lookup;
         QObject context;

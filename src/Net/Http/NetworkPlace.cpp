@@ -41,7 +41,7 @@ NetworkPlace PlaceOfIpAddress(const QHostAddress& address) {
 
 /// The IP address that a URL contains, also within the name of a secure direct host. Null for any other name.
 QHostAddress IpAddressIn(const QUrl& address) {
-    const QHostAddress ip = NumberInName(address);
+    const QHostAddress ip = AddressInHostName(address);
     return Normal(ip.isNull() ? QHostAddress(address.host()) : ip);
 }
 

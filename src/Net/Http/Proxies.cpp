@@ -10,7 +10,7 @@ namespace TavuNet {
 
 QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& query) {
     const QUrl url = query.url();
-    const QHostAddress ip = NumberInName(url).isNull() ? QHostAddress(url.host()) : NumberInName(url);
+    const QHostAddress ip = AddressInHostName(url).isNull() ? QHostAddress(url.host()) : AddressInHostName(url);
     const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) || ip.isLoopback() ||
                           !url.host().contains('.') || url.host().endsWith(".local");
     return isAtHome ? QList{QNetworkProxy(home_)} : systemProxyForQuery(query);
@@ -25,7 +25,7 @@ Platform::Way WayTo(const QUrl& url) {
     const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
     if (proxy.type() == QNetworkProxy::HttpProxy)
         return {.proxy = "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port())};
-    if (const QHostAddress ip = NumberInName(url); !ip.isNull()) return {.place = ip};
+    if (const QHostAddress ip = AddressInHostName(url); !ip.isNull()) return {.place = ip};
     if (IsWellKnown(url)) return {};
     return {.mayLeadTo = [](const QHostAddress& place) { return !IsOfThisMachine(place); }};
 }

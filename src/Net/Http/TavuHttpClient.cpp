@@ -122,7 +122,7 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
 /// Connects to the IP address within the name of a secure direct host, without a DNS look-up. The certificate is still
 /// checked against the name.
 QNetworkRequest MakeRequest(const QUrl& url) {
-    const QHostAddress ip = NumberInName(url);
+    const QHostAddress ip = AddressInHostName(url);
     if (ip.isNull() || !IsReachedDirectly(url)) return QNetworkRequest(url);
     QUrl place = url;
     place.setHost(ip.toString());
