@@ -14,7 +14,7 @@ QString KeyFile() { return Platform::ConfigFolder() + "/settings.key"; }
 }  // namespace
 
 TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndAsksBeforeItIsUnlocked) {
-    static const PrivateBus bus;  // the end of a bus ends those who used the service
+    static const PrivateBus bus;  // static, since the processes that used the service end with the bus
     const QByteArray secret = "3.1415926";
     const auto protectedBefore = Await(DataProtection::OpenAsync({})).Protect(secret);
     ASSERT_TRUE(QFile::exists(KeyFile()));
@@ -29,7 +29,7 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndAsksBeforeItIsUnlocked) {
         EXPECT_EQ(Await(DataProtection::OpenAsync({})).Unprotect(box), secret);
     }
     {
-        const Keyring keyring(Keyring::Locked);  // nobody is there who could answer a question
+        const Keyring keyring(Keyring::Locked);  // nobody could answer a question
         EXPECT_THROW(static_cast<void>(Await(DataProtection::OpenAsync({}))), std::runtime_error);
         EXPECT_FALSE(QFile::exists(KeyFile())) << "only the user decides to go on with another key";
 
@@ -60,7 +60,7 @@ TEST(DataProtection, GivesUpWithoutANewKeyWhenTheWindowClosesWhileTheKeyringAsks
     std::stop_source window;
     bool isAsked = false;
     DataProtection::offerToUnlock = [&] {
-        keyring.Hang();  // as long as nobody answers its dialog
+        keyring.Hang();  // the service hangs as long as nobody answers its dialog
         isAsked = true;
         return unlock(window.get_token());
     };

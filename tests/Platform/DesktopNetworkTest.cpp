@@ -23,7 +23,7 @@ namespace {
 using Interfaces = QMap<QString, QVariantMap>;
 using Objects = QMap<QDBusObjectPath, Interfaces>;
 
-/// A service that has one device and answers as the real one does.
+/// A NetworkManager with one device, which answers as the real one does.
 class FakeNetworkManager : public QDBusVirtualObject {
 public:
     explicit FakeNetworkManager(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "NetworkManager")) {

@@ -6,7 +6,7 @@
 
 namespace Attic {
 
-// Not static, so that the program can tell their names.
+// Not static, so that stack traces contain their names.
 [[gnu::noinline]] void OpenDoor(int) { throw std::out_of_range("no such door"); }
 
 [[gnu::noinline]] void EnterHouse() {

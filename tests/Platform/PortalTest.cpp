@@ -71,7 +71,7 @@ protected:
         file.write(content);
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
-    /// One of the commands for desktops without a portal. It notes down what it was asked for.
+    /// Installs a command for desktops without a portal, which records its arguments.
     void Install(const QString& command, const QByteArray& end) {
         WriteFile(programs.filePath(command), "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"${0%/*}/asked\"\n" + end + '\n');
     }
@@ -120,7 +120,7 @@ TEST_F(PortalTest, LetsTheUserChooseWhatOpensAFile) {
 }
 
 TEST_F(PortalTest, SaysWhenNobodyTakesMail) {
-    qputenv("PATH", programs.path().toUtf8());  // this machine may have one
+    qputenv("PATH", programs.path().toUtf8());  // hides a mail program that this machine may have
     EXPECT_THROW(Await(Platform::ComposeMailAsync(mail, {})), std::runtime_error) << "no program";
     SetUp();
     Install("xdg-email", "exit 3");

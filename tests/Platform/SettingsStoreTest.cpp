@@ -15,7 +15,7 @@ using Platform::Setting, Platform::SettingsStore;
 
 namespace {
 
-/// Two stores on one file are to each other what two processes are.
+/// Two stores on one file behave like two processes.
 struct SettingsStoreTest : testing::Test {
     const QTemporaryDir folder;
     const QString file = folder.filePath("settings.db");
@@ -56,7 +56,7 @@ TEST_F(SettingsStoreTest, TakesOverWhatOthersWriteButForOwnChangesUnderWay) {
 
     {
         const auto change = one.Begin();
-        one.Set("", "number", 1);  // waits while the other's number arrives
+        one.Set("", "number", 1);  // not written before the other's number has arrived
         std::thread([&] {
             other.Set("", "number", 2);
             other.Set("", "word", 3);

@@ -7,8 +7,8 @@
 
 using Platform::SingleInstance;
 
-/// The one before takes its time to end, as when a server does not answer; the next one has waited and goes on. A third
-/// start, or a link, has to reach it.
+/// The previous instance takes its time to end, as when a server does not answer; the next one has waited and goes on.
+/// A third start, or a link, has to reach it.
 TEST(SingleInstance, IsReachedAfterTheOneBeforeHasEndedSlowly) {
     const PrivateBus bus;
     const QString name = "com.tavuapp.Tavu", before = "the one before", later = "a later start";

@@ -8,7 +8,7 @@ using Platform::SleepWatch;
 
 namespace {
 
-/// Somebody on the system's bus, who says that the machine goes to sleep.
+/// A program on the system bus that says that the machine goes to sleep.
 struct Speaker {
     Speaker(const PrivateBus& bus, const QString& name)
         : connection(QDBusConnection::connectToBus(bus.Address(), name)) {}

@@ -63,7 +63,7 @@ TEST(UserTimerTest, LeavesUnitsOnlyWhereSomebodyStartsThem) {
     EXPECT_FALSE(Await(timer.StartAsync()));
     EXPECT_EQ(Unit("tavu-test.timer") + Unit("tavu-test.service"), "");
 
-    // Who thinks better of it at once gets what he wanted last.
+    // A user who changes the setting twice at once gets the last choice.
     systemd.refused.clear();
     const auto start = timer.StartAsync();
     Await(timer.StopAsync());

@@ -5,7 +5,7 @@ using namespace Platform;
 
 namespace {
 
-/// A user who has typed all his answers already.
+/// A user who has typed all answers already.
 struct Terminal {
     explicit Terminal(QByteArrayView typed) {
         int ends[2];

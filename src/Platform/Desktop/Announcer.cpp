@@ -8,7 +8,7 @@
 
 namespace {
 
-/// A listener that fails alone.
+/// A slot whose exception does not reach the sender.
 class IndependentSlot : public QtPrivate::QSlotObjectBase {
 public:
     explicit IndependentSlot(QSlotObjectBase* slot) : QSlotObjectBase(&Handle), slot_(slot) {}
@@ -36,7 +36,7 @@ private:
 
 }  // namespace
 
-/// Stands before Qt's function of this name, in which every `connect` with a function ends.
+/// Replaces Qt's function of this name, which every `connect` with a function calls.
 QMetaObject::Connection QObject::connectImpl(const QObject* sender, void** signal, const QObject* receiver, void** slot,
                                              QtPrivate::QSlotObjectBase* slotObject, Qt::ConnectionType type,
                                              const int* types, const QMetaObject* senderMetaObject) {

@@ -2,8 +2,8 @@
 
 namespace Platform {
 
-/// A QObject that many listen to who do not know each other: what one of them throws is reported as a failure that
-/// nobody awaited, and the others hear of the signal all the same. Qt would tell none of them.
+/// Base of a QObject whose listeners are independent of each other: an exception in one of them is reported as a
+/// failure that nobody awaited, and the others still receive the signal. Qt alone would leave them out.
 ///
 ///     class EventManager : public QObject, public Platform::Announcer {
 class Announcer {

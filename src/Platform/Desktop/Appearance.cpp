@@ -17,7 +17,7 @@ using Settings = QMap<QString, QVariantMap>;
 
 const QString settingsInterface = QStringLiteral("org.freedesktop.portal.Settings");
 
-// What all desktops have in common, and where there was nothing yet, what most of them took over.
+// The group that all desktops have in common, and for what it lacks, the groups that most of them have adopted.
 const QString common = QStringLiteral("org.freedesktop.appearance");
 const QString interface = QStringLiteral("org.gnome.desktop.interface");
 const QString accessibility = QStringLiteral("org.gnome.desktop.a11y.interface");
@@ -44,7 +44,7 @@ Appearance::Appearance() {
 
 Async::Task<> Appearance::FollowAsync(std::stop_token token) {
     bus_ = co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
-    // Without the sender's name, since Qt would wait for the bus to find him.
+    // No sender's name, since Qt would block until the bus has resolved it.
     bus_.connect({}, PortalPath, settingsInterface, "SettingChanged", this, SLOT(Read()));
     co_await ReadAsync(token);
 }

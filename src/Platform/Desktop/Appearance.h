@@ -7,8 +7,8 @@
 
 namespace Platform {
 
-/// How people want to see everything on this desktop, as its portal has it. Without a portal nobody wants anything.
-/// Made with `Async::Make`; main thread.
+/// What the user has set for the whole desktop to make it easier to see, as reported by the desktop's portal; defaults
+/// without a portal. Made with `Async::Make`; main thread.
 class Appearance : public QObject, public Async::Object {
     Q_OBJECT
 public:

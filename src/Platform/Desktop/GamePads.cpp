@@ -56,14 +56,14 @@ std::optional<Button> ButtonOf(guint16 code) {
         case BTN_DPAD_RIGHT: return Right;
         case BTN_A: return A;
         case BTN_B: return B;
-        case BTN_WEST: return X;  // by its place: the kernel's BTN_X is another
+        case BTN_WEST: return X;  // by its position: the kernel's BTN_X is another button
         case BTN_TL: return LeftShoulder;
         case BTN_TR: return RightShoulder;
         default: return std::nullopt;
     }
 }
 
-/// What a stick or a cross counts as at its lower and at its upper end.
+/// The buttons that the lower and the upper end of a stick's or directional pad's axis count as.
 std::optional<std::pair<Button, Button>> ButtonsOfAxis(guint16 code) {
     using enum Button;
     switch (code) {
@@ -78,7 +78,7 @@ std::optional<std::pair<Button, Button>> ButtonsOfAxis(guint16 code) {
 
 }  // namespace
 
-/// One that is plugged in.
+/// A game pad that is plugged in.
 class GamePads::Pad {
 public:
     Pad(GamePads& pads, ManetteDevice* device)
@@ -115,7 +115,7 @@ private:
         if (const auto button = ButtonOf(code)) Set(*button, isPressed);
     }
 
-    /// Once it counts as pressed it does so until it is well back: a stick is never still.
+    /// An axis that counts as pressed has to come well back before it counts as released: a stick is never still.
     void OnAxis(guint16 code, double value) {
         const auto buttons = ButtonsOfAxis(code);
         if (!buttons) return;
@@ -139,7 +139,7 @@ private:
     const ManetteLibrary& library_ = ManetteLibrary::Get();
     GamePads& pads_;
     const std::unique_ptr<ManetteDevice, Unref> device_;
-    std::map<guint16, std::optional<Button>> tilted_;  ///< axes and what they count as
+    std::map<guint16, std::optional<Button>> tilted_;  ///< the button that each axis counts as
     std::set<Button> held_;
 };
 

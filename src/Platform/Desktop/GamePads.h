@@ -10,21 +10,21 @@ struct _ManetteMonitor;
 
 namespace Platform {
 
-/// The game pads of this computer, all as one: people take the next, or plug one in meanwhile. Main thread only.
+/// The game pads of this computer, all as one: people may take another one, or plug one in meanwhile. Main thread only.
 class GamePads : public QObject {
     Q_OBJECT
 public:
-    /// The cross and the left stick are both the arrows. Of the right stick only the way to the sides is known.
+    /// The directional pad and the left stick both count as the arrows. The right stick is only followed to the sides.
     enum class Button { Up, Down, Left, Right, A, B, X, LeftShoulder, RightShoulder, RightStickLeft, RightStickRight };
 
     GamePads();
     ~GamePads() override;
 
-    /// Looks for them. Takes some milliseconds, so not while people wait for the first page.
+    /// Looks for game pads. Takes some milliseconds, so not before the first page is shown.
     void Open();
 
 signals:
-    /// Also when a pad is unplugged while somebody holds its button.
+    /// Also emitted when a pad is unplugged while one of its buttons is held.
     void changed(Platform::GamePads::Button button, bool isPressed);
 
 private:

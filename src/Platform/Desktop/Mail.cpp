@@ -27,7 +27,7 @@ QStringList ToArguments(const Mail& mail) {
     if (!mail.subject.isEmpty()) arguments << "--subject" << mail.subject;
     if (!mail.body.isEmpty()) arguments << "--body" << mail.body;
     if (!mail.attachment.isEmpty()) arguments << "--attach" << mail.attachment;
-    if (!mail.recipient.isEmpty() && !mail.recipient.startsWith('-')) arguments << mail.recipient;  // no option
+    if (!mail.recipient.isEmpty() && !mail.recipient.startsWith('-')) arguments << mail.recipient;  // not an option
     return arguments;
 }
 

@@ -16,7 +16,7 @@ const QString namePrefix = QStringLiteral("org.mpris.MediaPlayer2.");
 const QString path = QStringLiteral("/org/mpris/MediaPlayer2");
 const QString playerInterface = QStringLiteral("org.mpris.MediaPlayer2.Player");
 
-/// Players tell their position every now and then, a little late.
+/// Players report their position every now and then, a little late. Smaller differences are no seek.
 constexpr std::chrono::seconds smallestJump(2);
 
 qlonglong ToMicroseconds(std::chrono::microseconds time) { return time.count(); }
@@ -41,7 +41,7 @@ QVariantMap ToProperties(const MediaControls::Playing& playing) {
             {"CanGoPrevious", playing.canSkipPrevious}};
 }
 
-/// Nobody waits for the answer: a bus that hangs must not stop the window.
+/// To be sent without waiting for the answer: a bus that hangs must not stop the window.
 QDBusMessage CallToBus(const char* method, const QString& name) {
     const QString bus = QStringLiteral("org.freedesktop.DBus");
     return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name;
@@ -50,7 +50,7 @@ QDBusMessage CallToBus(const char* method, const QString& name) {
 }  // namespace
 
 MediaControls::MediaControls(const QString& player) : name_(namePrefix + player) {
-    new MprisApplication(*this);  // it owns both
+    new MprisApplication(*this);  // this object owns both
     new MprisPlayer(*this);
 }
 
@@ -64,7 +64,7 @@ void MediaControls::GiveWayTo(const QString& player) {
     const auto* others = new QDBusServiceWatcher(name, bus, QDBusServiceWatcher::WatchForOwnerChange, this);
     connect(others, &QDBusServiceWatcher::serviceOwnerChanged, this,
             [follow](const QString&, const QString&, const QString& owner) { follow(!owner.isEmpty()); });
-    // It may be there already.
+    // The other player may be on the bus already.
     auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(CallToBus("NameHasOwner", name)), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [follow, answer] {
         follow(QDBusPendingReply<bool>(*answer).value());
@@ -95,7 +95,7 @@ void MediaControls::Show(const Playing& playing) {
     QVariantMap changes;
     for (auto property = properties_.cbegin(); property != properties_.cend(); ++property)
         if (before.value(property.key()) != property.value()) changes.insert(property.key(), property.value());
-    // Qt does not tell of changed properties by itself.
+    // Qt does not emit this signal by itself.
     QDBusMessage changed = QDBusMessage::createSignal(path, "org.freedesktop.DBus.Properties", "PropertiesChanged");
     if (!changes.isEmpty()) bus_.send(changed << playerInterface << changes << QStringList());
     if (std::chrono::abs(Position() - expected) >= smallestJump)

@@ -11,8 +11,8 @@
 
 namespace Platform {
 
-/// The desktop's media widget, and the media keys that it takes (MPRIS). We are there as long as something is shown.
-/// Other programs read all of it. Main thread only.
+/// The desktop's media widget and media keys (MPRIS). We are on the bus as long as something is shown there. Other
+/// programs can read all of it. Main thread only.
 class MediaControls : public QObject, public ProcessWide<MediaControls> {
     Q_OBJECT
 public:
@@ -27,28 +27,28 @@ public:
         Repeat repeat = Repeat::None;
         bool canSkipNext = false;
         bool canSkipPrevious = false;
-        std::chrono::milliseconds duration{};  ///< 0 when nobody knows it
+        std::chrono::milliseconds duration{};  ///< 0 when unknown
         std::chrono::milliseconds position{};
-        bool isMoving = true;  ///< when it plays. Else it waits for more
-        std::chrono::steady_clock::time_point measured = std::chrono::steady_clock::now();  ///< when it was there
+        bool isMoving = true;  ///< false while it plays but waits for data
+        std::chrono::steady_clock::time_point measured = std::chrono::steady_clock::now();  ///< time of `position`
     };
     enum class Button { Play, Pause, PlayPause, Stop, Next, Previous };
 
-    /// `player` tells our processes apart.
+    /// `player` is a different name for each of our processes.
     explicit MediaControls(const QString& player = QStringLiteral("tavu"));
     ~MediaControls() override { Clear(); }
 
-    /// What does not play here goes from the desktop as long as `player`, another of our processes, shows something:
-    /// whoever presses a button then means that.
+    /// While `player`, another of our processes, shows something, hides what is not playing here from the desktop: the
+    /// media keys are then meant for that process.
     void GiveWayTo(const QString& player);
 
-    /// Nobody need call it for a position that moves with the time.
+    /// Not needed for a position that only moves with the time.
     void Show(const Playing& playing);
     void Clear();
 
-    /// Of the player, by their names on the bus.
+    /// The MPRIS properties of the player, by name.
     const QVariantMap& Properties() const { return properties_; }
-    /// Where the player is just now.
+    /// The player's present position.
     std::chrono::milliseconds Position() const;
 
 signals:
@@ -62,7 +62,7 @@ private:
     Playing playing_;
     bool hasPlaying_ = false;
     bool isOtherShown_ = false;
-    QVariantMap properties_;  ///< empty while we are not there
+    QVariantMap properties_;  ///< empty while we are not on the bus
 };
 
 }  // namespace Platform

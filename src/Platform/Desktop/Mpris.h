@@ -6,7 +6,7 @@
 
 #include <QDBusAbstractAdaptor>
 
-/// What `MediaControls` is on the bus. The names are those of MPRIS.
+/// The D-Bus interfaces of `MediaControls`. The names are defined by MPRIS.
 namespace Platform {
 
 class MprisApplication : public QDBusAbstractAdaptor {
@@ -24,7 +24,7 @@ public:
     explicit MprisApplication(MediaControls& controls) : QDBusAbstractAdaptor(&controls) {}
 
 public slots:
-    /// The music may play without a window.
+    /// Opens the window, since music may play without one.
     void Raise() { OpenApplication(); }
     void Quit() {}
 
@@ -36,7 +36,7 @@ private:
     QStringList None() const { return {}; }
 };
 
-/// People see here how far it is, and seek in the window.
+/// Reports the position, but cannot seek: that is done in the window.
 class MprisPlayer : public QDBusAbstractAdaptor {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2.Player")

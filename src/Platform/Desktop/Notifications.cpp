@@ -28,7 +28,7 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
     QVariantMap hints{{"desktop-entry", "com.tavuapp.Tavu"}};
     if (!notification.imageFile.isEmpty()) hints["image-path"] = notification.imageFile;
     QDBusMessage wish = Call("Notify");
-    // The text may come from a server, and the desktop reads markup in it.
+    // The text may come from a server, and the desktop would interpret markup in it.
     wish << "Tavu" << 0u << "" << notification.title << notification.text.toHtmlEscaped() << QStringList{"default", ""}
          << hints << -1;
     const uint id = co_await AskAsync(wish, token);
@@ -43,7 +43,7 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
     co_return ends_.value(id);
 }
 
-/// The number that the desktop gives it.
+/// Returns the id that the desktop gives to the notification.
 Async::Task<uint> Notifications::AskAsync(QDBusMessage wish, std::stop_token token) {
     ++asked_;
     const auto forget = qScopeGuard([this] {
@@ -60,7 +60,7 @@ Async::Task<uint> Notifications::AskAsync(QDBusMessage wish, std::stop_token tok
 
 Async::Task<> Notifications::ConnectAsync() {
     bus_ = co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
-    // Without the sender's name, since Qt would wait for the bus to find him.
+    // No sender's name, since Qt would block until the bus has resolved it.
     bus_.connect({}, notificationPath, notificationService, "ActionInvoked", this,
                  SLOT(OnActionInvoked(uint, QString)));
     bus_.connect({}, notificationPath, notificationService, "NotificationClosed", this,
@@ -68,9 +68,9 @@ Async::Task<> Notifications::ConnectAsync() {
 }
 
 void Notifications::End(uint id, bool isActivated) {
-    // We also hear of those of other programs, whose numbers come again when the desktop starts anew.
+    // We also receive the signals of other programs' notifications, whose ids are used again when the desktop restarts.
     if (!asked_ && !open_.contains(id)) return;
-    if (ends_.contains(id)) return;  // a click closes it, too
+    if (ends_.contains(id)) return;  // a click is followed by the signal that it was closed
     ends_.insert(id, isActivated);
     emit ended();
 }

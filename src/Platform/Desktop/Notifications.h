@@ -16,16 +16,15 @@ struct Notification {
     QString imageFile;  ///< empty for none
 };
 
-/// What we tell the user beside the other programs' news, for when he does not look at our window. Made with
-/// `Async::Make`; main thread.
+/// Desktop notifications, for when the user is not looking at our window. Made with `Async::Make`; main thread.
 class Notifications : public QObject, public Async::Object {
     Q_OBJECT
 public:
-    /// The newest push the oldest out: others in the network can give us more to tell than anybody would read.
+    /// A new notification closes the oldest: other devices in the network can cause more than anybody would read.
     static constexpr qsizetype MostShown = 10;
 
-    /// Ends when it is gone: true when the user clicked it. Withdraws it when `token` stops, since nobody would hear of
-    /// a click any more. Fails when the desktop has nobody who shows notifications.
+    /// Ends when the notification is closed: true when the user clicked it. Withdraws it when `token` stops, since
+    /// nobody would handle a click any more. Fails when the desktop has no notification service.
     Async::Task<bool> ShowAsync(Notification notification, std::stop_token token);
 
 signals:
@@ -40,10 +39,10 @@ private:
 
     std::optional<Async::Task<>> connection_;
     QDBusConnection bus_{QString()};
-    QList<uint> shown_;  ///< the latest, and maybe gone already
-    int asked_ = 0;      ///< whose numbers we don't know yet, though their ends may have come
+    QList<uint> shown_;  ///< the latest; some may be closed already
+    int asked_ = 0;      ///< requests without an id yet, although their notifications may be closed already
     QSet<uint> open_;
-    QHash<uint, bool> ends_;  ///< whether they were clicked
+    QHash<uint, bool> ends_;  ///< whether they were clicked, by id
 };
 
 }  // namespace Platform

@@ -6,8 +6,7 @@
 
 namespace Platform {
 
-/// Lets the user choose a program, which then shows the file. Fails with a std::runtime_error when there is none. Main
-/// thread.
+/// Lets the user choose a program that opens the file. Fails with a std::runtime_error when there is none. Main thread.
 Async::Task<> OpenWithAsync(QString path, std::stop_token token);
 
 }  // namespace Platform

@@ -18,12 +18,12 @@ struct PortalQuestion {
     QVariantMap options;
 };
 
-/// Ends when the user has answered, whatever he wants. False when the desktop has nobody who can ask him. Main thread.
+/// Ends when the user has answered, whatever the answer. False when the desktop cannot ask the user. Main thread.
 Async::Task<bool> AskPortalAsync(PortalQuestion question, std::stop_token token);
 
-/// For desktops without a portal: one of the commands that lead to the user's own programs, such as "xdg-open". False
-/// when it is missing or fails. It may go on for as long as the program is open: after a minute it has not failed. Main
-/// thread.
+/// For desktops without a portal: runs one of the commands that lead to the user's own programs, such as "xdg-open".
+/// False when it is missing or fails. The command may run for as long as that program is open, so it counts as
+/// successful after a minute. Main thread.
 Async::Task<bool> RunDesktopCommandAsync(QString name, QStringList arguments, std::stop_token token);
 
 }  // namespace Platform

@@ -23,7 +23,7 @@ Async::Task<QDBusMessage> CallAsync(QDBusConnection bus, QDBusMessage call) {
     co_return answer.reply();
 }
 
-/// Returns the message that takes the wish back.
+/// Returns the message that ends the inhibition.
 Async::Task<QDBusMessage> InhibitAsync(QDBusConnection bus, QString reason) {
     const QDBusMessage cookie = co_await CallAsync(bus, ScreenSaverCall("Inhibit") << QStringLiteral("Tavu") << reason);
     if (cookie.type() == QDBusMessage::ReplyMessage)

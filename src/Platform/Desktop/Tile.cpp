@@ -15,14 +15,14 @@ namespace Platform {
 namespace {
 
 const QString documentName = QStringLiteral("tile.xml");
-const QString unfinished = QStringLiteral(".new");  // hidden, so nobody takes it for a notification
+const QString unfinished = QStringLiteral(".new");  // hidden, so that it is not listed as a notification
 
-/// Also remembers, by its date, when the tile was cleared.
+/// Its modification time is also the time when the tile was last cleared.
 QString LockFile() { return CacheFolder() + QStringLiteral("/Tile.lock"); }
 FileLock Lock() { return FileLock(LockFile(), std::chrono::seconds(5)); }
 QDateTime LastClear() { return QFileInfo(LockFile()).lastModified(); }
 
-/// A folder each, the newest first.
+/// One folder for each notification, the newest first.
 QFileInfoList Notifications() {
     return QDir(TileFolder()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time);
 }
@@ -30,7 +30,7 @@ QFileInfoList Notifications() {
 TileNotification Read(const QString& folder) {
     QFile file(folder + '/' + documentName);
     if (!file.open(QIODevice::ReadOnly)) return {};
-    // All bindings of a document show the same.
+    // All bindings of a document show the same, so the first text is enough.
     QXmlStreamReader document(&file);
     while (!document.atEnd())
         if (document.readNextStartElement() && document.name() == QLatin1StringView("text"))

@@ -5,23 +5,23 @@
 
 #include <vector>
 
-/// The live tile that Linux lacks: a folder with what it shows by turns, for a window of ours. Everybody here waits for
-/// the disk, and may be on any thread.
+/// A replacement for the live tile that Linux lacks: a folder with the notifications that a window of ours shows in
+/// turn. All functions wait for the disk. Any thread.
 namespace Platform {
 
-/// Tells the tile what is new.
+/// Adds notifications to the tile.
 class TileUpdater {
 public:
-    /// So many things are on the tile. A new one pushes out the oldest.
+    /// How many notifications the tile keeps. A new one removes the oldest.
     static constexpr int QueueLength = 5;
-    /// What a document calls its picture, which lies beside it.
+    /// The name by which a document refers to its picture, which is stored beside it.
     static constexpr char PictureName[] = "picture";
 
-    /// Fails with a std::runtime_error where there can be no tile.
+    /// Fails with a std::runtime_error when the tile's folder cannot be written.
     TileUpdater();
 
-    /// Adds a document with its picture; one that is there already becomes the newest. Does nothing after a `Clear`
-    /// that this updater did not see: the tile may belong to another user by now. Fails with a std::runtime_error.
+    /// Adds a document with its picture; one that is there already becomes the newest. Does nothing when the tile has
+    /// been cleared since this updater was made: it may belong to another user by now. Fails with a std::runtime_error.
     void Update(const QByteArray& document, const QByteArray& picture) const;
 
     static void Clear();
@@ -32,13 +32,13 @@ private:
 
 struct TileNotification {
     QString title;
-    QString picture;  ///< its file
+    QString picture;  ///< path of its file
 
     bool operator==(const TileNotification&) const = default;
 };
 
 QString TileFolder();
-/// What the tile shows, the newest first.
+/// The notifications on the tile, the newest first.
 std::vector<TileNotification> ReadTile();
 
 }  // namespace Platform

@@ -76,7 +76,7 @@ Async::Task<std::optional<QString>> TerminalVoiceAssistant::ReadLineAsync(std::s
         co_await Async::Emitted(&notifier, &QSocketNotifier::activated, token);
         char read[256];
         const ssize_t size = ::read(input_, read, sizeof read);
-        if (size <= 0) {  // the last line may have no end
+        if (size <= 0) {  // the end of the input, where the last line may have no line break
             Print({});
             if (typed_.isEmpty()) co_return std::nullopt;
             end = typed_.size();

@@ -16,7 +16,7 @@ struct VoiceMessage {
     QString voice;
 };
 
-/// One of several things to choose from.
+/// One of several options to choose from.
 struct VoiceTile {
     QString title;
     QString firstLine = {};
@@ -25,28 +25,28 @@ struct VoiceTile {
 
 struct VoiceQuestion {
     VoiceMessage message;
-    VoiceMessage repeatMessage;  ///< after an answer that makes no sense
+    VoiceMessage repeatMessage;  ///< after an answer that was not understood
     QList<VoiceTile> tiles = {};
 };
 
-/// Between a user who speaks and the program that carries out his command. Main thread.
+/// Connects a user who speaks with the program that carries out the command. Main thread.
 class VoiceAssistant : public Async::Object {
 public:
     virtual ~VoiceAssistant() = default;
 
-    /// None when our program has no such command, which the user then knows.
+    /// None when our program has no such command; the user has been told so.
     virtual Async::Task<std::optional<VoiceCommand>> GetVoiceCommandAsync(std::stop_token token) = 0;
-    /// The place of the tile that the user wants; none when he leaves without an answer.
+    /// The index of the tile that the user chooses; none when the user leaves without an answer.
     virtual Async::Task<std::optional<int>> ChooseAsync(VoiceQuestion question, std::stop_token token) = 0;
     virtual Async::Task<std::optional<bool>> ConfirmAsync(VoiceQuestion question, std::stop_token token) = 0;
     virtual void Say(const VoiceMessage& message) = 0;
-    /// When the program has no words for what went wrong.
+    /// For a failure that the program has no message for.
     virtual void SayFailure() = 0;
     /// Opens a link with the program that has a window. Fails with a std::runtime_error when that cannot be started.
     virtual void LaunchApplication(const QString& link) = 0;
 };
 
-/// Linux has none, so this one reads and writes.
+/// Linux has no voice assistant, so this one uses the terminal.
 class TerminalVoiceAssistant : public VoiceAssistant {
 public:
     explicit TerminalVoiceAssistant(QString sentence, int input = STDIN_FILENO, std::FILE* output = stdout)
@@ -67,7 +67,7 @@ private:
     const QString sentence_;
     const int input_;
     std::FILE* const output_;
-    QByteArray typed_;  ///< and not yet read
+    QByteArray typed_;  ///< input that has not been returned yet
 };
 
 }  // namespace Platform

@@ -29,7 +29,7 @@ QStringList ReadPhrases(const QString& list) {
     return QJsonDocument::fromJson(file.readAll()).toVariant().toStringList();
 }
 
-/// What follows when `text` begins with the words of `phrase`.
+/// The rest of `text` after the words of `phrase`; none when it does not begin with them.
 std::optional<QStringView> Behind(QStringView text, QStringView phrase, Qt::CaseSensitivity letters) {
     if (phrase.isEmpty() || !text.startsWith(phrase, letters)) return std::nullopt;
     text = text.sliced(phrase.size());
@@ -50,7 +50,7 @@ QString WithOtherAnd(const QString& words) {
 void VoiceCommandDefinitions::Install(const QByteArray& definitions) { Write(DefinitionsFile(), definitions); }
 
 void VoiceCommandDefinitions::SetPhraseList(const QString& name, const QStringList& phrases) {
-    if (phrases.isEmpty()) return void(QFile::remove(PhrasesFile(name)));  // also from a full disk
+    if (phrases.isEmpty()) return void(QFile::remove(PhrasesFile(name)));  // works on a full disk, too
     Write(PhrasesFile(name), QJsonDocument(QJsonArray::fromStringList(phrases)).toJson());
 }
 
@@ -120,7 +120,7 @@ bool VoiceCommandDefinitions::MatchesPhrase(QStringView text, const QString& nam
         return true;
     };
     const auto list = phraseLists_.find(name);
-    if (list == phraseLists_.end()) {  // any words, and as many as there are
+    if (list == phraseLists_.end()) {  // no phrase list: any words, as many as possible
         for (qsizetype end = text.size(); end > 0; end = text.first(end).lastIndexOf(u' '))
             if (matches(text.first(end).toString(), Behind(text, text.first(end), Qt::CaseSensitive))) return true;
         return false;
@@ -131,7 +131,7 @@ bool VoiceCommandDefinitions::MatchesPhrase(QStringView text, const QString& nam
             return matches(phrase, Behind(text, withOtherAnd ? WithOtherAnd(words) : words, letters));
         });
     };
-    // "Mix" and "MIX" may be two playlists.
+    // Try the exact spelling first, since "Mix" and "MIX" may be two playlists.
     return matchesOne(Qt::CaseSensitive, false) || matchesOne(Qt::CaseInsensitive, false) ||
            matchesOne(Qt::CaseInsensitive, true);
 }

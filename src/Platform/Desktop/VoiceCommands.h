@@ -8,7 +8,7 @@
 
 namespace Platform {
 
-/// What somebody told a program to do.
+/// A recognised voice command.
 struct VoiceCommand {
     QString name;                       ///< "playPlaylistByTitle"
     QString text;                       ///< all that was said
@@ -16,25 +16,25 @@ struct VoiceCommand {
     QString feedback;                   ///< what the user hears while the program looks for it
 };
 
-/// The same words with "&" for "and", or with "and" for "&": nobody hears which it is.
+/// The same words with "&" for "and", or with "and" for "&", since both sound the same.
 QString WithOtherAnd(const QString& words);
 
-/// The sentences that our program understands. Other systems have a voice assistant that is told of them; here they lie
+/// The sentences that our program understands. Other systems register them with a voice assistant; here they are stored
 /// in our data folder, where `tavu-voice` finds them. Reads and writes files, so it is for the thread pool.
 class VoiceCommandDefinitions {
 public:
-    /// The file's content takes the place of what was installed before. `src/Core/VoiceCommandDefinitions` has one.
+    /// Replaces the installed definitions by the content of a file such as `src/Core/VoiceCommandDefinitions`.
     static void Install(const QByteArray& definitions);
-    /// What `{name}` stands for from now on.
+    /// Sets the phrases that `{name}` stands for.
     static void SetPhraseList(const QString& name, const QStringList& phrases);
 
-    /// What is installed; no commands at all before that.
+    /// The installed definitions; without any commands when there are none.
     static VoiceCommandDefinitions Read();
 
     const QString& CommandSet() const { return commandSet_; }
     /// One sentence for each command.
     QStringList Examples() const;
-    /// None for a sentence that means nothing to us.
+    /// None for a sentence that matches no command.
     std::optional<VoiceCommand> Recognize(const QString& sentence) const;
 
 private:
@@ -42,7 +42,7 @@ private:
         QString name;
         QString example;
         QString feedback;
-        QList<QStringList> sentences;  ///< in words
+        QList<QStringList> sentences;  ///< split into words
     };
     using Parameters = QMap<QString, QString>;
 

@@ -26,7 +26,7 @@ QString TextOf(const Data& data, const Entry& entry) {
     return entry == data.end() ? QString() : QString::fromStdString(entry->print()).remove(QChar(0)).trimmed();
 }
 
-/// What people wrote. (The description often holds the name of the camera.)
+/// The title that people gave to the photo. (The description often holds the name of the camera.)
 QString TitleOf(const Exiv2::Image& photo) {
     const auto& exif = photo.exifData();
     const auto& xmp = photo.xmpData();
@@ -38,11 +38,11 @@ QString TitleOf(const Exiv2::Image& photo) {
     return TextOf(exif, exif.findKey(Exiv2::ExifKey("Exif.Image.XPTitle")));
 }
 
-/// A film that stands at one of its pictures, or is only looked into.
+/// A video that is opened for its metadata or one picture, and not played.
 class StillVideo {
 public:
     StillVideo(const QByteArray& diskPath, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
-        // Other formats may be lists of files and hosts, whatever they are called.
+        // Other formats may be lists of files and hosts, whatever the name of the file.
         Command({"loadfile", diskPath, "replace", "access-references=no,demuxer=lavf,demuxer-lavf-format=mov"});
         WaitFor(MPV_EVENT_FILE_LOADED);
     }
@@ -112,7 +112,7 @@ QImage DrawPhoto(const QByteArray& diskPath, int size) {
 }
 
 QImage DrawVideo(const QByteArray& diskPath, int size) {
-    // The first pictures are often black.
+    // The first pictures of a video are often black.
     StillVideo video(diskPath, {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}});
     video.WaitFor(MPV_EVENT_PLAYBACK_RESTART);
     const QVariantMap shot = video.Command({"screenshot-raw", "video"}).toMap();
@@ -124,7 +124,7 @@ QImage DrawVideo(const QByteArray& diskPath, int size) {
     const QImage picture(reinterpret_cast<const uchar*>(pixels.constData()), whole.width(), whole.height(), stride,
                          QImage::Format_RGB32);
     const QSize wanted = whole.boundedTo(whole.scaled(size, size, Qt::KeepAspectRatio));
-    // What has this size already would stay in `pixels`, which end here.
+    // An image that has this size already would still refer to `pixels`, which are deleted here.
     return picture.scaled(wanted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).copy();
 }
 

@@ -8,16 +8,16 @@
 #include <chrono>
 #include <optional>
 
-/// What photos and videos on this disk say of themselves, and small pictures of them. Whoever made a file decides what
-/// is in it, but not which other files or hosts are read. All of it reads the disk: functions for the thread pool. They
-/// fail with a `std::runtime_error` for what they cannot read.
+/// Metadata, thumbnails and ratings of photos and videos on this disk. The content of a file cannot make these
+/// functions read other files or hosts. They read the disk, so they are for the thread pool, and fail with a
+/// `std::runtime_error` for a file that they cannot read.
 namespace Platform {
 
 struct PhotoFacts {
-    QSize size;           ///< as it is stored, which may be turned
-    int orientation = 1;  ///< how to turn it, as EXIF counts: 1 is upright, 6 a quarter to the right
+    QSize size;           ///< as stored, before any rotation
+    int orientation = 1;  ///< the rotation as an EXIF number: 1 is upright, 6 a quarter turn to the right
     QString title;
-    QDateTime taken;  ///< by the clock of the camera; invalid when it does not say
+    QDateTime taken;  ///< local time of the camera; invalid when unknown
     QString make;     ///< of the camera
     QString model;
     QString sensitivity;  ///< "400"
@@ -27,13 +27,13 @@ PhotoFacts ReadPhotoFacts(const QString& path);
 
 struct VideoFacts {
     struct Track {
-        QString codec;    ///< as FFmpeg calls it
-        int bitrate = 0;  ///< a second; 0 when the file does not say
+        QString codec;    ///< FFmpeg's name for it
+        int bitrate = 0;  ///< bits per second; 0 when unknown
     };
     struct Picture : Track {
-        QSize size;         ///< as it is stored, which may be turned
+        QSize size;         ///< as stored, before any rotation
         int rotation = 0;   ///< degrees to the right
-        double frames = 0;  ///< a second
+        double frames = 0;  ///< per second
     };
     struct Sound : Track {
         int channels = 0;
@@ -41,7 +41,7 @@ struct VideoFacts {
 
     QString title;
     QString subtitle;
-    QDateTime recorded;  ///< invalid when the file does not say
+    QDateTime recorded;  ///< invalid when unknown
     std::chrono::milliseconds duration{};
     std::optional<Picture> picture;
     std::optional<Sound> sound;
@@ -52,13 +52,14 @@ struct Thumbnail {
     QByteArray file;
     QByteArray mimeType;
 };
-/// Of a photo, or of a video whose name says so, upright and as large as fits into a square of `size` pixels.
+/// A thumbnail of a photo, or of a video if the file name says so, upright and as large as fits into a square of `size`
+/// pixels.
 Thumbnail MakeThumbnail(const QByteArray& diskPath, int size);
 
-/// What the user thinks of a file: two for each star, up to 10, and 0 for nothing. It stands beside the contents, where
-/// file managers have it, too.
+/// The user's rating of a file: two for each star, up to 10, and 0 for none. It is an extended attribute, which file
+/// managers use, too.
 int ReadRating(const QString& path);
-/// False when the disk cannot keep it.
+/// False when the file system cannot store it.
 bool WriteRating(const QString& path, int rating);
 
 }  // namespace Platform

@@ -13,9 +13,9 @@ namespace Platform {
 
 namespace {
 
-/// What every player of ours begins with.
+/// The options of all our players.
 const Mpv::Options ours{
-    // Nothing but what the program says.
+    // No settings and scripts of the user.
     {"config", "no"},
     {"load-scripts", "no"},
     {"load-stats-overlay", "no"},
@@ -30,20 +30,20 @@ const Mpv::Options ours{
     {"tls-verify", "yes"},
     {"idle", "yes"},
     {"audio-fallback-to-null", "yes"},
-    // The sound mixer shows both; by itself it would show the address, and the token in it.
+    // The sound mixer shows both. By default it would show the address, and the token in it.
     {"audio-client-name", "Tavu"},
     {"title", "Tavu"},
 };
 
-/// "sdl" is missing: it ends the program when the sound server has no device. And the library of JACK is left alone
-/// unless its server runs: it keeps locks in shared memory, and after a process that was killed others wait for them.
+/// "sdl" is missing: it ends the program when the sound server has no device. JACK's library is used only while its
+/// server runs: it keeps locks in shared memory, and after a process was killed, other processes wait for them.
 QByteArray SoundOutputs() {
     const QString server = QStringLiteral("jack_*_%1_0").arg(::getuid());  // the server's socket
     const bool isJackRunning = !QDir("/dev/shm").entryList({server}, QDir::System).isEmpty();
     return isJackRunning ? "pipewire,pulse,alsa,jack" : "pipewire,pulse,alsa";
 }
 
-/// However the values look.
+/// Each value follows its length, so it may contain any characters.
 QByteArray ToText(const Mpv::Options& options) {
     QByteArray text;
     for (const auto& [name, value] : options)
@@ -117,7 +117,7 @@ Mpv::Mpv(Handle handle) : handle_(std::move(handle)) {
 
 Mpv::~Mpv() {
     library_.set_wakeup_callback(handle_.get(), nullptr, nullptr);
-    Command({"stop"});  // whoever draws holds the handle a little longer
+    Command({"stop"});  // the code that draws pictures may hold the handle a little longer
 }
 
 void Mpv::TakeEvents() {
@@ -130,7 +130,7 @@ void Mpv::TakeEvents() {
     }
 }
 
-/// libmpv keeps the silent output that it once fell back to, also when there is a device again.
+/// libmpv keeps the silent output that it once fell back to, even when there is a device again.
 bool Mpv::FollowSoundDevices(const mpv_event& event) {
     if (event.event_id != MPV_EVENT_PROPERTY_CHANGE) return false;
     const QByteArrayView property = static_cast<const mpv_event_property*>(event.data)->name;
@@ -138,7 +138,8 @@ bool Mpv::FollowSoundDevices(const mpv_event& event) {
         isSilent_ = Value(event) == "null";
         if (isSilent_ && !std::exchange(isToldOfDevices_, true)) Observe("audio-device-list");
     } else if (property == "audio-device-list") {
-        // The first time it says what there is. A film that begins would never start if it came to another output then.
+        // The first event only lists the present devices. A film that is just starting would never start if the output
+        // changed then.
         const bool hasChanged = std::exchange(devices_, Value(event)).isValid();
         if (isSilent_ && hasChanged) Command({"ao-reload"});
     } else {
@@ -151,14 +152,14 @@ bool Mpv::IsList(const QUrl& address) {
     return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
 }
 
-/// Keeps a server, and a file that is only called a film, from leading the player to others.
+/// Keeps a server, and a file that only claims to be a film, from making the player open other addresses.
 Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
     Options options{{"access-references", "no"}};
     QByteArray proxy = way.proxy;
     QByteArray network = "max_redirects=0";
     if (IsList(address)) {
-        // The pieces of a list are references; this reader follows no others. It would also wait for the second piece
-        // before it plays the first.
+        // The segments of a list are references, too; this demuxer follows no others. By default it would also wait for
+        // the second segment before it plays the first.
         options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
         if (address.scheme() == "http") network += ",protocol_whitelist=[http,tcp]";
     }
@@ -209,7 +210,7 @@ quint64 Mpv::Ask(const char* property) {
     return lastNumber_;
 }
 
-/// Nobody tells of devices after the sound server itself was gone.
+/// After the sound server itself was gone, libmpv reports no devices, so look for one when playback resumes.
 void Mpv::SetPaused(bool isPaused) {
     Set("pause", isPaused ? "yes" : "no");
     if (!isPaused && isSilent_) Command({"ao-reload"});

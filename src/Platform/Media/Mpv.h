@@ -12,13 +12,13 @@
 
 namespace Platform {
 
-/// What libmpv calls when it has news. It does so on threads of its own, often, and must not wait: `react` runs in an
-/// event of the thread that made the bell, once for all calls before it, and no more when `receiver` is gone.
+/// The wakeup callback for libmpv, which calls it often, on threads of its own, and must not be blocked. `react` runs
+/// in an event of the thread that made this object, once for all calls before it, and no more when `receiver` is gone.
 class MpvBell : public std::enable_shared_from_this<MpvBell> {
 public:
     MpvBell(QObject* receiver, std::function<void()> react) : receiver_(receiver), react_(std::move(react)) {}
 
-    /// The callback; `bell` is its context.
+    /// The callback function; `wakeup` is its context.
     static void Ring(void* bell);
 
 private:
@@ -28,9 +28,9 @@ private:
     std::atomic<bool> isRung_ = false;
 };
 
-/// One player of libmpv, for video or music. It follows us alone: no settings and scripts of the user, no file or host
-/// that only a server names. What `client.h` calls a handle belongs to the player and to whoever draws its pictures;
-/// the last of them ends it, on a worker. Lives on a thread with an event loop.
+/// One player of libmpv, for video or music. It obeys only us: it uses no settings and scripts of the user, and opens
+/// no file or host that only a server names. The handle (see `client.h`) is shared by the player and the code that
+/// draws its pictures; the last of them destroys it, on a worker thread. Lives on a thread with an event loop.
 class Mpv : public QObject {
     Q_OBJECT
 
@@ -38,60 +38,61 @@ public:
     using Handle = std::shared_ptr<mpv_handle>;
     using Options = std::vector<std::pair<QByteArray, QByteArray>>;
 
-    /// The handle alone, for work that may wait for its events: a function for the thread pool. Fails with a text for
-    /// people when libmpv is not there, or refuses.
+    /// The handle alone, for work that may block while it waits for events: a function for the thread pool. Fails with
+    /// a message for the user when libmpv is not installed, or refuses to start.
     static Handle Open(const Options& options);
     static Async::Task<std::unique_ptr<Mpv>> StartAsync(Options options);
     ~Mpv() override;
 
     const Handle& Shared() const { return handle_; }
 
-    /// Opens `address` instead of what is open, with `options` that hold for it alone.
+    /// Opens `address` in place of the present file. `options` apply to it alone.
     quint64 Load(const QUrl& address, const Way& way, Options options);
-    /// It follows what is open, which was loaded by the same `way`. With the option "prefetch-playlist" it is
-    /// opened before that, but with the options of what is open: so it has to be a file of the same server, as
-    /// `IsAlike` says.
+    /// Appends `address` to the playlist; the present file was loaded with the same `way`. With the option
+    /// "prefetch-playlist" libmpv opens it early, and with the options of the present file, so it has to be a file of
+    /// the same server, as `IsAlike` checks.
     quint64 Append(const QUrl& address, const Way& way);
     static bool IsAlike(const QUrl& address, const QUrl& other);
-    /// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
+    /// Whether it is a playlist of segments (HLS or DASH), which names other addresses. A local file never counts as
+    /// one: its segments were not downloaded with it.
     static bool IsList(const QUrl& address);
 
-    // None of these waits. Numbers come back with the event that answers.
+    // None of these blocks. The number that they return is repeated in the event that answers.
 
     quint64 Command(const std::vector<QByteArray>& arguments);
     void Set(const char* property, const QByteArray& value);
-    /// Going on, it looks for a sound device again if it had none.
+    /// When playback resumes without a sound device, looks for one again.
     void SetPaused(bool isPaused);
     quint64 Ask(const char* property);
-    /// Its changes are told from now on.
+    /// From now on, changes of this property are reported as events.
     void Observe(const char* property);
-    /// At that point of each file the player waits for `Continue` with the number in the event.
+    /// At this hook the player waits, for each file, until `Continue` is called with the number in the event.
     void AddHook(const char* name);
     void Continue(quint64 hook);
 
-    /// The value in an answer or a change; invalid when there is none at present.
+    /// The value in an answer or a property change; invalid when there is none at present.
     static QVariant Value(const mpv_event& event);
     const char* ErrorText(int error) const { return library_.error_string(error); }
 
 signals:
-    /// Everything that it tells, in its order, but for the log, whose lines come last; lasts until the slot returns.
+    /// Every event of libmpv in order, except that log lines come last. `event` is valid until the slot returns.
     void told(const mpv_event& event);
-    /// That was all for now.
+    /// All events so far have been sent.
     void toldAll();
 
 private:
     explicit Mpv(Handle handle);
     Options Confine(const QUrl& address, const Way& way);
     void TakeEvents();
-    /// Whether the event was about them.
+    /// True when the event was about sound devices.
     bool FollowSoundDevices(const mpv_event& event);
 
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
     const std::shared_ptr<MpvBell> bell_ = std::make_shared<MpvBell>(this, [this] { TakeEvents(); });
-    std::unique_ptr<OneServerProxy> serverProxy_;  ///< takes care of the server's name and of lists, see `Confine`
+    std::unique_ptr<OneServerProxy> serverProxy_;  ///< resolves the server's name, and restricts lists; see `Confine`
     quint64 lastNumber_ = 0;
-    bool isSilent_ = false;  ///< for want of a sound device
+    bool isSilent_ = false;  ///< there was no sound device
     bool isToldOfDevices_ = false;
     QVariant devices_;
 };

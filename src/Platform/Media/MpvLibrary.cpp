@@ -10,12 +10,12 @@ void IgnoreJack(const char*) {}
 }  // namespace
 
 MpvLibrary::MpvLibrary() : LoadedLibrary("libmpv.so.2") {
-    // What libmpv stands on writes to the terminal, addresses with tokens included, unless one of its players listens.
+    // FFmpeg writes to the terminal, addresses with tokens included, unless one of libmpv's players receives its log.
     constexpr int quiet = -8;
     void (*const setLevel)(int) = Find("av_log_set_level");
     if (setLevel) setLevel(quiet);
 
-    // So do the ways to the loudspeakers, where there are none. Our log has what libmpv says of that.
+    // So do the sound libraries when there is no device. Our log has what libmpv reports about that.
     constexpr int none = 0;
     void (*const setPipeWireLevel)(int) = Find("pw_log_set_level");
     int (*const setAlsaHandler)(decltype(&IgnoreAlsa)) = Find("snd_lib_error_set_handler");

@@ -23,7 +23,7 @@ const QString modemRegistration = modemManager + ".Modem.Modem3gpp";
 using Interfaces = QMap<QString, QVariantMap>;
 using ManagedObjects = QMap<QDBusObjectPath, Interfaces>;
 
-/// None when the service is missing.
+/// Empty when the service is missing.
 Async::Task<ManagedObjects> ReadObjects(QDBusConnection bus, QString service, QString path, std::stop_token token) {
     if (!bus.isConnected()) co_return {};
     QDBusMessage question =
@@ -34,19 +34,19 @@ Async::Task<ManagedObjects> ReadObjects(QDBusConnection bus, QString service, QS
     co_return qdbus_cast<ManagedObjects>(answer.reply().arguments().value(0));
 }
 
-/// In the network of another operator, whatever it allows there.
+/// The modem is in the network of another operator, with whatever services that allows.
 bool IsRoaming(const Interfaces& modem) {
     const uint state = modem.value(modemRegistration).value("RegistrationState").toUInt();
     return state == 5 || state == 7 || state == 10;
 }
 
 ConnectivityLevel ConnectivityOf(uint connectivity) {
-    if (connectivity == 2) return ConnectivityLevel::ConstrainedInternetAccess;  // a portal wants to be answered first
+    if (connectivity == 2) return ConnectivityLevel::ConstrainedInternetAccess;  // behind a captive portal
     const bool isLimited = connectivity == 1 || connectivity == 3;
-    return isLimited ? ConnectivityLevel::LocalAccess : ConnectivityLevel::InternetAccess;  // also where nobody checks
+    return isLimited ? ConnectivityLevel::LocalAccess : ConnectivityLevel::InternetAccess;  // also when unchecked
 }
 
-/// None without a connection that NetworkManager made itself.
+/// None without a connection that NetworkManager manages itself.
 std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int typeBeneath) {
     const auto read = [&](const QDBusObjectPath& object, const char* interface) {
         return objects.value(object).value(networkManager + QLatin1String(interface));
@@ -72,7 +72,7 @@ std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int 
     ConnectionProfile profile{
         .interfaceType = hardware.value(deviceType, typeBeneath),
         .connectivity = ConnectivityOf(manager.value("Connectivity").toUInt()),
-        .isMetered = metered == 1 || metered == 3,  // it is, or looks so
+        .isMetered = metered == 1 || metered == 3,  // yes, or probably
     };
     if (strength.isValid()) profile.signalBars = qRound(strength.toInt() / 20.0);
     profile.wirelessName = wirelessName;
@@ -81,7 +81,7 @@ std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int 
     return profile;
 }
 
-/// What makes it another network.
+/// The properties that make it another network when they change.
 auto Identity(const NetworkState& state) {
     const ConnectionProfile profile = state.internetConnection.value_or(ConnectionProfile());
     return std::tuple(state.internetConnection.has_value(), profile.interfaceType, profile.connectivity,
@@ -117,7 +117,7 @@ bool DesktopNetwork::HasCellularAdapter() const {
 Async::Task<> DesktopNetwork::FollowNetworkManagerAsync(std::stop_token) {
     bus_ = co_await Async::RunInBackground([] { return QDBusConnection::systemBus(); });  // waits for the bus
     const auto refreshAt = [this](const char* interface, const char* signal, const QString& firstArgument) {
-        // Without the sender's name, since Qt would wait for the bus to find him.
+        // No sender's name, since Qt would block until the bus has resolved it.
         bus_.connect({}, {}, interface, signal, {firstArgument}, {}, this, SLOT(Refresh()));
     };
     for (const char* changed : {"", ".Device.Wireless", ".AccessPoint"})
@@ -128,7 +128,7 @@ Async::Task<> DesktopNetwork::FollowNetworkManagerAsync(std::stop_token) {
     Refresh();
 }
 
-/// Reads once more when something changes meanwhile, so a burst of changes costs two readings.
+/// Reads once more when something changes during a reading, so a burst of changes costs two readings.
 void DesktopNetwork::Refresh() {
     isStale_ = true;
     if (!isReading_ && !Token().stop_requested()) static_cast<void>(ReadAsync(Token()));

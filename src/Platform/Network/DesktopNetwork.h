@@ -10,9 +10,9 @@
 
 namespace Platform {
 
-/// Follows NetworkManager, and for roaming ModemManager. Where that is missing, or leaves the line to others (on Debian
-/// often the wired one), the kernel says what it sees. Made with `Async::Make` on the main thread; there are answers
-/// from the start.
+/// Gets the state of the network from NetworkManager, and roaming from ModemManager. Where NetworkManager is missing,
+/// or does not manage the connection (on Debian often the wired one), the kernel's view is used. Made with
+/// `Async::Make` on the main thread; the state is known from the start.
 class DesktopNetwork : public NetworkInformation, public Async::Object {
     Q_OBJECT
 public:
@@ -21,7 +21,7 @@ public:
     std::optional<ConnectionProfile> InternetConnectionProfile() const override;
     QStringList HostNames() const override;
     bool HasCellularAdapter() const override;
-    /// Ends when NetworkManager has answered, or there is none: the kernel does not know what a line costs.
+    /// Ends when NetworkManager has answered, or is missing: the kernel does not know whether a connection is metered.
     Async::Task<> AskedAsync() const { return asked_.Awaited(); }
 
 private:

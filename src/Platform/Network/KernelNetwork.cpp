@@ -31,7 +31,7 @@ QList<QStringList> Rows(const QString& path) {
     return rows;
 }
 
-/// The metric of each interface that has a default route; the lowest is taken.
+/// The metric of each interface that has a default route; the system prefers the lowest.
 QHash<QString, uint> DefaultRoutes() {
     QHash<QString, uint> metrics;
     const auto add = [&](const QString& interface, uint metric) {
@@ -52,7 +52,7 @@ int TypeOf(const QNetworkInterface& interface) {
     return interface.type() == QNetworkInterface::Ethernet ? InterfaceType::Ethernet : InterfaceType::Other;
 }
 
-/// Not for one that has no more than the address it gave itself.
+/// An interface that has only a link-local address is not in use.
 bool IsInUse(const QNetworkInterface& interface) {
     const auto flags = interface.flags();
     const auto addresses = interface.addressEntries();
@@ -66,7 +66,7 @@ struct Endpoint {
     quint16 port = 0;
 };
 
-/// Who made the socket that is connected from `own` to `other`, or takes connections at `own` when there is no other.
+/// The user whose socket is connected from `own` to `other`, or listens at `own` when there is no `other`.
 std::optional<uid_t> OwnerOfSocket(const Endpoint& own, const Endpoint& other = {}) {
     struct {
         nlmsghdr header{.nlmsg_len = sizeof header + sizeof request,
@@ -104,7 +104,7 @@ std::optional<uid_t> OwnerOfSocket(const Endpoint& own, const Endpoint& other = 
 }
 
 bool IsUsOrSystem(uid_t user) {
-    // The numbers that systemd and the distributions give to services.
+    // The user ids that systemd and the distributions give to services.
     const bool isService = user < 1000 || (user >= 61184 && user <= 65519);
     return isService || user == ::getuid();
 }
@@ -118,7 +118,7 @@ NetworkState ReadKernelNetwork() {
         state.hostNames << state.hostNames.first() + '.' + domain;
 
     const auto routes = DefaultRoutes();
-    // What leads to the internet comes first, then real interfaces before the tunnels that run over them.
+    // Interfaces with a route to the internet come first, then real interfaces before the tunnels that run over them.
     std::optional<std::tuple<bool, bool, uint>> best;
     for (const QNetworkInterface& interface : QNetworkInterface::allInterfaces()) {
         for (const QNetworkAddressEntry& entry : interface.addressEntries()) {

@@ -12,7 +12,7 @@ namespace Platform {
 /// How far the present connection reaches.
 enum class ConnectivityLevel { None, LocalAccess, ConstrainedInternetAccess, InternetAccess };
 
-/// The kinds of line that IANA numbers, as far as they matter here.
+/// The interface types, as numbered by IANA, that matter here.
 namespace InterfaceType {
 inline constexpr int Other = 1;
 inline constexpr int Ethernet = 6;
@@ -23,25 +23,25 @@ inline constexpr int CellularCdma = 244;
 
 /// The connection that leads to the internet, or at least to the local network.
 struct ConnectionProfile {
-    int interfaceType = InterfaceType::Other;  ///< a VPN or bridge counts as the line beneath it
+    int interfaceType = InterfaceType::Other;  ///< a VPN or bridge counts as the interface beneath it
     ConnectivityLevel connectivity = ConnectivityLevel::None;
     bool isMetered = false;
-    bool isRoaming = false;                    ///< on cellular lines
-    bool isOverDataLimit = false;              ///< no service of the Linux desktop says so yet
+    bool isRoaming = false;                    ///< on cellular connections
+    bool isOverDataLimit = false;              ///< no service of the Linux desktop reports this yet
     std::optional<int> signalBars;             ///< 0 to 5, on Wi-Fi
-    QByteArray wirelessName = {};              ///< of the network, on Wi-Fi
-    std::optional<QString> serviceProviderId;  ///< country and network code, "26201", on cellular lines
+    QByteArray wirelessName = {};              ///< name of the network (SSID), on Wi-Fi
+    std::optional<QString> serviceProviderId;  ///< country and network code, "26201", on cellular connections
     std::optional<qint64> inboundBitsPerSecond;
 };
 
-/// What is known of the network at one moment.
+/// The state of the network at one moment.
 struct NetworkState {
     std::optional<ConnectionProfile> internetConnection;  ///< none when offline
     QStringList hostNames;                                ///< every name and address of this machine
     bool hasCellularAdapter = false;                      ///< in use or not
 };
 
-/// What is known of the network now, kept up to date in the background. Lives on the main thread; any thread may ask.
+/// The present state of the network, kept up to date in the background. Lives on the main thread; any thread may ask.
 class NetworkInformation : public QObject, public ProcessWide<NetworkInformation> {
     Q_OBJECT
 public:
@@ -49,11 +49,11 @@ public:
     virtual std::optional<ConnectionProfile> InternetConnectionProfile() const = 0;
     /// Every name and address of this machine.
     virtual QStringList HostNames() const = 0;
-    /// In use or not.
+    /// Whether there is a cellular adapter, in use or not.
     virtual bool HasCellularAdapter() const { return false; }
 
 signals:
-    /// Another line, another reach or other addresses; not for a mere change of signal or speed.
+    /// Another type of connection, other connectivity or other addresses; not for a mere change of signal or speed.
     void networkStatusChanged();
 };
 

@@ -8,7 +8,7 @@ namespace Platform {
 namespace {
 
 constexpr int LongestHead = 64 * 1024;
-/// What waits for a player that has enough for now.
+/// How much is buffered for a player that reads slowly.
 constexpr qint64 MostWaiting = 1024 * 1024;
 constexpr int HttpPort = 80, HttpsPort = 443;
 
@@ -18,8 +18,8 @@ bool IsSameServer(const QUrl& one, const QUrl& other) {
     return one.scheme() == other.scheme() && one.host() == other.host() && PortOf(one) == PortOf(other);
 }
 
-/// One request: the connection ends with its answer, so that no other request comes after it. Over HTTPS it is a
-/// tunnel, whose ends speak to each other.
+/// Handles one request: the connection ends with its answer, so that no other request can follow. An HTTPS request
+/// opens a tunnel, through which both ends talk directly.
 class Passage : public QObject {
 public:
     Passage(QTcpSocket* player, QUrl server, Way way)
@@ -38,7 +38,7 @@ public:
 private:
     void TakeRequest() {
         const QByteArray news = player_.readAll();
-        if (isTunnel_) upstream_.write(news);  // it may speak once it has heard that the way is there
+        if (isTunnel_) upstream_.write(news);  // the player sends nothing before it has heard that the tunnel is open
         if (isUnderWay_) return;
         head_ += news;
         const auto end = head_.indexOf("\r\n\r\n");

@@ -10,15 +10,15 @@ namespace Platform {
 
 /// How to reach a server.
 struct Way {
-    QByteArray proxy = {};    ///< leads out of the house: "http://proxy.example:3128"; empty for the direct way
-    QHostAddress place = {};  ///< where the server's name leads, when nobody needs to look it up
-    /// Whether a name may lead to this address, each time that it is looked up. Empty when it may lead anywhere.
+    QByteArray proxy = {};    ///< the proxy to the internet, "http://proxy.example:3128"; empty for a direct connection
+    QHostAddress place = {};  ///< the server's address, when its name need not be resolved
+    /// Whether the server may have this address, asked each time that its name is resolved. Empty when it may have any.
     std::function<bool(const QHostAddress&)> mayLeadTo = {};
 };
 
-/// The way of a player to one server, and to no other: a proxy on this machine. Over plain HTTP, lists of pieces name
-/// the address of each, and a player believes them, as it does the name server. Over HTTPS the certificate confines it,
-/// and the proxy takes it to a server whose name no name server needs to know.
+/// A proxy on this machine through which a player reaches one server, and no other. Over plain HTTP, playlists name the
+/// address of each segment, and a player trusts them, as it trusts DNS. Over HTTPS the certificate restricts the
+/// player, and the proxy leads it to a server whose name need not be in DNS.
 class OneServerProxy : public QObject {
 public:
     OneServerProxy(const QUrl& server, const Way& way);

@@ -7,9 +7,9 @@
 
 namespace Platform {
 
-/// OpenSSL clears its memory away at the end of the process, while a network thread of Qt that counts as finished may
-/// still be at its own part of it: now and then that is a crash. So it is told not to. Comes before anything encrypted,
-/// and no sooner, since loading it takes a while.
+/// Keeps OpenSSL from freeing its memory at the end of the process: a network thread of Qt that counts as finished may
+/// still be using it, which crashes now and then. To be called before anything encrypted, and no sooner, since loading
+/// OpenSSL takes a while.
 inline void KeepOpenSslToTheEnd() {
     static std::once_flag isDone;
     std::call_once(isDone, [] {

@@ -9,7 +9,7 @@
 
 namespace Platform {
 
-/// What the machine lives on.
+/// The charge of this machine's batteries.
 struct BatteryReport {
     enum class Status { NotPresent = 0, Discharging = 1, Idle = 2, Charging = 3 };
 
@@ -17,17 +17,18 @@ struct BatteryReport {
     std::optional<double> percentage;  ///< none without a battery
 };
 
-/// Follows the batteries of the machine as if they were one, as UPower has them. Made with `Async::Make`; main thread.
+/// Follows the batteries of the machine as if they were one, as reported by UPower. Made with `Async::Make`; main
+/// thread.
 class Battery : public QObject, public Async::Object {
     Q_OBJECT
 public:
     Battery();
 
-    /// None while nobody can tell.
+    /// None when UPower is missing, or has not answered yet.
     std::optional<BatteryReport> Report() const;
     /// Ends when UPower has answered, or there is none.
     Async::Task<> AskedAsync() const { return asked_.Awaited(); }
-    /// Less than a fifth is left, and it gets less.
+    /// Less than a fifth is left, and no power supply is connected.
     bool IsDischargingAndLow() const;
 
 signals:

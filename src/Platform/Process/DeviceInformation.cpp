@@ -7,7 +7,7 @@ namespace Platform {
 
 namespace {
 
-/// One fact of the firmware, as the kernel tells it.
+/// One fact from the firmware, as reported by the kernel.
 QString Firmware(const char* fact) {
     QFile file(QStringLiteral("/sys/class/dmi/id/") + QLatin1String(fact));
     if (!file.open(QIODevice::ReadOnly)) return {};
@@ -15,7 +15,7 @@ QString Firmware(const char* fact) {
     return text.isEmpty() ? QString() : text;
 }
 
-/// The kinds of case that the SMBIOS standard numbers, as far as anyone plays media on them.
+/// The chassis types of the SMBIOS standard, as far as anyone plays media on them.
 QString Category(int chassis) {
     switch (chassis) {
         case 3:

@@ -5,7 +5,7 @@
 
 namespace Platform {
 
-/// What this machine says of itself. A value that it does not tell is a null text.
+/// Facts about this machine. An unknown one is a null text.
 struct DeviceInformation {
     QString manufacturer;          ///< "LENOVO"
     QString model;                 ///< "ThinkPad X1 Carbon"

@@ -20,19 +20,19 @@ namespace {
 
 struct Throw {
     const void* object = nullptr;
-    int begin = 0;  ///< the function that threw; the runtime's and our own calls stand before it
+    int begin = 0;  ///< index of the function that threw; before it are the runtime's and our own calls
     int end = 0;
     std::array<void*, 48> calls;
 };
 
-/// The latest throws. C++ exceptions do not know where they come from, and crash reports live on it.
+/// The latest throws, for crash reports: a C++ exception does not know where it was thrown.
 struct Throws {
     std::mutex mutex;
     std::array<Throw, 64> ring;
     std::size_t next = 0;
 
     static Throws& Latest() {
-        static auto* latest = new Throws;  // also there while the program ends
+        static auto* latest = new Throws;  // never deleted, for exceptions at the very end
         return *latest;
     }
 
@@ -88,7 +88,7 @@ std::string Dotted(std::string function) {
 
 std::string Line(void* call) {
     Dl_info info{};
-    // A call returns behind itself, which may already be the next function.
+    // A return address is behind the call, and may already belong to the next function.
     const auto* address = static_cast<const char*>(call) - 1;
     if (!dladdr(address, &info)) return "   at unknown.unknown\n";
     std::array<char, 32> offset{};
@@ -104,7 +104,7 @@ void AddTrace(Platform::ExceptionFacts& facts, const Throw& thrown) {
     if (thrown.begin < thrown.end && dladdr(thrown.calls[thrown.begin], &info)) facts.module = FileName(info.dli_fname);
 }
 
-/// `std::throw_with_nested` throws a type of its own around the one that was meant.
+/// `std::throw_with_nested` throws a type of its own that wraps the original one.
 std::string Meant(std::string type) {
     constexpr std::string_view wrapper = "std::_Nested_exception<";
     return type.starts_with(wrapper) ? type.substr(wrapper.size(), type.size() - wrapper.size() - 1) : type;
@@ -119,8 +119,8 @@ const void* ObjectOf(const std::exception_ptr& exception) {
 
 }  // namespace
 
-/// Stands before the runtime's function of this name, as the next does. An exception that nobody throws
-/// (`std::make_exception_ptr`) can take the memory of one that was thrown, but must not take its place of origin.
+/// Replaces the runtime's function of this name, as does the next one. An exception that nobody throws
+/// (`std::make_exception_ptr`) can get the memory of one that was thrown, but must not get its stack trace.
 extern "C" void* __cxa_allocate_exception(std::size_t size) noexcept {
     static const auto next = reinterpret_cast<void* (*)(std::size_t)>(dlsym(RTLD_NEXT, "__cxa_allocate_exception"));
     void* object = next(size);
@@ -128,7 +128,7 @@ extern "C" void* __cxa_allocate_exception(std::size_t size) noexcept {
     return object;
 }
 
-/// Notes the place of each throw.
+/// Records the call stack of each throw.
 extern "C" void __cxa_throw(void* object, std::type_info* type, void (*destroy)(void*)) {
     using Function = void (*)(void*, std::type_info*, void (*)(void*));
     static const auto next = reinterpret_cast<Function>(dlsym(RTLD_NEXT, "__cxa_throw"));

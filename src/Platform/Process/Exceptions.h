@@ -6,15 +6,15 @@
 
 namespace Platform {
 
-/// What can be said of an exception after it was caught.
+/// What can be found out about an exception after it was caught.
 struct ExceptionFacts {
     std::string type;  ///< with its namespace, "TavuNet::TavuException"
     std::string message;
-    std::string stackTrace;  ///< a line a function, the throwing one first: "   at Net.TavuClient.Send(int)"
+    std::string stackTrace;  ///< one line for each function, the throwing one first: "   at Net.TavuClient.Send(int)"
     std::string module;      ///< the program or library that threw
 };
 
-/// A large program takes milliseconds to find the names of the functions in one.
+/// Finding the names of the functions in a stack trace takes milliseconds in a large program.
 enum class StackTraces { LeftOut, Included };
 
 /// The exception and the inner ones that it carries (`std::nested_exception`), outermost first. Never empty for an

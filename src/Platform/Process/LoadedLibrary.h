@@ -2,13 +2,13 @@
 
 namespace Platform {
 
-/// A library that nobody links, since a start would wait for it. Its functions are members of the class that derives
-/// from this:
+/// A library that is loaded when it is first needed, since linking it would slow down each start. Its functions are
+/// members of the class that derives from this:
 ///
 ///     decltype(mpv_create)* const create = Find("mpv_create");
 class LoadedLibrary {
 public:
-    /// Whether it is installed. If not, nothing else of it may be used.
+    /// Whether the library is installed. If not, none of its functions may be called.
     explicit operator bool() const { return library_ != nullptr; }
 
 protected:
@@ -20,10 +20,10 @@ protected:
         }
     };
 
-    /// Takes a while. It stays to the end of the process.
+    /// Takes a while. The library stays loaded to the end of the process.
     explicit LoadedLibrary(const char* file);
 
-    /// Also a function of the libraries that it needs itself.
+    /// Also finds functions of the libraries that this one depends on.
     Symbol Find(const char* name) const;
 
 private:

@@ -7,16 +7,16 @@ namespace Platform {
 
 enum class MemoryUsageLevel { Low = 0, Medium = 1, High = 2, OverLimit = 3 };
 
-/// What this process has in memory now, in bytes.
+/// The memory that this process uses now, in bytes.
 quint64 MemoryUsage();
-/// What this machine has, in bytes.
+/// The memory of this machine, in bytes.
 quint64 MemorySize();
 
-/// Gives back to the system what was freed.
+/// Returns freed memory to the system.
 void ReleaseFreeMemory();
 
-/// Tells when the control group that we run in comes near the memory it may use, or has reached it. Where nobody set a
-/// limit, nothing comes. Main thread.
+/// Reports when the control group of this process comes near its memory limit, or has reached it. Without a limit,
+/// nothing is reported. Main thread.
 class MemoryPressure : public QObject {
     Q_OBJECT
 public:
@@ -28,7 +28,7 @@ signals:
 
 private:
     static QString GroupFolder();
-    /// How often each limit was met.
+    /// How often each limit was reached.
     struct Meetings {
         qint64 high = 0;
         qint64 max = 0;

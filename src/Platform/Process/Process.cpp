@@ -45,7 +45,7 @@ bool OpenApplication(const QString& argument) {
 
 namespace {
 
-int wishes[2];  // a pipe: little else may be done in a signal handler
+int wishes[2];  // a pipe, since little else may be done in a signal handler
 
 void PassOn(int) {
     const int error = errno;
@@ -64,7 +64,7 @@ void FollowTerminationSignals(std::function<void()> end) {
     });
     struct sigaction action{};
     action.sa_handler = PassOn;
-    action.sa_flags = SA_RESTART | SA_RESETHAND;  // who asks twice does not want to wait
+    action.sa_flags = SA_RESTART | SA_RESETHAND;  // a second signal ends the process at once
     for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
 }
 

@@ -4,8 +4,8 @@
 
 namespace Platform {
 
-/// Base of the few objects that the whole process shares: the latest one that was made answers to `Current()` while it
-/// lives. Any thread may ask.
+/// Base of the few objects that the whole process shares: `Current()` returns the one that was made last, while it
+/// exists. Any thread may call it.
 ///
 ///     class EventManager : public QObject, public Platform::ProcessWide<EventManager> {
 template <class T>

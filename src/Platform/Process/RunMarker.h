@@ -11,14 +11,15 @@ enum class PreviousExecutionState {
     ClosedByUser = 4,  ///< with its window
 };
 
-/// A file that says so to the next run, a few bytes, written at once. It stands until this run says something else.
+/// A file of a few bytes that tells the next run how this one ended. It is written at once, and holds until this run
+/// writes another state.
 class RunMarker {
 public:
     explicit RunMarker(QString file);
 
     PreviousExecutionState Previous() const { return previous_; }
 
-    /// What the next run is to find when this one ends now.
+    /// Stores what the next run finds if this one ends now.
     void Leave(PreviousExecutionState state) const;
 
 private:

@@ -16,12 +16,12 @@ const QString launchAction = QStringLiteral("launch");
 /// A bus that hangs must not keep the window back for long.
 constexpr int longestWait = 2000;
 
-// What the bus answers to who wants a name.
+// Flags for the bus's "RequestName", and one of its answers.
 constexpr uint waitForName = 0;
 constexpr uint takeNameOrGiveUp = 4;
 constexpr uint exists = 3;
 
-/// Says which start may bring its window to the front.
+/// The key of the token that allows a start to bring its window to the front.
 const QString tokenKey = QStringLiteral("activation-token");
 constexpr const char* tokenVariable = "XDG_ACTIVATION_TOKEN";
 
@@ -42,7 +42,7 @@ std::optional<qint64> UnlockedUser::Ask() {
 
 SingleInstance::SingleInstance() : bus_(QDBusConnection::sessionBus()) {
     if (!bus_.isConnected()) return;
-    // Comes before the name, since whoever owns that has to answer.
+    // Register the objects before the name, since the owner of the name has to answer.
     bus_.registerObject(path, this, QDBusConnection::ExportScriptableSlots);
     bus_.registerObject(userPath, &user_, QDBusConnection::ExportScriptableSlots);
     const QDBusMessage answer = bus_.call(AskBus("RequestName") << takeNameOrGiveUp, QDBus::Block, longestWait);
@@ -50,7 +50,7 @@ SingleInstance::SingleInstance() : bus_(QDBusConnection::sessionBus()) {
 }
 
 SingleInstance::~SingleInstance() {
-    // The process may live on for a while, and would keep the name from the next one.
+    // The process may live on for a while, and would keep the name from the next instance.
     if (bus_.isConnected()) bus_.send(AskBus("ReleaseName"));
 }
 
@@ -64,13 +64,13 @@ bool SingleInstance::HandOver(const QString& argument) {
     const auto message = [&](const char* method) {
         return QDBusMessage::createMethodCall(name, path, interface, method);
     };
-    // A slow one still has the first call in line, and must not play the same link twice.
+    // A slow instance still has the first call in its queue, and must not play the same link twice.
     const QDBusMessage owner = bus_.call(AskBus("GetNameOwner"), QDBus::Block, longestWait);
     const bool hasArgument = !slowOne_.isEmpty() && owner.arguments().value(0) == slowOne_;
     QDBusMessage call;
     if (argument.isEmpty() || hasArgument) call = message("Activate") << platformData;
     else call = message("ActivateAction") << launchAction << QVariant(QVariantList{argument}) << platformData;
-    call.setAutoStartService(false);  // when it has just ended, this start goes on
+    call.setAutoStartService(false);  // when the other has just ended, this start goes on
     const QDBusMessage answer = bus_.call(call, QDBus::Block, longestWait);
     if (QDBusError(answer).type() == QDBusError::NoReply) slowOne_ = owner.arguments().value(0).toString();
     return answer.type() == QDBusMessage::ReplyMessage;

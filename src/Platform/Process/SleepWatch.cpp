@@ -24,7 +24,7 @@ SleepWatch::SleepWatch() {
 }
 
 Async::Task<> SleepWatch::FollowAsync(std::stop_token token) {
-    // Waits for the bus, also to learn who the service is: any user of this machine can send such a signal.
+    // Waits for the bus, also to resolve the service's name: any user of this machine can send such a signal.
     bus_ = co_await Async::RunInBackground([this] {
         auto bus = QDBusConnection::systemBus();
         bus.connect(loginService, loginPath, loginManager, "PrepareForSleep", this, SLOT(OnPrepareForSleep(bool)));

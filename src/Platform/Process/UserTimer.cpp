@@ -18,7 +18,8 @@ QString UnitFolder() {
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/systemd/user/";
 }
 
-/// Units outlive a program that is uninstalled. Then they do nothing, instead of failing again and again.
+/// Units outlive a program that is uninstalled. The condition makes them do nothing then, instead of failing again and
+/// again.
 void WriteUnits(const UserTimer& timer) {
     const QString program = QString(timer.program).replace('%', "%%");
     const QString service = QStringLiteral(
@@ -51,13 +52,13 @@ void RemoveUnits(const QString& name) {
     for (const char* kind : {".service", ".timer"}) QFile::remove(UnitFolder() + name + kind);
 }
 
-/// Who switches on and off quickly gets what he wanted last.
+/// Makes changes run one after the other: a user who switches on and off quickly gets the last choice.
 Async::Task<Async::Lock::Turn> TakeTurnAsync() {
     static Async::Lock turns;
     return turns.Obtain();
 }
 
-/// False when nobody answers, or not as it was meant.
+/// False when systemd does not answer, or reports an error.
 Async::Task<bool> AskSystemd(QString method, QVariantList arguments) {
     const auto connect = [] { return QDBusConnection::sessionBus(); };  // waits for the bus
     const QDBusConnection bus = co_await Async::RunInBackground(connect);
@@ -74,14 +75,14 @@ Async::Task<bool> AskSystemd(QString method, QVariantList arguments) {
 
 Async::Task<bool> Start(UserTimer timer) {
     const auto turn = co_await TakeTurnAsync();
-    if (!co_await AskSystemd("GetDefaultTarget", {})) co_return false;  // leaves no files where nobody reads them
+    if (!co_await AskSystemd("GetDefaultTarget", {})) co_return false;  // leaves no files where no systemd reads them
     const QString unit = timer.name + ".timer";
     bool isStarted = false;
     try {
         co_await Async::RunInBackground([timer] { WriteUnits(timer); });
         isStarted = co_await AskSystemd("EnableUnitFiles", {QStringList(unit), false, true}) &&
                     co_await AskSystemd("Reload", {}) && co_await AskSystemd("StartUnit", {unit, "replace"});
-    } catch (const std::runtime_error&) {  // of the disk
+    } catch (const std::runtime_error&) {  // the units could not be written
     }
     if (!isStarted) co_await Async::RunInBackground([timer] { RemoveUnits(timer.name); });
     co_return isStarted;

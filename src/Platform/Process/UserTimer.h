@@ -8,16 +8,16 @@
 
 namespace Platform {
 
-/// A program that the user's systemd starts again and again, as long as he is logged in. Main thread.
+/// Has the user's systemd start a program periodically, as long as the user is logged in. Main thread.
 struct UserTimer {
     QString name;  ///< of its units: "tavu-camera-upload"
     QString description;
     QString program;
     std::chrono::minutes pause;  ///< before the first run, and after each
 
-    /// It goes on after the next login. False where there is no systemd that does it.
+    /// The timer also runs after the next login. False when there is no systemd to run it.
     Async::Task<bool> StartAsync() const;
-    /// What runs just now goes on.
+    /// A run that is under way goes on.
     Async::Task<> StopAsync() const;
 };
 

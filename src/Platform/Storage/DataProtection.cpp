@@ -29,7 +29,7 @@ unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*
 
 const QString keyName = QStringLiteral("settings");
 
-/// Empty without an unlocked service.
+/// Empty when there is no unlocked service.
 Async::Task<QByteArray> SecretServiceKeyAsync(std::stop_token token) {
     try {
         QByteArray key = co_await SecretService::ReadAsync(keyName, token);
@@ -43,7 +43,7 @@ Async::Task<QByteArray> SecretServiceKeyAsync(std::stop_token token) {
     }
 }
 
-/// Empty when there is none yet and `isNeeded` is false.
+/// Empty when there is no key yet and `isNeeded` is false.
 QByteArray FileKey(bool isNeeded) {
     const QString path = ConfigFolder() + QStringLiteral("/settings.key");
     QFile file(path);
@@ -59,8 +59,8 @@ QByteArray FileKey(bool isNeeded) {
 
 Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
     if (sodium_init() < 0) throw std::runtime_error("libsodium finds no source of random numbers");
-    // Whoever does not unlock it goes on with a new key. Nobody else decides that.
-    static std::optional<Async::Task<>> offer;  // once for all who want the key
+    // When the user does not unlock the service, a new key is used. Only the user may decide that.
+    static std::optional<Async::Task<>> offer;  // one question for all who want the key
     const bool isLocked = co_await SecretService::IsLockedAsync(keyName, token);
     if (isLocked && !offer && offerToUnlock) offer = offerToUnlock();
     if (isLocked && offer) co_await *offer;

@@ -6,17 +6,17 @@
 
 namespace Platform {
 
-/// Keeps out whoever else takes the lock on the same file, in this process or another. Ends with this object, and
-/// however the process ends. The file is private to the user, says nothing and stays.
+/// An exclusive lock on a file, among all threads and processes that lock the same one. It ends with this object, and
+/// however the process ends. The file is empty and private to the user, and is not deleted.
 class FileLock {
 public:
-    /// Waits for the holder, at most so long.
+    /// Waits for the present holder, at most for `patience`.
     FileLock(const QString& file, std::chrono::milliseconds patience);
     FileLock(FileLock&& other) noexcept;
     FileLock& operator=(FileLock&&) = delete;
     ~FileLock();
 
-    /// Somebody else still has it. False also where there can be no lock, as on a disk that nobody may write to.
+    /// Another holder still has the lock. False also where no lock is possible, as on a read-only disk.
     bool IsTaken() const { return isTaken_; }
 
 private:

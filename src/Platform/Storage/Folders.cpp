@@ -9,12 +9,12 @@ namespace Platform {
 
 namespace {
 
-/// On a disk that is read-only just now, what is there can still be read.
+/// Also returns a folder that cannot be changed: on a read-only disk, its files can still be read.
 QString Own(const QString& base) {
     const QString path = base + QStringLiteral("/tavu");
     const std::filesystem::path folder = QFile::encodeName(path).toStdString();
     std::error_code failure;
-    const auto present = std::filesystem::status(folder, failure);  // one question to the disk: this is called often
+    const auto present = std::filesystem::status(folder, failure);  // one system call, since this is called often
     if (is_directory(present) && present.permissions() == std::filesystem::perms::owner_all) return path;
     std::filesystem::create_directories(folder, failure);
     std::filesystem::permissions(folder, std::filesystem::perms::owner_all, failure);
@@ -27,7 +27,7 @@ QString StateHome() {
     return QDir::isAbsolutePath(home) ? home : QDir::homePath() + QStringLiteral("/.local/state");
 }
 
-/// Who wants no folder for a kind of files has his home there, which is not all pictures.
+/// A user who wants no folder for this kind of files has the home folder set instead, which must not be taken for one.
 QString OfUser(QStandardPaths::StandardLocation location) {
     const QDir folder(QStandardPaths::writableLocation(location));
     return folder == QDir::home() ? QString() : folder.canonicalPath();

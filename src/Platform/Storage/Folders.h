@@ -4,18 +4,19 @@
 
 namespace Platform {
 
-/// Our folders on this machine, by the XDG rules, made on first use and private to the user. Where that fails, whoever
-/// writes there finds out.
-QString ConfigFolder();   ///< what the user set
-QString DataFolder();     ///< what the user would miss: libraries, queues
-QString StateFolder();    ///< what describes past runs: logs
-QString CacheFolder();    ///< what may vanish at any time, but outlives a restart
-QString RuntimeFolder();  ///< for sockets; goes with the user's session
+/// Our folders on this machine, by the XDG rules. They are made on first use, private to the user. When that fails, so
+/// does whatever is written there.
+QString ConfigFolder();   ///< settings
+QString DataFolder();     ///< files that the user would miss: libraries, queues
+QString StateFolder();    ///< records of past runs: logs
+QString CacheFolder();    ///< files that may be deleted at any time, but survive a restart
+QString RuntimeFolder();  ///< sockets; deleted at the end of the user's session
 
-// Where the user keeps what he took or saved. Complete, without links on the way; empty when there is no such folder.
+// The user's own folders for photos and videos, as absolute paths without symbolic links; empty when there is no such
+// folder.
 QString PicturesFolder();
 QString VideosFolder();
-QString CameraFolder();  ///< what comes from a camera, among the pictures
+QString CameraFolder();  ///< photos from a camera, in the pictures folder
 void MakeCameraFolder();
 
 }  // namespace Platform

@@ -4,9 +4,9 @@
 
 namespace Platform {
 
-/// What whoever installs Tavu decides for all its users: the addresses of our own services. None is built in, and
-/// without them a feature is silently off. Read from `tavu/installation.conf` in the user's configuration folder, else
-/// in the system's (/etc/xdg).
+/// What the administrator who installs Tavu sets for all its users: the addresses of our own services. None is built
+/// in, and without them a feature is silently off. Read from `tavu/installation.conf` in the user's configuration
+/// folder, else in the system's (/etc/xdg).
 struct InstallationSettings {
     static InstallationSettings Read();
 
@@ -23,12 +23,12 @@ struct InstallationSettings {
     QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
 
-    // Pages in the web for people. Without one its button or link is not there.
+    // Web pages for people. Without an address, its button or link is hidden.
     QString accountWebSite;              ///< [Account] WebSite: "https://host", where people change their account
     QString feedbackPage;                ///< [Help] Feedback
     QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
     QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers
-    QString storePage;                   ///< [Help] Store: where people rate Tavu, who are asked to after a while
+    QString storePage;                   ///< [Help] Store: where people rate Tavu; they are asked to after a while
 
     /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
     QStringList sitesWithoutByteRanges;

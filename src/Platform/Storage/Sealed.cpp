@@ -36,7 +36,7 @@ QByteArray Seal(const QByteArray& bytes) {
     const Keys& keys = ProcessKeys();
     const auto size = static_cast<unsigned long long>(bytes.size());
     QByteArray sealed(bytes.size() + overhead, Qt::Uninitialized);
-    // A nonce made of the content is as good as a new one, and the same for the same content.
+    // A nonce derived from the content is as safe as a random one, and equal for equal content.
     crypto_generichash(Raw(sealed), nonceSize, Raw(bytes), size, keys.hash.data(), keys.hash.size());
     crypto_secretbox_easy(Raw(sealed) + nonceSize, Raw(bytes), size, Raw(sealed), keys.box.data());
     return sealed.toBase64(QByteArray::Base64UrlEncoding | QByteArray::OmitTrailingEquals);

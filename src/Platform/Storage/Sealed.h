@@ -4,11 +4,11 @@
 
 namespace Platform {
 
-/// Makes bytes unreadable for all but this very process: for what only travels through other hands, like addresses that
-/// QML may print. Equal bytes give equal results, as letters that an address may hold. Any thread.
+/// Encrypts bytes so that only this process can read them, such as addresses that QML may print. Equal bytes give equal
+/// results, which contain only characters that an address may hold. Any thread.
 QByteArray Seal(const QByteArray& bytes);
 
-/// Null for what this process has not sealed.
+/// Null for bytes that this process has not sealed.
 QByteArray Unseal(const QByteArray& sealed);
 
 }  // namespace Platform

@@ -11,7 +11,7 @@
 #include <QDBusServiceWatcher>
 #include <QDBusVariant>
 
-#undef signals  // a member has this name there
+#undef signals  // libsecret has a member with this name
 #include <libsecret/secret.h>
 #define signals Q_SIGNALS
 
@@ -61,8 +61,8 @@ const SecretSchema* Schema() {
 
 enum class State { Absent, Locked, Unlocked };
 
-/// Whoever asks a locked service for a secret makes it ask the user for his password. One that hangs counts as absent
-/// until it has answered, so that the start waits for it once.
+/// Requests check this first, since a locked service would ask the user for the password. A service that hangs counts
+/// as absent until it has answered, so that the start waits for it only once.
 Async::Task<State> FindStateAsync(std::stop_token token) {
     static std::optional<QDBusPendingCall> unanswered;
     if (unanswered && !unanswered->isFinished()) co_return State::Absent;
@@ -71,7 +71,7 @@ Async::Task<State> FindStateAsync(std::stop_token token) {
     if (!bus.isConnected()) co_return State::Absent;
     QDBusMessage question = QDBusMessage::createMethodCall(serviceName, servicePath + "/aliases/default",
                                                            "org.freedesktop.DBus.Properties", "Get");
-    question.setAutoStartService(false);  // that would be a locked one
+    question.setAutoStartService(false);  // a service that is started now would be locked
     question << "org.freedesktop.Secret.Collection" << "Locked";
     const QDBusPendingCall call = bus.asyncCall(question, 60'000);
     QDBusPendingCallWatcher answer(call);
@@ -91,7 +91,7 @@ Async::Task<State> FindStateAsync(std::stop_token token) {
 template <class Question>
 using AnswerTo = std::invoke_result_t<Question, const SecretLibrary&, GCancellable*, GError**>;
 
-/// `question` waits for the answer of the service, and fails by its last argument.
+/// `question` blocks until the service has answered, and reports a failure in its last argument.
 template <class Question>
 Async::Task<AnswerTo<Question>> AskAsync(Question question, std::stop_token token) {
     const SecretLibrary* library = co_await Async::RunInBackground(&SecretLibrary::Get);
@@ -109,7 +109,7 @@ Async::Task<AnswerTo<Question>> AskAsync(Question question, std::stop_token toke
     co_return co_await answer;
 }
 
-/// The same for a service that is unlocked and answers soon.
+/// The same, but only for a service that is unlocked and answers soon.
 template <class Question>
 Async::Task<AnswerTo<Question>> AskSafelyAsync(Question question, std::stop_token token) {
     if (co_await FindStateAsync(token) != State::Unlocked) throw std::runtime_error("No unlocked Secret Service");
@@ -144,7 +144,7 @@ Async::Task<QDBusMessage> CallAsync(QString path, QString interface, QString met
     co_return answer.reply();
 }
 
-/// What has this name.
+/// The locked secrets with this name.
 Async::Task<QList<QDBusObjectPath>> FindLockedAsync(QString name, std::stop_token token) {
     QDBusArgument attributes;
     attributes.beginMap(QMetaType::fromType<QString>(), QMetaType::fromType<QString>());
@@ -156,10 +156,10 @@ Async::Task<QList<QDBusObjectPath>> FindLockedAsync(QString name, std::stop_toke
     attributes.endMap();
     const auto answer =
         co_await CallAsync(servicePath, "Service", "SearchItems", {QVariant::fromValue(attributes)}, token);
-    co_return qdbus_cast<QList<QDBusObjectPath>>(answer.arguments().value(1));  // behind those that are not
+    co_return qdbus_cast<QList<QDBusObjectPath>>(answer.arguments().value(1));  // the first list has the unlocked ones
 }
 
-/// The service's question to the user, in a dialog that closes with this object. Ends with the service, too.
+/// The service's dialog that asks the user, which closes with this object. Ends with the service, too.
 class Prompt : public QObject {
     Q_OBJECT
 
@@ -211,7 +211,7 @@ Async::Task<bool> SecretService::IsLockedAsync(QString name, std::stop_token tok
     co_return !(co_await FindLockedAsync(name, token)).isEmpty();
 }
 
-/// Without libsecret, which would keep a thread of the pool until the user answers.
+/// Works without libsecret, which would block a thread of the pool until the user answers.
 Async::Task<> SecretService::UnlockAsync(QString name, std::stop_token token) {
     const auto locked = co_await FindLockedAsync(name, token);
     const auto answer = co_await CallAsync(servicePath, "Service", "Unlock", {QVariant::fromValue(locked)}, token);

@@ -27,7 +27,7 @@ public:
 
     /// Adds those of `first` that are missing.
     SettingsStore::Values Complete(const SettingsStore::Values& first) {
-        SqliteTransaction transaction(database_);  // nobody else writes between the look and the addition
+        SqliteTransaction transaction(database_);  // no other process writes between the reading and the addition
         SettingsStore::Values values = Read();
         for (const auto& [place, value] : first)
             if (values.try_emplace(place, value).second) Write(place, value);
@@ -39,11 +39,11 @@ public:
         SqliteTransaction transaction(database_);
         for (const auto& [place, value] : edits) value ? Write(place, *value) : Remove(place);
         transaction.Commit();
-        // Others hear of the write before SQLite shows it to them, so they have to hear once more.
+        // Other processes are notified before SQLite shows them the write, so they have to be notified once more.
         ::utimensat(AT_FDCWD, QFile::encodeName(log), nullptr, 0);
     }
 
-    /// Whether others wrote something since the last question.
+    /// Whether other processes have written something since the last call.
     bool IsChanged() {
         version_.Next();
         const qint64 version = version_.Integer(0);
@@ -79,7 +79,7 @@ private:
         remove_.Run();
     }
 
-    /// `type` is the place among the kinds of `Setting`.
+    /// `type` is the index of the alternative in `Setting`.
     Setting ReadValue(qint64 type) const {
         switch (type) {
             case 1: return read_.Integer(3) != 0;
@@ -102,7 +102,7 @@ private:
 
 namespace {
 
-/// Calls `look` at once, and whenever somebody writes to `file`.
+/// Calls `look` at once, and whenever a process writes to `file`.
 Async::Task<> WatchAsync(QString file, std::function<void()> look, std::stop_token token) {
     QFileSystemWatcher watcher({file});
     while (true) {
@@ -111,7 +111,7 @@ Async::Task<> WatchAsync(QString file, std::function<void()> look, std::stop_tok
     }
 }
 
-/// Nobody tells when a full disk has room again.
+/// Tries again after a minute, since no event tells when a full disk has room again.
 Async::Task<> RunLaterAsync(std::function<void()> work, std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(60), token);
     work();
@@ -121,7 +121,7 @@ Async::Task<> RunLaterAsync(std::function<void()> work, std::stop_token token) {
 
 SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)
     : path_(file), reportFailure_(std::move(reportFailure)) {
-    // Who opens the old file while another process puts it aside would write into the logs of the new one.
+    // A process that opens the old file while another one renames it would write into the logs of the new one.
     const FileLock turn(file + QStringLiteral(".lock"), std::chrono::seconds(5));
     try {
         try {
@@ -142,7 +142,7 @@ SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, c
     }
 }
 
-/// What is there counts also when the files beside it are missing, and there is no room for new ones.
+/// Reads the file even when SQLite's other files are missing and the disk has no room for new ones.
 void SettingsStore::ReadWithoutRoom() {
     try {
         values_ = SettingsFile(path_, SqliteDatabase::Use::Alone).Read();
@@ -160,7 +160,7 @@ void SettingsStore::Open(const QString& file, const Values& first) {
     if (!std::ranges::all_of(first, isThere)) values_ = file_->Complete(first);
 }
 
-/// For a disk that was full at the start.
+/// Opens the file after all, when the disk was full at the start.
 void SettingsStore::OpenLate() {
     if (!isRoomMissing_) std::rethrow_exception(failure_);
     const FileLock turn(path_ + QStringLiteral(".lock"), std::chrono::seconds(5));
@@ -170,14 +170,14 @@ void SettingsStore::OpenLate() {
         const auto change = Begin();
         values = values_;
     }
-    file->Complete(values);  // what this process began with, others need too
+    file->Complete(values);  // other processes need the values that this one began with, too
     file_ = std::move(file);
     Watch();
 }
 
 SettingsStore::~SettingsStore() { RunOnWorker(&SettingsStore::Save); }
 
-/// The end of the worker waits for it.
+/// The worker runs it before it ends.
 void SettingsStore::RunOnWorker(void (SettingsStore::*work)()) {
     worker_.Place().Post([this, work] {
         try {
@@ -189,7 +189,8 @@ void SettingsStore::RunOnWorker(void (SettingsStore::*work)()) {
 }
 
 void SettingsStore::Follow(std::function<void()> changedByOthers) {
-    // Begun there, or this thread would wait for its end before it leaves, and perhaps destroy the store only then.
+    // Start watching on the worker: otherwise this thread would have to wait for the end of that before it leaves, and
+    // might destroy the store only afterwards.
     worker_.Place().Post([this, changedByOthers = std::move(changedByOthers)] {
         changedByOthers_ = changedByOthers;
         Watch();
@@ -246,7 +247,7 @@ void SettingsStore::Save() {
     } catch (...) {
         {
             const auto change = Begin();
-            unsaved_.merge(edits);  // for the next time, unless there are newer ones
+            unsaved_.merge(edits);  // for the next try, except where there are newer changes
         }
         const auto tryAgain = [this] {
             isTryComing_ = false;

@@ -8,40 +8,41 @@
 
 namespace Platform {
 
-/// A value as it is kept, with its type. The first kind stands for "no value".
+/// A stored value with its type. The first alternative stands for "no value".
 using Setting = std::variant<std::monostate, bool, qint32, qint64, quint64, double, QString>;
 
 class SettingsFile;
 
-/// The settings of all our processes: one file with containers of named values. Any thread may ask and change; the
-/// answers come from memory, and nobody waits for the disk. In each process one thread writes what was changed, and
-/// takes over what other processes have written, but for values whose own change is still under way.
+/// The settings of all our processes: one file with containers of named values. Any thread may read and change them;
+/// reads are answered from memory, and no caller waits for the disk. In each process one thread writes the changes, and
+/// takes over those of other processes, except for values whose own change is not yet written.
 class SettingsStore {
 public:
     using ReportFailure = std::function<void(const std::exception_ptr&)>;
     using Place = std::pair<QString, QString>;  ///< container and name
     using Values = std::map<Place, Setting>;
 
-    /// Reads the file on the calling thread. A damaged one is put aside as "….damaged", and a new one begins. Where the
+    /// Reads the file on the calling thread. A damaged one is renamed to "….damaged", and a new one begins. When the
     /// file cannot be opened, the process goes on without settings and leaves it alone, unless only the disk was full:
     /// then it is read, and written as soon as there is room. What could not be saved is tried again with the next
-    /// change, or after a minute, and tells `reportFailure`, on any thread. Of the processes that bring different
-    /// `first` values for what is missing, one decides for all.
+    /// change, or after a minute, and the failure goes to `reportFailure`, on any thread. `first` has the values for
+    /// missing settings; when several processes bring different ones, those of one process hold for all.
     explicit SettingsStore(
         const QString& file, ReportFailure reportFailure = [](const auto&) {}, const Values& first = {});
     SettingsStore(const SettingsStore&) = delete;
-    /// Saves what is not yet in the file.
+    /// Saves the changes that are not yet in the file.
     ~SettingsStore();
 
-    /// What was wrong with the file at the start; null for nothing.
+    /// What was wrong with the file at the start; null when it was right.
     const std::exception_ptr& Failure() const { return failure_; }
     /// False when the file has settings that this process could not read.
     bool HasRead() const { return hasRead_; }
 
-    /// From now on calls `changedByOthers`, on any thread, after something was taken over.
+    /// From now on calls `changedByOthers`, on any thread, after changes of other processes have been taken over.
     void Follow(std::function<void()> changedByOthers);
 
-    /// While this lives no other thread gets at the settings, and what is changed meanwhile reaches the file in one go.
+    /// While the result lives, no other thread can use the settings, and all changes made meanwhile reach the file
+    /// together.
     [[nodiscard]] Async::Changes::Change Begin() { return Async::Changes::Change(changes_); }
 
     std::optional<Setting> Find(const QString& container, const QString& name);
@@ -50,12 +51,12 @@ public:
 
     /// Ends when all changes so far are in the file. From then on they outlive this process, however that ends.
     Async::Task<> SavedAsync();
-    /// Ends when what other processes have in the file so far is here, too. For who takes turns with them.
+    /// Ends when everything that other processes have written so far is known here, too. For processes that take turns.
     Async::Task<> TakenOverAsync();
 
 private:
     friend SettingsFile;
-    using Edits = std::map<Place, std::optional<Setting>>;  ///< none where the value is to go
+    using Edits = std::map<Place, std::optional<Setting>>;  ///< none where the value is to be removed
 
     void Open(const QString& file, const Values& first);
     void ReadWithoutRoom();
@@ -67,7 +68,7 @@ private:
     void RunOnWorker(void (SettingsStore::*work)());
     void TakeOver();
 
-    Async::Changes changes_;  ///< guards all up to the next gap
+    Async::Changes changes_;  ///< guards the members up to `isSaveComing_`
     Values values_;
     Edits unsaved_;
     bool isSaveComing_ = false;
@@ -76,9 +77,9 @@ private:
     const ReportFailure reportFailure_;
     std::exception_ptr failure_;  ///< of the constructor
     bool hasRead_ = false;
-    bool isRoomMissing_ = false;  ///< for a file, since the start
+    bool isRoomMissing_ = false;  ///< the disk has been full since the start, so there is no file
 
-    // After the constructor these belong to the worker.
+    // After the constructor, these belong to the worker.
     std::unique_ptr<SettingsFile> file_;
     std::function<void()> changedByOthers_;
     bool isTryComing_ = false;

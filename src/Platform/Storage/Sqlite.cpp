@@ -23,15 +23,15 @@ void Check(int result, sqlite3* database) {
     if (result == SQLITE_OK || result == SQLITE_ROW || result == SQLITE_DONE) return;
     const char* file = sqlite3_db_filename(database, nullptr);
     const int kind = result & 0xff;  // without the details
-    // SQLite speaks of a full disk only where the database itself finds no room, not where the files beside it do not.
+    // SQLite reports a full disk only when the database itself finds no room, not when the files beside it don't.
     const int cause = kind == SQLITE_IOERR || kind == SQLITE_CANTOPEN ? sqlite3_system_errno(database) : 0;
     throw SqliteException(std::string(file ? file : "") + ": " + sqlite3_errmsg(database),
                           kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB,
                           kind == SQLITE_FULL || IsForLackOfRoom(cause));
 }
 
-/// The memory that processes share is a file, which SQLite makes with holes where the disk has blocks of less than
-/// 4 KB. Whoever writes into a hole when the disk is full is ended by the system, so there must be none.
+/// The memory that processes share is a file, which SQLite creates with holes on disks with blocks of less than 4 KB.
+/// When a process writes into a hole and the disk is full, the system kills it, so allocate every block.
 void* MapWithoutHoles(void* place, std::size_t size, int protection, int flags, int file, off_t offset) {
     if (protection & PROT_WRITE) {
         int result = 0;
@@ -50,7 +50,8 @@ void ReserveSharedMemory() {
     static_cast<void>(isDone);
 }
 
-/// Only the first process to open a new file changes it, and it is told of a lock instead of waiting for it.
+/// Only the first process to open a new file changes its mode. SQLite does not wait for a lock here but fails, so try
+/// again.
 void UseWriteAheadLog(sqlite3* database) {
     const auto change = [&] { return sqlite3_exec(database, "PRAGMA journal_mode=WAL", nullptr, nullptr, nullptr); };
     int result = change();
@@ -65,22 +66,22 @@ void SqliteDatabase::Close::operator()(sqlite3* database) const { sqlite3_close(
 
 SqliteDatabase::SqliteDatabase(const QString& file, Use use) {
     const QByteArray path = QFile::encodeName(file);
-    // SQLite gives its other files the same permissions. A file that is there stays closed: to close it would end the
-    // locks that another thread has on it.
+    // SQLite gives its other files the same permissions. An existing file is not opened here, since closing it would
+    // release the locks that another thread has on it.
     if (const int created = ::open(path, O_CREAT | O_EXCL | O_CLOEXEC, 0600); created >= 0) ::close(created);
     try {
         Open(path, SQLITE_OPEN_READWRITE);
-        if (use == Use::Alone) Run("PRAGMA locking_mode=EXCLUSIVE");  // before the first look into the file
+        if (use == Use::Alone) Run("PRAGMA locking_mode=EXCLUSIVE");  // before the first access to the file
         UseWriteAheadLog(handle_.get());
-        // Its other files stay for the next time: on a full disk nobody could make them, and read what is in it. With a
-        // limit for its size, whatever that is, the log is emptied in the end.
+        // Keep SQLite's other files: on a full disk they could not be created, and then the database could not be read.
+        // Only with a size limit, whatever its value, is the log emptied in the end.
         int stays = 1;
         sqlite3_file_control(handle_.get(), nullptr, SQLITE_FCNTL_PERSIST_WAL, &stays);
         Run("PRAGMA journal_size_limit=4194304");
-        // A power failure may take the latest changes along, the end of a process does not.
+        // A power failure may lose the latest changes, the end of a process does not.
         Run("PRAGMA synchronous=NORMAL");
     } catch (const SqliteException&) {
-        // Even a reader needs files beside it, unless he is told that nobody can change anything.
+        // Even a reader needs files beside the database, unless SQLite is told that nothing can change it.
         const QFileInfo info(file);
         if (!info.exists() || QFileInfo(info.path()).isWritable()) throw;
         Open("file:" + path.toPercentEncoding("/") + "?immutable=1", SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
@@ -97,7 +98,7 @@ void SqliteDatabase::Open(const QByteArray& file, int flags) {
 }
 
 void PutAside(const QString& file) {
-    // The logs go first: a new database would take them for its own.
+    // Rename the logs first: a new database would take them for its own.
     for (const char* part : {"-shm", "-wal", ""}) {
         const QString damaged = file + QStringLiteral(".damaged") + part;
         QFile::remove(damaged);
@@ -109,7 +110,7 @@ SqliteTransaction::~SqliteTransaction() {
     if (!isOpen_) return;
     try {
         database_.Run("ROLLBACK");
-    } catch (const SqliteException&) {  // after some failures there is nothing left to take back
+    } catch (const SqliteException&) {  // after some failures there is nothing left to roll back
     }
 }
 

@@ -13,22 +13,22 @@ namespace Platform {
 struct SqliteException : std::runtime_error {
     SqliteException(const std::string& message, bool isDamaged, bool isDiskFull)
         : std::runtime_error(message), isDamaged(isDamaged), isDiskFull(isDiskFull) {}
-    const bool isDamaged;  ///< the file is no database, or no longer
+    const bool isDamaged;  ///< the file is no database, or is damaged
     const bool isDiskFull;
 };
 
-/// A prepared statement. It is ready for its next run when it has no more rows, or failed.
+/// A prepared statement. It can run again when it has no more rows, or has failed.
 class SqliteStatement {
 public:
     SqliteStatement(sqlite3* database, const char* sql);
 
-    /// The values for the question marks, counted from 1. What is not bound anew keeps its value.
+    /// Sets the values for the question marks, counted from 1. They are kept until they are set again.
     void Bind(int place, std::nullptr_t);
     void Bind(int place, qint64 value);
     void Bind(int place, double value);
     void Bind(int place, const QString& value);
 
-    /// Whether there is another row.
+    /// Moves to the next row; false when there is none.
     bool Next();
     void Run() {
         while (Next()) {
@@ -47,16 +47,16 @@ private:
     std::unique_ptr<sqlite3_stmt, Finalize> handle_;
 };
 
-/// A database file that several processes use at a time, with a write-ahead log. For one thread at a time; whoever
-/// finds it locked waits up to five seconds. Failures are SqliteExceptions.
+/// A database file that several processes use at a time, with a write-ahead log. For one thread at a time; a locked
+/// database is waited for up to five seconds. Failures are SqliteExceptions.
 class SqliteDatabase {
 public:
     enum class Use {
         Shared,
-        Alone,  ///< keeps everybody else out, and can be read without room on the disk for the memory that they share
+        Alone,  ///< keeps other processes out, and needs no room on the disk for shared memory when it reads
     };
 
-    /// A new file is private to the user. One in a folder that nobody may write to can only be read.
+    /// A new file is private to the user. A file in a folder without write permission can only be read.
     explicit SqliteDatabase(const QString& file, Use use = Use::Shared);
 
     SqliteStatement Prepare(const char* sql) { return {handle_.get(), sql}; }
@@ -74,7 +74,7 @@ private:
 /// Renames a damaged database to "….damaged", so that a new one can begin.
 void PutAside(const QString& file);
 
-/// Changes that reach the file together; none of them does without `Commit`.
+/// Changes that are written together. Without `Commit`, none of them is.
 class SqliteTransaction {
 public:
     explicit SqliteTransaction(SqliteDatabase& database) : database_(database) { database_.Run("BEGIN IMMEDIATE"); }

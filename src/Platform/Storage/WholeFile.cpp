@@ -12,7 +12,7 @@ namespace Platform {
 
 namespace {
 
-/// Qt takes it for no error when the disk has room for a part of what is written at once.
+/// QSaveFile reports no error when the disk has room for only a part of what is written at once.
 class CompleteFile : public QSaveFile {
 public:
     using QSaveFile::QSaveFile;
@@ -45,7 +45,7 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
     if (readers == Readers::User && !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         fail(file.errorString());
     write(file);
-    if (file.error() != QFileDevice::NoError) fail(file.errorString());  // the next steps forget that the disk is full
+    if (file.error() != QFileDevice::NoError) fail(file.errorString());  // later steps lose the error of a full disk
     // `commit` overlooks a failure of these two, and on a full disk would replace the file by an empty one.
     if (!file.flush()) fail(file.errorString());
     if (::fsync(file.handle()) != 0) fail(qt_error_string());

@@ -8,21 +8,21 @@ class QIODevice;
 
 namespace Platform {
 
-/// Everybody means whoever may look into the folder.
+/// `Everybody` stands for all users who have access to the folder.
 enum class Readers { User, Everybody };
 
-/// Gives `path` a new content. When this returns, the content is safely on the disk; when it fails, with a
-/// std::runtime_error or what `write` throws, the file is as before. Whoever reads meanwhile gets the old or the new
-/// one, never a part. `write` need not look whether its device takes everything.
+/// Replaces the content of `path`. When this returns, the content is safely on the disk; when it fails, with a
+/// std::runtime_error or what `write` throws, the file is unchanged. Other processes always read the old or the new
+/// content, never a part. `write` need not check whether its device has accepted everything.
 ///
-/// It waits for the disk, so it is for the thread pool.
+/// Waits for the disk, so it is for the thread pool.
 void WriteWholeFile(const QString& path, const std::function<void(QIODevice& file)>& write,
                     Readers readers = Readers::User);
 
-/// The same for a content that is there already.
+/// The same for a content that is in memory already.
 void WriteWholeFile(const QString& path, const QByteArray& content, Readers readers = Readers::User);
 
-/// For a file that has just been renamed: until this returns, a power failure could bring its old name back.
+/// To be called after a file was renamed: until this returns, a power failure could bring its old name back.
 void KeepName(const QString& path);
 
 }  // namespace Platform

@@ -6,14 +6,14 @@
 
 namespace Platform {
 
-/// A new ZIP archive in place of whatever is at `path`. Each step fails with a std::runtime_error when the disk takes
-/// no more. It waits for the disk, so it is for the thread pool.
+/// A new ZIP archive, which replaces whatever is at `path`. Each step fails with a std::runtime_error when the disk is
+/// full. It waits for the disk, so it is for the thread pool.
 class ZipFile {
 public:
     explicit ZipFile(const QString& path);
 
     void Add(const QString& name, const QByteArray& content);
-    /// Before that it is no archive yet.
+    /// Without this, the file is not a valid archive.
     void Close();
 
 private:
