@@ -76,11 +76,11 @@ QVariant ToVariant(const mpv_node& node) {
 
 }  // namespace
 
-void MpvBell::Ring(void* bell) {
-    const auto self = static_cast<MpvBell*>(bell)->shared_from_this();
-    if (self->isRung_.exchange(true)) return;
+void MpvWakeup::Notify(void* wakeup) {
+    const auto self = static_cast<MpvWakeup*>(wakeup)->shared_from_this();
+    if (self->isNotified_.exchange(true)) return;
     self->home_.Post([self] {
-        self->isRung_ = false;
+        self->isNotified_ = false;
         if (self->receiver_) self->react_();
     });
 }
@@ -112,7 +112,7 @@ Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
 
 Mpv::Mpv(Handle handle) : handle_(std::move(handle)) {
     Observe("current-ao");
-    library_.set_wakeup_callback(handle_.get(), &MpvBell::Ring, bell_.get());
+    library_.set_wakeup_callback(handle_.get(), &MpvWakeup::Notify, wakeup_.get());
 }
 
 Mpv::~Mpv() {

@@ -14,18 +14,18 @@ namespace Platform {
 
 /// The wakeup callback for libmpv, which calls it often, on threads of its own, and must not be blocked. `react` runs
 /// in an event of the thread that made this object, once for all calls before it, and no more when `receiver` is gone.
-class MpvBell : public std::enable_shared_from_this<MpvBell> {
+class MpvWakeup : public std::enable_shared_from_this<MpvWakeup> {
 public:
-    MpvBell(QObject* receiver, std::function<void()> react) : receiver_(receiver), react_(std::move(react)) {}
+    MpvWakeup(QObject* receiver, std::function<void()> react) : receiver_(receiver), react_(std::move(react)) {}
 
     /// The callback function; `wakeup` is its context.
-    static void Ring(void* bell);
+    static void Notify(void* wakeup);
 
 private:
     const Async::Home home_ = Async::Home::Current();
     const QPointer<QObject> receiver_;
     const std::function<void()> react_;
-    std::atomic<bool> isRung_ = false;
+    std::atomic<bool> isNotified_ = false;
 };
 
 /// One player of libmpv, for video or music. It obeys only us: it uses no settings and scripts of the user, and opens
@@ -89,7 +89,7 @@ private:
 
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
-    const std::shared_ptr<MpvBell> bell_ = std::make_shared<MpvBell>(this, [this] { TakeEvents(); });
+    const std::shared_ptr<MpvWakeup> wakeup_ = std::make_shared<MpvWakeup>(this, [this] { TakeEvents(); });
     std::unique_ptr<OneServerProxy> serverProxy_;  ///< resolves the server's name, and restricts lists; see `Confine`
     quint64 lastNumber_ = 0;
     bool isSilent_ = false;  ///< there was no sound device

@@ -75,7 +75,7 @@ private:
         library_ = Platform::MpvLibrary::Get();
         if (const int error = library_->render_context_create(&context_, handle_.get(), api.data()); error < 0)
             return TavuNet::Log("VideoPicture").Error("No pictures: {0}", library_->error_string(error));
-        library_->render_context_set_update_callback(context_, &Platform::MpvBell::Ring, news_.get());
+        library_->render_context_set_update_callback(context_, &Platform::MpvWakeup::Notify, news_.get());
         Async::Home::Main().Post([player = player_, decoder = decoder_] {
             if (player) player->OnPictureReady(decoder);
         });
@@ -84,7 +84,7 @@ private:
     const Decoder decoder_;
     const Platform::MpvLibrary* library_ = nullptr;
     Platform::Mpv::Handle handle_;
-    std::shared_ptr<Platform::MpvBell> news_;
+    std::shared_ptr<Platform::MpvWakeup> news_;
     QPointer<MpvVideoPlayer> player_;  // used on the main thread
     mpv_render_context* context_ = nullptr;
 };

@@ -41,7 +41,8 @@ private:
 
     QPointer<VideoPlayer> player_;
     bool isZoomed_ = false;
-    const std::shared_ptr<Platform::MpvBell> news_ = std::make_shared<Platform::MpvBell>(this, [this] { update(); });
+    const std::shared_ptr<Platform::MpvWakeup> news_ =
+        std::make_shared<Platform::MpvWakeup>(this, [this] { update(); });
 };
 
 }  // namespace Tavu
