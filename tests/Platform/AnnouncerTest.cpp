@@ -7,7 +7,7 @@
 
 namespace {
 
-struct Bell : QObject, Platform::Announcer {};
+struct Sender : QObject, Platform::Announcer {};
 
 struct Listener : QObject {
     void Hear() { ++heard; }
@@ -25,17 +25,17 @@ TEST(Announcer, TellsEveryListenerWhateverTheOthersThrow) {
             failures << error.what();
         }
     };
-    Bell bell;
+    Sender sender;
     Listener listener;
-    QObject::connect(&bell, &QObject::objectNameChanged, [] { throw std::runtime_error("deaf"); });
-    QObject::connect(&bell, &QObject::objectNameChanged, &listener, &Listener::Hear, Qt::UniqueConnection);
-    QObject::connect(&bell, &QObject::objectNameChanged, &listener, &Listener::Hear, Qt::UniqueConnection);
-    bell.setObjectName("a");
+    QObject::connect(&sender, &QObject::objectNameChanged, [] { throw std::runtime_error("deaf"); });
+    QObject::connect(&sender, &QObject::objectNameChanged, &listener, &Listener::Hear, Qt::UniqueConnection);
+    QObject::connect(&sender, &QObject::objectNameChanged, &listener, &Listener::Hear, Qt::UniqueConnection);
+    sender.setObjectName("a");
     EXPECT_EQ(listener.heard, 1);
     EXPECT_EQ(failures, QStringList("deaf"));
 
-    QObject::disconnect(&bell, &QObject::objectNameChanged, &listener, &Listener::Hear);
-    bell.setObjectName("b");
+    QObject::disconnect(&sender, &QObject::objectNameChanged, &listener, &Listener::Hear);
+    sender.setObjectName("b");
     EXPECT_EQ(listener.heard, 1);
     Async::unobservedFailure = nullptr;
 }

@@ -39,9 +39,9 @@ QString TitleOf(const Exiv2::Image& photo) {
 }
 
 /// A video that is opened for its metadata or one picture, and not played.
-class StillVideo {
+class PausedVideo {
 public:
-    StillVideo(const QByteArray& diskPath, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
+    PausedVideo(const QByteArray& diskPath, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
         // Other formats may be lists of files and hosts, whatever the name of the file.
         Command({"loadfile", diskPath, "replace", "access-references=no,demuxer=lavf,demuxer-lavf-format=mov"});
         WaitFor(MPV_EVENT_FILE_LOADED);
@@ -113,7 +113,7 @@ QImage DrawPhoto(const QByteArray& diskPath, int size) {
 
 QImage DrawVideo(const QByteArray& diskPath, int size) {
     // The first pictures of a video are often black.
-    StillVideo video(diskPath, {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}});
+    PausedVideo video(diskPath, {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}});
     video.WaitFor(MPV_EVENT_PLAYBACK_RESTART);
     const QVariantMap shot = video.Command({"screenshot-raw", "video"}).toMap();
     const QByteArray pixels = shot.value("data").toByteArray();
@@ -148,7 +148,7 @@ PhotoFacts ReadPhotoFacts(const QString& path) {
 }
 
 VideoFacts ReadVideoFacts(const QString& path) {
-    StillVideo video(QFile::encodeName(path), {{"track-auto-selection", "no"}});
+    PausedVideo video(QFile::encodeName(path), {{"track-auto-selection", "no"}});
     const auto tags = video.Ask("metadata").toMap();
     VideoFacts facts;
     facts.title = tags.value("title").toString();

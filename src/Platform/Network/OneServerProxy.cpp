@@ -20,20 +20,20 @@ bool IsSameServer(const QUrl& one, const QUrl& other) {
 
 /// Handles one request: the connection ends with its answer, so that no other request can follow. An HTTPS request
 /// opens a tunnel, through which both ends talk directly.
-class Passage : public QObject {
+class ProxiedRequest : public QObject {
 public:
-    Passage(QTcpSocket* player, QUrl server, Way way)
+    ProxiedRequest(QTcpSocket* player, QUrl server, Way way)
         : QObject(player), player_(*player), server_(std::move(server)), way_(std::move(way)) {
         upstream_.setProxy(QNetworkProxy::NoProxy);
         upstream_.setReadBufferSize(MostWaiting);
-        connect(player, &QTcpSocket::readyRead, this, &Passage::TakeRequest);
+        connect(player, &QTcpSocket::readyRead, this, &ProxiedRequest::TakeRequest);
         connect(player, &QTcpSocket::disconnected, player, &QObject::deleteLater);
-        connect(player, &QTcpSocket::bytesWritten, this, &Passage::PassOn);
-        connect(&upstream_, &QTcpSocket::connected, this, &Passage::SendRequest);
-        connect(&upstream_, &QTcpSocket::readyRead, this, &Passage::PassOn);
-        connect(&upstream_, &QTcpSocket::stateChanged, this, &Passage::PassOn);
+        connect(player, &QTcpSocket::bytesWritten, this, &ProxiedRequest::PassOn);
+        connect(&upstream_, &QTcpSocket::connected, this, &ProxiedRequest::SendRequest);
+        connect(&upstream_, &QTcpSocket::readyRead, this, &ProxiedRequest::PassOn);
+        connect(&upstream_, &QTcpSocket::stateChanged, this, &ProxiedRequest::PassOn);
     }
-    ~Passage() override { upstream_.disconnect(); }
+    ~ProxiedRequest() override { upstream_.disconnect(); }
 
 private:
     void TakeRequest() {
@@ -92,7 +92,7 @@ private:
 
 OneServerProxy::OneServerProxy(const QUrl& server, const Way& way) : server_(server), way_(way) {
     connect(&listener_, &QTcpServer::newConnection, this, [this] {
-        while (QTcpSocket* player = listener_.nextPendingConnection()) new Passage(player, server_, way_);
+        while (QTcpSocket* player = listener_.nextPendingConnection()) new ProxiedRequest(player, server_, way_);
     });
     listener_.listen(QHostAddress::LocalHost);
 }

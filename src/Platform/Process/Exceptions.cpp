@@ -105,7 +105,7 @@ void AddTrace(Platform::ExceptionFacts& facts, const Throw& thrown) {
 }
 
 /// `std::throw_with_nested` throws a type of its own that wraps the original one.
-std::string Meant(std::string type) {
+std::string WithoutWrapper(std::string type) {
     constexpr std::string_view wrapper = "std::_Nested_exception<";
     return type.starts_with(wrapper) ? type.substr(wrapper.size(), type.size() - wrapper.size() - 1) : type;
 }
@@ -151,7 +151,7 @@ std::vector<ExceptionFacts> Describe(const std::exception_ptr& exception, StackT
         try {
             std::rethrow_exception(current);
         } catch (const std::exception& error) {
-            facts.type = Meant(Demangled(typeid(error).name()));
+            facts.type = WithoutWrapper(Demangled(typeid(error).name()));
             facts.message = error.what();
             if (const auto* nested = dynamic_cast<const std::nested_exception*>(&error)) inner = nested->nested_ptr();
         } catch (...) {

@@ -30,8 +30,8 @@ QString MemoryPressure::GroupFolder() {
     return {};
 }
 
-MemoryPressure::Meetings MemoryPressure::Read() const {
-    Meetings now;
+MemoryPressure::LimitHits MemoryPressure::Read() const {
+    LimitHits now;
     QFile file(file_);
     if (!file.open(QIODevice::ReadOnly)) return now;
     for (const QByteArray& line : file.readAll().split('\n')) {
@@ -42,7 +42,7 @@ MemoryPressure::Meetings MemoryPressure::Read() const {
 }
 
 void MemoryPressure::Compare() {
-    const Meetings before = std::exchange(last_, Read());
+    const LimitHits before = std::exchange(last_, Read());
     if (last_.max > before.max) emit usageIncreased(MemoryUsageLevel::OverLimit);
     else if (last_.high > before.high) emit usageIncreased(MemoryUsageLevel::High);
 }

@@ -29,16 +29,16 @@ signals:
 private:
     static QString GroupFolder();
     /// How often each limit was reached.
-    struct Meetings {
+    struct LimitHits {
         qint64 high = 0;
         qint64 max = 0;
     };
-    Meetings Read() const;
+    LimitHits Read() const;
     void Compare();
 
     const QString file_;
     QFileSystemWatcher watcher_;
-    Meetings last_;
+    LimitHits last_;
 };
 
 }  // namespace Platform

@@ -45,19 +45,19 @@ bool OpenApplication(const QString& argument) {
 
 namespace {
 
-int wishes[2];  // a pipe, since little else may be done in a signal handler
+int signalPipe[2];  // a pipe, since little else may be done in a signal handler
 
 void PassOn(int) {
     const int error = errno;
-    [[maybe_unused]] const auto written = write(wishes[1], "", 1);
+    [[maybe_unused]] const auto written = write(signalPipe[1], "", 1);
     errno = error;
 }
 
 }  // namespace
 
 void FollowTerminationSignals(std::function<void()> end) {
-    if (pipe2(wishes, O_CLOEXEC | O_NONBLOCK) != 0) return;
-    auto* notifier = new QSocketNotifier(wishes[0], QSocketNotifier::Read, QCoreApplication::instance());
+    if (pipe2(signalPipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+    auto* notifier = new QSocketNotifier(signalPipe[0], QSocketNotifier::Read, QCoreApplication::instance());
     QObject::connect(notifier, &QSocketNotifier::activated, [notifier, end = std::move(end)] {
         notifier->setEnabled(false);
         end();

@@ -66,13 +66,13 @@ bool SingleInstance::HandOver(const QString& argument) {
     };
     // A slow instance still has the first call in its queue, and must not play the same link twice.
     const QDBusMessage owner = bus_.call(AskBus("GetNameOwner"), QDBus::Block, longestWait);
-    const bool hasArgument = !slowOne_.isEmpty() && owner.arguments().value(0) == slowOne_;
+    const bool hasArgument = !slowInstance_.isEmpty() && owner.arguments().value(0) == slowInstance_;
     QDBusMessage call;
     if (argument.isEmpty() || hasArgument) call = message("Activate") << platformData;
     else call = message("ActivateAction") << launchAction << QVariant(QVariantList{argument}) << platformData;
     call.setAutoStartService(false);  // when the other has just ended, this start goes on
     const QDBusMessage answer = bus_.call(call, QDBus::Block, longestWait);
-    if (QDBusError(answer).type() == QDBusError::NoReply) slowOne_ = owner.arguments().value(0).toString();
+    if (QDBusError(answer).type() == QDBusError::NoReply) slowInstance_ = owner.arguments().value(0).toString();
     return answer.type() == QDBusMessage::ReplyMessage;
 }
 

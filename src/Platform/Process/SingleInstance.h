@@ -65,7 +65,7 @@ public slots:
 private:
     QDBusConnection bus_;
     UnlockedUser user_;
-    QString slowOne_;  ///< bus name of an instance that did not answer in time; empty when there was none
+    QString slowInstance_;  ///< bus name of an instance that did not answer in time; empty when there was none
     bool isFirst_ = true;
 };
 
