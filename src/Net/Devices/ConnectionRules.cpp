@@ -19,13 +19,13 @@ namespace {
 /// Anybody can announce an address in the name of a server, to get its token. While another source has named a secure
 /// address, a plain one that the account service does not list is not needed.
 bool IsNeedlessAnnouncement(const TavuDevice& device, const TavuConnection& connection) {
-    const auto isSecureWay = [](const auto& way) {
-        return way->origin != ConnectionOrigin::Discovered && way->type != TavuConnectionType::Relay &&
-               IsHttpsScheme(way->address);
+    const auto isSecureConnection = [](const auto& other) {
+        return other->origin != ConnectionOrigin::Discovered && other->type != TavuConnectionType::Relay &&
+               IsHttpsScheme(other->address);
     };
     return dynamic_cast<const TavuServer*>(&device) && connection.origin == ConnectionOrigin::Discovered &&
            connection.ownership == ConnectionOwnership::Unknown &&
-           std::ranges::any_of(device.Connections(), isSecureWay);
+           std::ranges::any_of(device.Connections(), isSecureConnection);
 }
 
 bool RequiresHttps(const TavuDevice& device) {

@@ -13,48 +13,50 @@ namespace TavuNet {
 
 namespace {
 
-using Ways = QList<std::shared_ptr<TavuConnection>>;
+using Connections = QList<std::shared_ptr<TavuConnection>>;
 
 bool IsARelay(const std::shared_ptr<TavuConnection>& connection) {
     return connection->type == TavuConnectionType::Relay;
 }
 
-bool IsAnyIn(const Ways& ways, ConnectionState state) {
-    return std::ranges::any_of(ways, [&](const auto& way) { return way->State() == state; });
+bool IsAnyIn(const Connections& connections, ConnectionState state) {
+    return std::ranges::any_of(connections, [&](const auto& connection) { return connection->State() == state; });
 }
 
 /// The direct connections that may be used. Empty when a relay is out of the question.
-Ways DirectWays(const TavuServer& server) {
-    Ways ways = server.Connections();
-    const bool isOfAccount =
-        std::ranges::any_of(ways, [](const auto& way) { return way->origin == ConnectionOrigin::MyTavu; });
+Connections DirectConnections(const TavuServer& server) {
+    Connections connections = server.Connections();
+    const bool isOfAccount = std::ranges::any_of(
+        connections, [](const auto& connection) { return connection->origin == ConnectionOrigin::MyTavu; });
     const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
     if (!server.isPresent || !server.hasRelay || !isSignedIn || !isOfAccount) return {};
-    ways.removeIf([&](const auto& way) { return IsARelay(way) || IsForbidden(server, *way); });
-    return ways;
+    connections.removeIf(
+        [&](const auto& connection) { return IsARelay(connection) || IsForbidden(server, *connection); });
+    return connections;
 }
 
 }  // namespace
 
 bool IsRelayRequiredFor(const TavuServer& server) {
-    const Ways ways = DirectWays(server);
-    if (ways.isEmpty() || IsAnyIn(ways, ConnectionState::Available)) return false;
+    const Connections connections = DirectConnections(server);
+    if (connections.isEmpty() || IsAnyIn(connections, ConnectionState::Available)) return false;
     if (const auto active = server.ActiveConnection(); active && IsARelay(active))
         return active->State() != ConnectionState::Unauthorized;
-    return std::ranges::all_of(ways, [](const auto& way) { return way->State() == ConnectionState::Unavailable; });
+    return std::ranges::all_of(
+        connections, [](const auto& connection) { return connection->State() == ConnectionState::Unavailable; });
 }
 
 bool IsNewRelayConnectionRequiredFor(const TavuServer& server) {
-    const Ways ways = DirectWays(server);
-    return !server.IsAvailable() && !ways.isEmpty() && !IsAnyIn(ways, ConnectionState::Available) &&
-           !IsAnyIn(ways, ConnectionState::Untested) && HasInternetConnectivity();
+    const Connections connections = DirectConnections(server);
+    return !server.IsAvailable() && !connections.isEmpty() && !IsAnyIn(connections, ConnectionState::Available) &&
+           !IsAnyIn(connections, ConnectionState::Untested) && HasInternetConnectivity();
 }
 
 Async::Task<bool> StartRelayForServerAsync(std::shared_ptr<TavuServer> server, std::stop_token token) {
     if (!IsNewRelayConnectionRequiredFor(*server)) co_return false;
-    const Ways ways = server->Connections();
-    const auto relay = std::ranges::find_if(ways, IsARelay);
-    if (relay == ways.end()) co_return false;
+    const Connections connections = server->Connections();
+    const auto relay = std::ranges::find_if(connections, IsARelay);
+    if (relay == connections.end()) co_return false;
     if (!(*relay)->IsActiveConnection()) {
         server->ChooseActiveConnectionNoTest(TavuDevice::KeepCurrent::No);
         const auto active = server->ActiveConnection();

@@ -31,11 +31,12 @@ std::shared_ptr<TavuConnection> ToAccountService(const QUrl& address) {
 /// addresses decide whether it is in the local network.
 void LocateTypedIn(TavuDevice& device, const TavuConnection* answering) {
     const auto connections = device.Connections();
-    const auto isTypedIn = [](const auto& way) {
-        return way->origin == ConnectionOrigin::Manual && !way->isNamedByOthers;
+    const auto isTypedIn = [](const auto& connection) {
+        return connection->origin == ConnectionOrigin::Manual && !connection->isNamedByOthers;
     };
-    const auto leadsNearby = [&](const auto& way) {
-        return (way.get() == answering || way->State() == ConnectionState::Available) && IsNearby(way->address);
+    const auto leadsNearby = [&](const auto& connection) {
+        return (connection.get() == answering || connection->State() == ConnectionState::Available) &&
+               IsNearby(connection->address);
     };
     if (std::ranges::all_of(connections, isTypedIn))
         device.isOnOurNetwork = std::ranges::any_of(connections, leadsNearby);

@@ -14,9 +14,9 @@ namespace TavuNet {
 
 namespace {
 
-struct Nobody : KnownDevices {};
+struct NoDevices : KnownDevices {};
 std::mutex publishedMutex;
-std::shared_ptr<const KnownDevices> published = std::make_shared<Nobody>();
+std::shared_ptr<const KnownDevices> published = std::make_shared<NoDevices>();
 std::atomic<std::uint32_t> publicationNumber = 0;
 
 void SetPublished(std::shared_ptr<const KnownDevices> devices) {
@@ -34,7 +34,7 @@ TavuServerManager::TavuServerManager(Process process) : process_(process), sessi
     connect(this, &TavuServerManager::activeConnectionStateChanged, this, review);
     connect(this, &TavuServerManager::serverDiscoveryStopped, this, review);
 }
-TavuServerManager::~TavuServerManager() { SetPublished(std::make_shared<Nobody>()); }
+TavuServerManager::~TavuServerManager() { SetPublished(std::make_shared<NoDevices>()); }
 
 std::shared_ptr<const KnownDevices> TavuServerManager::Published() {
     std::scoped_lock lock(publishedMutex);

@@ -17,7 +17,7 @@ void DescribeAccount(const MyTavuAccount& account) {
 }
 
 /// True also for a user whose access token could not be read after the start.
-bool IsSomebody(const MyTavuAccount& account) {
+bool HasUser(const MyTavuAccount& account) {
     return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
 }
 
@@ -35,7 +35,7 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     if (isOther || account.accessToken != myTavuAccount_.accessToken) accountToken_ = accountWork_.Begin();
 
     Edit edit(*this);
-    const bool wasThere = IsSomebody(myTavuAccount_);
+    const bool wasThere = HasUser(myTavuAccount_);
     if (isOther) PutTypedInServersAside();
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
@@ -125,7 +125,7 @@ bool TavuServerManager::RestoreAccount(TavuNet::MyTavuAccount account) {
     myTavuAccount_ = account;
     accountToken_ = accountWork_.Begin();
     DescribeAccount(account);
-    if (!IsSomebody(account)) return true;
+    if (!HasUser(account)) return true;
     Edit edit(*this);
     edit.Tell([this] { emit myTavuAccountChanged(AccountChange::Restored); });
     return true;
