@@ -172,7 +172,7 @@ Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
         network +=
             ",protocol_whitelist=[https,tls,tcp,httpproxy],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
     options.emplace_back("stream-lavf-o",
-                         network + ",http_proxy=" + proxy);  // else the environment's, even to this machine
+                         network + ",http_proxy=" + proxy);  // or the environment's proxy would be used
     return options;
 }
 

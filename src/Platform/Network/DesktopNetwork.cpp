@@ -96,7 +96,7 @@ DesktopNetwork::DesktopNetwork(std::function<NetworkState()> readKernel)
     const auto follow = [this] {
         if (!Token().stop_requested()) static_cast<void>(FollowNetworkManagerAsync(Token()));
     };
-    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines come after the constructor
+    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines need a finished constructor
 }
 
 std::optional<ConnectionProfile> DesktopNetwork::InternetConnectionProfile() const {

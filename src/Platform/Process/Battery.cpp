@@ -32,7 +32,7 @@ Battery::Battery() {
     const auto follow = [this] {
         if (!Token().stop_requested()) static_cast<void>(FollowAsync(Token()));
     };
-    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines come after the constructor
+    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines need a finished constructor
 }
 
 std::optional<BatteryReport> Battery::Report() const {
@@ -44,7 +44,7 @@ std::optional<BatteryReport> Battery::Report() const {
 Async::Task<> Battery::FollowAsync(std::stop_token token) {
     // Waits for the bus.
     QDBusConnection bus = co_await Async::RunInBackground([] { return QDBusConnection::systemBus(); });
-    // Without the sender's name, since Qt would wait for the bus to find him.
+    // No sender's name, since Qt would block until the bus has resolved it.
     bus.connect({}, allBatteries, propertiesInterface, "PropertiesChanged", this,
                 SLOT(OnPropertiesChanged(QString, QVariantMap)));
     if (!bus.isConnected()) {

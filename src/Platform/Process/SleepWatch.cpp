@@ -20,7 +20,7 @@ SleepWatch::SleepWatch() {
     const auto follow = [this] {
         if (!Token().stop_requested()) static_cast<void>(FollowAsync(Token()));
     };
-    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines come after the constructor
+    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines need a finished constructor
 }
 
 Async::Task<> SleepWatch::FollowAsync(std::stop_token token) {

@@ -17,7 +17,7 @@ public:
     static Async::Task<DataProtection> OpenAsync(std::stop_token token);
 
     /// Asks the user whether to unlock the Secret Service, which has the key, and calls `UnlockAsync` for a yes. Set by
-    /// the window; when that closes meanwhile, the task is cancelled, and no other key is used.
+    /// the window; when that closes meanwhile, the task is canceled, and no other key is used.
     static inline std::function<Async::Task<>()> offerToUnlock;
     /// Makes the desktop ask for the password. Takes as long as the user does, unless `token` stops.
     static Async::Task<> UnlockAsync(std::stop_token token);
