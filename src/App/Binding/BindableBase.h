@@ -12,44 +12,45 @@ namespace Tavu {
 /// Base of everything that views show: the data of pages, the tiles of their lists, settings. Made with `Async::Make`;
 /// QML never deletes it. Main thread only.
 ///
-/// Each value of its own has a signal of its own, raised by `SetProperty`. Whatever is worked out of an item or another
-/// object has `NOTIFY propertiesChanged`, for when that one changed in place.
+/// A property that is stored here has a signal of its own, emitted by `SetProperty`. A property that is computed from
+/// an item or another object has `NOTIFY propertiesChanged`, emitted when that object changed in place.
 class BindableBase : public QObject, public Async::Object {
     Q_OBJECT
     QML_ANONYMOUS
 
 public:
     BindableBase();
-    /// For an object that QML itself makes, and owns.
+    /// Selects the constructor for an object that QML creates and owns.
     enum class MadeBy { Qml };
     explicit BindableBase(MadeBy) {}
 
-    /// Brings what the page shows, the first time; the page shows progress and failure.
+    /// Loads the data of a page that opens. The page shows progress and failure.
     virtual Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token);
-    /// Brings it again.
+    /// Loads the same again.
     virtual Async::Task<> RefreshStateAsync(std::stop_token token);
-    /// Logs a failure instead.
+    /// Like `RefreshStateAsync`, but logs a failure instead of throwing it.
     Async::Task<> TryRefreshStateAsync(std::stop_token token);
 
-    /// For whoever changed what stands behind this object.
+    /// Call this after changing the item or object from which the properties are computed.
     virtual void OnPropertiesChanged() { emit propertiesChanged(); }
 
-    /// As the log names it, without the namespace.
+    /// The name of the class in the log, without its namespace.
     QLatin1StringView ClassName() const;
-    /// Its lines begin with the class name.
+    /// A log whose lines begin with the class name.
     TavuNet::Log Trace() const { return TavuNet::Log(ClassName()); }
 
 signals:
     void propertiesChanged();
 
-    // Loads that the page did not begin, as for the next window of a long list. The page shows them like its own.
+    // For loads that the page did not start, such as the next window of a long list. The page shows their progress and
+    // failure as if they were its own.
 
     void loadingOutOfBand();
     void loadedOutOfBand();
     void errorLoadingOutOfBand(std::exception_ptr error);
 
 protected:
-    /// `SetProperty(title_, title, &SectionPage::titleChanged)` says whether it was news.
+    /// `SetProperty(title_, title, &SectionPage::titleChanged)` returns whether the value has changed.
     template <class Value, class Owner>
     bool SetProperty(Value& stored, std::type_identity_t<Value> value, void (Owner::*changed)()) {
         if (stored == value) return false;

@@ -21,14 +21,14 @@ public:
 
     virtual int Count() const = 0;
     virtual BindableBase* ObjectAt(int row) const = 0;
-    /// Null where a long list makes the object only when somebody looks at its row, and nobody has. For searches.
+    /// Like `ObjectAt`, but creates no object. Null for a row of a long list that no view has shown yet. For searches.
     virtual BindableBase* ExistingObjectAt(int row) const { return ObjectAt(row); }
-    /// What it shows is gone for good, also where the list is fetched from.
+    /// Removes the row of an item that was deleted, also where the list is fetched from.
     virtual void RemoveItem(int row) = 0;
 
-    /// How many rows a view shows at once, which is for the view to say. Lists that fetch their rows look ahead by it.
+    /// How many rows the view shows at once; the view sets it. Lists that fetch their rows use it to fetch ahead.
     int rowsInView = 50;
-    /// Behind them all; 0 before a view shows any.
+    /// The row after the last one in the view; 0 before a view shows any. Also set by the view.
     int endOfView = 0;
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : Count(); }

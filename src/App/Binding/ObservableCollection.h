@@ -10,8 +10,8 @@
 
 namespace Tavu {
 
-/// A list that views follow. Every change is told once, however many rows it has, and never more than changed. `Base`
-/// is for lists that have signals of their own, which a template cannot have.
+/// A list model that emits one signal for each change, however many rows that has, and names only the rows that
+/// changed. `Base` is for lists with signals of their own, which a template cannot declare.
 template <class T, std::derived_from<ListModel> Base = ListModel>
 class ObservableCollection : public Base {
 public:
@@ -55,7 +55,7 @@ public:
         const auto first = rows_.begin() + row;
         const std::vector<Pointer> removed(std::make_move_iterator(first), std::make_move_iterator(first + count));
         rows_.erase(first, first + count);
-        this->endRemoveRows();  // views let go of the objects first
+        this->endRemoveRows();  // views drop the objects before they are destroyed
     }
     template <class Predicate>
     void RemoveAll(const Predicate& isUnwanted) {

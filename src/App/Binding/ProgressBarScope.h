@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Whether any work of a page, a popup or the shell is under way. The view shows a moving line or ring as long.
+/// Whether any work of a page, a popup or the shell is under way. Meanwhile the view shows a moving line or ring.
 class ReferenceCountedProgressBar : public BindableBase {
     Q_OBJECT
     QML_ANONYMOUS
@@ -26,14 +26,14 @@ private:
     int count_ = 0;
 };
 
-/// A page, popup or shell that shows it.
+/// A page, popup or shell with a progress bar.
 class IProgressBarControl {
 public:
     virtual ~IProgressBarControl() = default;
     virtual std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const = 0;
 };
 
-/// Counts as work under way while it lives, also longer than the page:
+/// Counts as work under way as long as it exists, even after the page is closed:
 ///
 ///     const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(Page()));  // nothing happens for null
 class ProgressBarScope {
