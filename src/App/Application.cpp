@@ -74,7 +74,8 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
     OpenListener();
 }
 
-/// What the application does by itself as long as it runs, in the order in which it hears of things.
+/// Adds what the application does by itself while it runs. Behaviours hear of each event in the order in which they are
+/// added.
 void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     Preferences& preferences = *process_.preferences;
     TavuNet::TavuServerManager& serverManager = *process_.serverManager;
@@ -108,7 +109,8 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
                                                                       isLink, clock));
 }
 
-/// The application ends when it is ready to, not when its window closes.
+/// Closing the window only begins the end of the application: `AppCore` saves first and finishes work that must not be
+/// cut off.
 void Application::FollowVisibility(QWindow& window) {
     QGuiApplication::setQuitOnLastWindowClosed(false);
     QObject::connect(&window, &QWindow::visibleChanged, core_.get(), [core = core_.get()](bool isVisible) {
@@ -125,7 +127,7 @@ void Application::FollowVisibility(QWindow& window) {
     QObject::connect(core_.get(), &AppCore::ended, qApp, &QGuiApplication::quit);
 }
 
-/// From here on other devices can ask this one. Without that it still does everything else.
+/// Opens the HTTP server through which other devices reach this one. When that fails, everything else still works.
 void Application::OpenListener() {
     const auto logs = Async::Make<HttpLogsRequestHandler>();
     QObject::connect(core_.get(), &AppCore::failedToStartRepeatedly, core_.get(), [logs] { logs->Enable(); });
@@ -136,7 +138,7 @@ void Application::OpenListener() {
         Async::Make<HttpProxyRequestHandler>(),
         Async::Make<HttpPlayerRequestHandler>(player_),
         Async::Make<HttpWebRequestHandler>(),
-        // All that is left.
+        // Takes every request that the others have left, so it comes last.
         Async::Make<HttpSecondaryServerRequestHandler>(*process_.preferences, *process_.syncStorage),
     };
     try {

@@ -20,11 +20,11 @@ class PlayerSubscriptionManager;
 class RemoteControlMusicPlayerFacet;
 class RemotePlayQueueManager;
 
-/// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
-/// once, and gets its pages from `Core().LaunchAsync`. Main thread only.
+/// The application with its window, made when the user starts Tavu. The window is on the screen at once;
+/// `Core().LaunchAsync` opens the pages in it. Main thread only.
 class Application {
 public:
-    /// `serverFinder` fills the process's server manager. Both live longer.
+    /// `process` and `serverFinder`, which fills its server manager, outlive the application.
     Application(Process& process, IServerFinder& serverFinder, WindowFiles files = {});
     ~Application() { userInterface_->Close(); }
 
@@ -53,7 +53,7 @@ private:
     const std::shared_ptr<UserInterface> userInterface_;
     const RemoteControlToastNotifier remoteControlToasts_;
     const std::shared_ptr<AppCore> core_;
-    std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask
+    std::optional<TavuNet::HttpListener> listener_;  ///< last: destroyed before the objects that its handlers use
 };
 
 }  // namespace Tavu

@@ -6,19 +6,20 @@
 
 namespace Tavu::CommandLine {
 
-/// Shows what is new on a small tile, instead of Tavu.
+/// Opens a small window (the live tile) that shows what is new, instead of the application.
 inline constexpr char Tile[] = "--tile";
 
-// What is answered in the terminal, without a window.
+// Options that are answered in the terminal, without a window.
 
-/// For `--help` and `--version`, also where there is no display. The status to end with; none for anything else.
+/// Answers `--help` and `--version`, which need no display. Returns the exit status, or nothing for any other argument.
 std::optional<int> Answer(const QString& argument);
 
-/// For an option that nobody knows, once Qt has taken its own. The status to end with; none for an argument.
+/// Reports an unknown option; call it once Qt has removed its own options. Returns the exit status, or nothing for an
+/// argument that is no option.
 std::optional<int> Refuse(const QString& argument);
 
-/// For the time in which Qt looks for a display. Without one it ends the program with advice that helps nobody.
-/// `argument` may be a mistake, too.
+/// Exists while Qt connects to the display. When there is none, Qt ends the program with advice for developers; this
+/// says instead what is wrong. `argument`, the first of the command line, is reported when it is an unknown option.
 class DisplaySearch {
 public:
     explicit DisplaySearch(const char* argument);

@@ -37,8 +37,8 @@ namespace {
 
 const QString rootFrameKey = QStringLiteral("AppFrame");
 
-/// Reading the QML files of a page takes as long as making its items. A thread of the engine can do so while this one
-/// has other things to do.
+/// Loading the QML files of a page takes as long as creating its items. A thread of the QML engine does it ahead of
+/// time, while the main thread is busy with something else.
 void ReadAhead(QQmlEngine& engine, std::initializer_list<const char*> files) {
     for (const char* file : files)
         new QQmlComponent(&engine, QString("qrc:/qt/qml/Tavu/App/") + file, QQmlComponent::Asynchronous, &engine);
@@ -51,7 +51,7 @@ QString FindSyncedFile(const QString& serverPath) {
 
 enum class KeyringAnswer { Unlock, NotNow };
 
-/// Before anybody is signed in. The keyring has a dialog of its own, which ends with `token`, too.
+/// Asks before any user is signed in. The keyring then shows its own dialog, which closes when `token` stops.
 Async::Task<> OfferToUnlockKeyringAsync(std::stop_token token) {
     using enum KeyringAnswer;
     const auto wait = AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
@@ -110,7 +110,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
     mediaKeys_.emplace(*keys_, mediaControls_);
-    heldKeys_.emplace(*window_);  // after the others: it comes before them
+    heldKeys_.emplace(*window_);  // installed last, so its event filter runs first
     QObject::connect(window_.get(), &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
     QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,
@@ -148,7 +148,7 @@ CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
     return snapshot;
 }
 
-/// Null when the application has let go of its window before the start was over.
+/// Null when the user interface was closed before the start was over.
 SplashScreenPage* UserInterface::NavigateToSplashPage() {
     const bool isOpened = rootFrame_->Navigate(*NavigationHelper::ToPageType<SplashScreenPage>());
     return isOpened ? static_cast<SplashScreenPage*>(rootFrame_->CurrentPage()) : nullptr;
@@ -157,7 +157,7 @@ SplashScreenPage* UserInterface::NavigateToSplashPage() {
 void UserInterface::ShowSplashPage() {
     auto* page = NavigateToSplashPage();
     if (!page) return;
-    // The page waits for the account service, maybe longer than this is here.
+    // The page waits for the account service, maybe for longer than this object exists.
     QObject::connect(
         page, &SplashScreenPage::closed, window_.get(), [this] { NavigateToShell(); }, Qt::SingleShotConnection);
     TavuNet::LogExceptionIfFaulted(page->StartAsync());
@@ -179,13 +179,13 @@ void UserInterface::NavigateToShell() {
 }
 
 Async::Task<bool> UserInterface::RestoreSessionAsync() {
-    // Somebody whose token cannot be read just now cannot be asked for his PIN either.
+    // A user whose token cannot be read at the moment (the keyring is locked) cannot be asked for a PIN either.
     const auto& account = TavuNet::TavuServerManager::Current()->MyTavuAccount();
     const bool isUserAway = !account.IsSignedIn() && account.id != TavuNet::MyTavuAccount::InvalidUserId;
     if (isUserAway || SplashScreenPage::IsFirstRunDue()) co_return false;
     try {
         co_await suspension_->RestoreStateAsync();
-    } catch (const SuspensionManagerException&) {  // it is in the log
+    } catch (const SuspensionManagerException&) {  // already logged
         co_return false;
     }
     suspension_->RegisterFrame(rootFrame_, rootFrameKey);

@@ -24,13 +24,13 @@ namespace Tavu {
 class ShareOperation;
 class SplashScreenPage;
 
-/// Reads the window's QML files on a thread of its own, from the moment when it is made. That takes as long as all else
-/// that a start does meanwhile.
+/// Loads the window's QML files on a thread of the QML engine, beginning in the constructor. That takes about as long
+/// as everything else that a start does in the meantime.
 class WindowFiles {
 public:
     WindowFiles();
 
-    /// The thread sometimes waits for this one. Whoever keeps this one busy calls it now and then.
+    /// The loading thread sometimes waits for the main thread, so long work on the main thread calls this now and then.
     static void ReadOn() { QCoreApplication::sendPostedEvents(nullptr, QEvent::User); }
 
     std::unique_ptr<QQmlEngine> engine = std::make_unique<QQmlEngine>();
@@ -44,16 +44,18 @@ public:
                            const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
     ~UserInterface();
 
-    /// What this works with is about to go. A late answer may keep it here for a while, but opens no page any more.
+    /// Call this before the objects that the user interface works with are destroyed. A coroutine that still runs may
+    /// keep it alive for a while, but opens no more pages.
     void Close();
 
     QQuickWindow& Window() const { return *window_; }
     PageFrame& RootFrame() const { return *rootFrame_; }
 
     void ShowSplashPage() override;
-    /// Instead, in a process for a shared link. Ends when there is nothing more to do or to read.
+    /// Shown instead in a process that was started for a shared link. Ends when the link is dealt with and the user has
+    /// read the result.
     Async::Task<> ShowSharePageAsync(ShareOperation* share, std::stop_token token);
-    /// From the splash page on.
+    /// Replaces the splash page by the shell, which has all other pages.
     void NavigateToShell();
     Async::Task<bool> RestoreSessionAsync() override;
     Async::Task<> SaveSessionAsync() override { return suspension_->SaveAsync(); }

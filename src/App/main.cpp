@@ -28,7 +28,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// For a question or two.
+/// The window of a process that shows only a message or a question.
 const WindowPlacement smallWindow{.size = {520, 640}};
 
 std::shared_ptr<DisplayInfoService> ThisDisplay() {
@@ -37,7 +37,7 @@ std::shared_ptr<DisplayInfoService> ThisDisplay() {
     return display;
 }
 
-/// Lets links be shared in the name of who is here.
+/// Publishes which user is signed in and unlocked, so that a process that shares a link can do so in that user's name.
 void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& user) {
     QObject::connect(&serverManager, &TavuServerManager::myTavuAccountChanged, &user, [&] {
         const auto& account = serverManager.MyTavuAccount();
@@ -45,7 +45,7 @@ void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& 
     });
 }
 
-/// For a start beside a program that hangs, or that no session bus leads to.
+/// Runs when another instance holds the lock but does not answer on the session bus.
 int RefuseToStart() {
     Process process(ProcessRole::Share, LogIdentifier::ShareTarget, ThisDisplay());
     const auto userInterface = Async::Make<UserInterface>(smallWindow);
@@ -65,10 +65,11 @@ int RefuseToStart() {
 int RunApplication(const QString& arguments) {
     std::optional<Platform::SingleInstance> instance(std::in_place);
     if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
-    // Two that write the same files would undo each other's work. One that is just ending needs a moment.
+    // Two instances that write the same files would undo each other's work. One that is just ending needs a moment to
+    // release the lock.
     const Platform::FileLock files(Platform::DataFolder() + "/lock", std::chrono::seconds(10));
     if (files.IsTaken()) {
-        // Another start may have been faster, or the first one slow, and it answers by now.
+        // The other instance may answer by now: it was started at the same moment, or was slow to start.
         if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
         instance.reset();
         return RefuseToStart();
@@ -83,7 +84,7 @@ int RunApplication(const QString& arguments) {
     Application application(process, *serverFinder, std::move(windowFiles));
     AppCore& core = application.Core();
     QObject::connect(&*instance, &Platform::SingleInstance::launched, &core, [&core](const QString& argument) {
-        // A web link has a process of its own, also when the desktop hands it to the one that runs.
+        // A web link is shared by a process of its own, also when the desktop passes the link to the running instance.
         if (!ShareOperation::FromArgument(argument)) core.LaunchAgain(argument);
         else QProcess::startDetached(QCoreApplication::applicationFilePath(), {argument});
     });
@@ -93,11 +94,12 @@ int RunApplication(const QString& arguments) {
     if (const QString address = qEnvironmentVariable("TAVU_SERVER"); !address.isEmpty())
         LogExceptionIfFaulted(OpenServerAsync(address, core.Token()));
     const int status = QGuiApplication::exec();
-    instance.reset();  // who starts it now gets a window of his own
+    instance.reset();  // from now on, starting Tavu opens a new window
     return status;
 }
 
-/// It needs to know who is signed in, and leaves servers and pages as they are: the application may run beside it.
+/// Restores only who is signed in, and leaves the stored servers and pages alone: the application may run at the same
+/// time.
 Async::Task<> ShareAsync(Process* process, UserInterface* userInterface, ShareOperation* share,
                          std::optional<qint64> unlockedUser, std::stop_token token) {
     const auto end = qScopeGuard(&QGuiApplication::quit);
@@ -121,7 +123,7 @@ int RunShareTarget(ShareOperation& share) {
     return share.ExitStatus();
 }
 
-/// For as long as somebody wants to see it, once on this desktop.
+/// Shows the live tile until the user closes it. Does nothing when this desktop shows one already.
 int ShowTile() {
     const Platform::FileLock tile(Platform::StateFolder() + "/TileWindow.lock", std::chrono::seconds(0));
     if (tile.IsTaken()) return EXIT_SUCCESS;
@@ -135,8 +137,9 @@ int ShowTile() {
 
 }  // namespace
 
-/// Qt and Xlib end the process by this when the display has gone, on whichever thread notices that first. Nothing
-/// static may be destroyed then, since the other threads still use it. The end of `main` does not come here.
+/// Replaces the C library's `exit`, which Qt and Xlib call when the connection to the display is lost, on whichever
+/// thread notices that first. No static object may be destroyed then, since other threads still use them. Returning
+/// from `main` does not call this function.
 extern "C" void exit(int status) noexcept { std::_Exit(status); }
 
 int main(int argc, char** argv) {
@@ -144,9 +147,10 @@ int main(int argc, char** argv) {
     UnhandledErrors::Register();
     // Files are chosen in the dialogs of the desktop, where it offers them.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME")) qputenv("QT_QPA_PLATFORMTHEME", "xdgdesktopportal");
-    // Else a file of 300 bytes that claims to be a huge picture makes libjpeg take all memory there is.
+    // Without a limit, a file of 300 bytes that claims to be a huge picture makes libjpeg take all memory there is.
     if (!qEnvironmentVariableIsSet("JPEGMEM")) qputenv("JPEGMEM", "512m");
-    // Only the window's thread needs GLib's event loop, for the desktop's dialogs. Qt's own wakes a thread for less.
+    // Only the main thread needs GLib's event loop, for the desktop's dialogs. Qt's own, which the other threads get,
+    // wakes them at less cost.
     if (!qEnvironmentVariableIsSet("QT_NO_THREADED_GLIB")) qputenv("QT_NO_THREADED_GLIB", "1");
     KeepNoShadersOnAFullDisk();
     std::optional<CommandLine::DisplaySearch> search(argc > 1 ? argv[1] : "");
