@@ -24,7 +24,7 @@ bool AcceleratorDispatcher::eventFilter(QObject*, QEvent* event) {
     const int key = static_cast<QKeyEvent*>(event)->key();
     const bool isMediaKey = key >= Qt::Key_MediaPlay && key <= Qt::Key_MediaTogglePlayPause;  // no control uses these
     if (!isMediaKey && !IsIntendedAsShortcut(window_.activeFocusItem())) return false;
-    const auto observers = observers_;  // a key may open another page, with observers of its own
+    const auto observers = observers_;  // a copy: a key may open another page, which registers observers
     return std::ranges::any_of(observers, [event](const auto& entry) {
         return entry.second.context && entry.second.observer(static_cast<QKeyEvent&>(*event));
     });

@@ -14,16 +14,18 @@ class QQuickWindow;
 
 namespace Tavu {
 
-/// For keys that mean the same wherever the keyboard is on a page. It offers each to its observers before the focused
-/// control sees it, the lowest priority first, until one takes it. Where people type or choose, it offers none.
+/// Dispatches keyboard shortcuts that work wherever the focus is on a page. Offers each key to its observers before the
+/// focused control sees it, the lowest priority first, until one takes it. Offers none while the focus is in a text
+/// field, an open list or a popup, except for the media keys.
 class AcceleratorDispatcher : public QObject, public Platform::ProcessWide<AcceleratorDispatcher> {
 public:
-    /// Gets presses and releases; true when it took the key.
+    /// Called for key presses and releases; returns true when it took the key.
     using Observer = std::function<bool(const QKeyEvent&)>;
 
     explicit AcceleratorDispatcher(QQuickWindow& window);
 
-    /// Until `context` goes. The page on show has priority 10, the keys of players 100, those of items 110.
+    /// Calls `observer` until `context` is destroyed. The current page has priority 10, the keys of players 100, those
+    /// of items 110.
     void RegisterAcceleratorKeyActivatedEventsObserver(QObject* context, int priority, Observer observer);
 
 protected:

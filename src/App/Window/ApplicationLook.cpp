@@ -12,11 +12,13 @@ namespace Tavu {
 void SetApplicationFont() {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
-    // One that the first page has: Qt looks up this font for any text, and each takes a millisecond.
+    // A size and weight that the first page uses: Qt looks up the application's font for any text, and each different
+    // font takes a millisecond.
     font.setPixelSize(14);
     font.setWeight(QFont::Medium);
     QGuiApplication::setFont(font);
-    // What is read once for all fonts and all pictures is there when the first ones are wanted.
+    // Qt loads the list of fonts and the plugins for image formats once, on first use. Have that done before the first
+    // page needs them.
     QThreadPool::globalInstance()->start([font] {
         QFontMetrics(font).height();
         QImageReader::supportedImageFormats();

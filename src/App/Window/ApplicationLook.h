@@ -2,8 +2,8 @@
 
 namespace Tavu {
 
-/// Of all our windows. The sooner, the better: another thread looks through the fonts of the system meanwhile, which
-/// the first text waits for.
+/// Sets the font of all our windows. Call it as early as possible: it has another thread load the list of the system's
+/// fonts, for which the first text would have to wait.
 void SetApplicationFont();
 void SetApplicationIcon();
 

@@ -31,7 +31,7 @@ void AutoHideCursorApplicationBehavior::SetAutoHideMouseCursorPageOverride(bool 
 
 bool AutoHideCursorApplicationBehavior::eventFilter(QObject* window, QEvent* event) {
     switch (event->type()) {
-        case QEvent::MouseButtonPress: ShowCursor(); break;  // and it stays while the button is down
+        case QEvent::MouseButtonPress: ShowCursor(); break;  // and it stays visible while the button is down
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
             if (!AutoHideMouseCursor()) break;

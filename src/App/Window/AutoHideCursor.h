@@ -12,7 +12,8 @@ namespace Tavu {
 
 class Preferences;
 
-/// Hides the pointer while it rests, for people who sit far away, and over what plays.
+/// Hides the mouse pointer while it does not move: over a playing video, and everywhere for users who prefer that
+/// because they sit far away.
 class AutoHideCursorApplicationBehavior : public ApplicationBehavior,
                                           public Async::Object,
                                           public Platform::ProcessWide<AutoHideCursorApplicationBehavior> {
@@ -22,7 +23,7 @@ public:
 
     void OnInitializingProcess() override;
 
-    /// A page wants it, whatever the user's preference is.
+    /// Lets a page hide the pointer whatever the user's preference is.
     void SetAutoHideMouseCursorPageOverride(bool isHiding);
 
 private:

@@ -15,8 +15,8 @@ bool IsClosedComboBox(const QObject& receiver) {
     return !popup || !popup->property("visible").toBool();
 }
 
-/// Buttons of Qt answer to Space alone, except the lines of its own dialogs for files: Space selects such a one, and
-/// Return opens it.
+/// Qt's buttons react to Space only. The rows of its file dialogs need no help: there Space selects a row and Return
+/// opens it.
 bool NeedsSpace(const QObject& receiver) {
     return receiver.inherits("QQuickAbstractButton") && !receiver.inherits("QQuickFileDialogDelegate") &&
            !receiver.inherits("QQuickFolderDialogDelegate");

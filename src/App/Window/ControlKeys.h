@@ -5,9 +5,9 @@ class QObject;
 
 namespace Tavu {
 
-/// Makes Qt's controls fit for remote controls and game pads, whose arrows move the focus and whose accept button
-/// arrives as Enter: buttons take Enter for Space, and a closed `ComboBox` leaves all keys but these and Tab to the
-/// page. True when `event` is dealt with; `receiver` may be anything.
+/// Adapts Qt's controls to remote controls and game pads, whose arrows move the focus and whose accept button arrives
+/// as Enter: Enter presses a button as Space does, and a closed `ComboBox` leaves all keys but Enter, Space and Tab to
+/// the page. True when `event` is dealt with; `receiver` may be any object.
 bool HandleControlKey(QObject& receiver, QKeyEvent& event);
 
 }  // namespace Tavu

@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// How people want to see everything on this desktop, for a window and its theme.
+/// The desktop's settings for appearance and accessibility, for the window and its theme.
 class Desktop : public QObject {
     Q_OBJECT
     QML_ELEMENT

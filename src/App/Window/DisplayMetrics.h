@@ -7,10 +7,10 @@ namespace Tavu {
 
 class DisplayInfoService;
 
-/// Enough for those who ask before there is a window.
+/// Tells `display` the resolution and density of the screen, for callers that ask before there is a window.
 void TellScreen(const QScreen& screen, DisplayInfoService& display);
 
-/// From now on `display`, which outlives the window, knows how large that is and on which screen.
+/// Keeps `display`, which outlives the window, up to date with the window's size and screen.
 void FollowWindow(QWindow& window, DisplayInfoService& display);
 
 }  // namespace Tavu

@@ -79,7 +79,7 @@ void GamePadApplicationBehavior::Release() {
     if (const auto key = std::exchange(held_, std::nullopt)) Send(QEvent::KeyRelease, *key);
 }
 
-/// As the desktop does for a keyboard, so that shortcuts hear of it too.
+/// Sends a key event the way the window system does for a keyboard, so that shortcuts react to it, too.
 void GamePadApplicationBehavior::Send(QEvent::Type type, Qt::Key key, bool isRepeated) {
     if (window_) QWindowSystemInterface::handleKeyEvent(window_, type, key, Qt::NoModifier, {}, isRepeated);
 }

@@ -10,13 +10,13 @@ class QWindow;
 
 namespace Tavu {
 
-/// Keys that only game pads have, beside those that Qt names. They lie where Qt has none. What plays goes some seconds
-/// forward and back with them.
+/// Key codes for buttons of game pads that match none of Qt's keys; Qt does not use these values. They skip some
+/// seconds back and forward in what plays.
 inline constexpr auto Key_StepBack = Qt::Key(0x01f00000);
 inline constexpr auto Key_StepForward = Qt::Key(0x01f00001);
 
-/// Lets game pads type into the window while it is the active one: the arrows, Enter for A, Escape for B, and the keys
-/// of what plays. Pages need not know of them.
+/// Translates the buttons of game pads into key events while the window is the active one: arrows, Enter for A, Escape
+/// for B, and the media keys. Pages need no code of their own for game pads.
 class GamePadApplicationBehavior : public ApplicationBehavior, public Async::Object {
 public:
     GamePadApplicationBehavior(QWindow& window, Platform::GamePads& pads, Async::Clock& clock);
@@ -33,7 +33,7 @@ private:
     const QPointer<QWindow> window_;
     Platform::GamePads& pads_;
     Async::Clock& clock_;
-    std::optional<Qt::Key> held_;  ///< the one that was pressed last
+    std::optional<Qt::Key> held_;  ///< the key of the button that is held down; of several, the last one
     Async::Latest repeat_{Token()};
     bool isOpen_ = false;
 };

@@ -16,7 +16,7 @@ bool HeldKeys::eventFilter(QObject* window, QEvent* event) {
         releaseTime_ = key.timestamp();
         return false;
     }
-    // Keys that come by way of a screen reader have no time.
+    // Key events that a screen reader passes on have no timestamp.
     const bool isNew = !key.timestamp() || key.nativeScanCode() != releasedKey_ || key.timestamp() != releaseTime_;
     if (isNew || key.isAutoRepeat() || !key.nativeScanCode()) return false;
     QKeyEvent repetition(key.type(), key.key(), key.modifiers(), key.nativeScanCode(), key.nativeVirtualKey(),

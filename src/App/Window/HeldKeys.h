@@ -6,8 +6,9 @@ class QWindow;
 
 namespace Tavu {
 
-/// Sees to it that `isAutoRepeat` is true for all that comes from a key that is held down. Under X11 each repetition is
-/// a release and a press, and Qt takes them for new ones whenever it looks before the second has arrived.
+/// Makes sure that `isAutoRepeat` is true for each repeated press of a key that is held down. Under X11 a repetition is
+/// a release followed by a press, and Qt reports both as new ones whenever it reads the release before the press has
+/// arrived.
 class HeldKeys : public QObject {
 public:
     explicit HeldKeys(QWindow& window);

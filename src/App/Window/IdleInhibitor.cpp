@@ -12,8 +12,8 @@ namespace Tavu {
 
 namespace {
 
-/// Tells the X server again and again that the user is there. Whoever darkens the display goes by that: the server
-/// itself, and the programs of the desktop that lock it.
+/// Resets the X server's idle time again and again. The server's own screen saver goes by that time, and so do the
+/// desktop's programs that lock the screen.
 class X11Inhibitor {
 public:
     explicit X11Inhibitor(xcb_connection_t* connection) {

@@ -6,8 +6,8 @@ class QWindow;
 
 namespace Tavu {
 
-/// Keeps the display on, by the means of X11 or Wayland themselves, as long as the caller keeps what this returns. Null
-/// where the window is shown by neither. Main thread only.
+/// Keeps the display on until the returned pointer is released, by asking the X server or the Wayland compositor
+/// directly. Null when there is neither. Main thread only.
 std::shared_ptr<const void> InhibitIdleness(QWindow& window);
 
 }  // namespace Tavu

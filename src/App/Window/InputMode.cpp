@@ -18,7 +18,7 @@ namespace Tavu {
 
 namespace {
 
-/// `Unknown` for an event that is none of the user's.
+/// `Unknown` for an event that is not the user's input.
 TavuMetricsUserInteractionMode ToMetricsUserInteractionMode(const QEvent& event) {
     using enum TavuMetricsUserInteractionMode;
     switch (event.type()) {
@@ -26,7 +26,7 @@ TavuMetricsUserInteractionMode ToMetricsUserInteractionMode(const QEvent& event)
         case QEvent::KeyRelease: return Key;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonRelease: {
-            // Of a finger Qt makes another kind of event. That came already.
+            // Qt also makes mouse events out of touch events, which were counted already.
             const auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
             return mouse && mouse->source() == Qt::MouseEventNotSynthesized ? Mouse : Unknown;
         }
@@ -59,7 +59,7 @@ void InputMode::ReturnFocus(QQuickItem* before) {
     if (item) item->forceActiveFocus(Qt::PopupFocusReason);
 }
 
-/// The extra buttons of a mouse leave a menu, not the page below it.
+/// The Back and Forward buttons of a mouse close an open menu instead of leaving the page below it.
 bool InputMode::LeavesMenu(const QObject& receiver, const QSinglePointEvent& event) {
     const bool isWay = event.button() == Qt::BackButton || event.button() == Qt::ForwardButton;
     return isWay && receiver.inherits("QQuickWindow") && WindowState::CloseMenus();
@@ -77,7 +77,7 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
                    HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
         case QEvent::KeyRelease: return HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
         case QEvent::Wheel: return HandleWheel(*watched, *static_cast<QWheelEvent*>(event));
-        // Qt's buttons take what follows a "&" for their key, also in "Tom &Jerry" from a server.
+        // Qt's buttons take the letter after a "&" for their shortcut, also in a title like "Tom &Jerry" from a server.
         case QEvent::Shortcut: return watched->inherits("QQuickAbstractButton");
         case QEvent::MouseButtonPress:
             SetKeyboardInUse(false);

@@ -27,17 +27,18 @@ public:
     InputMode();
 
     bool KeyboardInUse() const { return keyboardInUse_; }
-    /// Where a page or a popup gives the keyboard to something: people with a remote control see that before they press
-    /// a key.
+    /// Call this when a page or popup moves the focus by itself: people with a remote control then see the focus ring
+    /// before they press a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
 
-    /// For what opens or closes like a popup and is none: see `SecondPress`.
+    /// Call this when a press has opened or closed something that behaves like a popup but is none: see `SecondPress`.
     Q_INVOKABLE void TakeSecondPress() { secondPress_.TakeNext(); }
 
-    /// With what the user did what is happening now; `Unknown` when he did nothing in the last second.
+    /// The input device that the user used last; `Unknown` when that was more than a second ago.
     static TavuMetricsUserInteractionMode LastInteraction();
 
-    /// Gives the keyboard back to what had it before a popup, or else to the part of the window around it.
+    /// Gives the focus back to the item that had it before a popup or, when that item is hidden now, to the focus scope
+    /// around it.
     Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
     /// For an arrow key that leads into another part of the window: see `FocusWherePeopleLook`.
     Q_INVOKABLE static void EnterPart(QQuickItem* part) { FocusWherePeopleLook(*part); }

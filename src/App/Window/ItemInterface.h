@@ -6,8 +6,8 @@ class QQuickItem;
 
 namespace Tavu {
 
-/// What screen readers learn of an item about which Qt's own interface tells too much. It can have the keyboard, and
-/// nothing stands in it. Belongs to Qt's cache.
+/// The accessibility interface of an item about which Qt's own one tells screen readers too much. Such an item can have
+/// the focus and has no accessible children. Qt's cache owns this object.
 class ItemInterface : public QAccessibleObject, public QAccessibleActionInterface {
 public:
     explicit ItemInterface(QQuickItem& item);
@@ -20,7 +20,7 @@ public:
     QAccessibleInterface* child(int) const override { return nullptr; }
     int childCount() const override { return 0; }
     int indexOfChild(const QAccessibleInterface*) const override { return -1; }
-    /// The way there from the window leads through what is around the item, as far as screen readers know it.
+    /// The nearest ancestor that has an accessibility interface, found by going down from the window.
     QAccessibleInterface* parent() const override;
 
     void* interface_cast(QAccessible::InterfaceType type) override;
@@ -30,7 +30,7 @@ public:
 
 protected:
     QQuickItem& Item() const;
-    /// What QML says by `Accessible.name`, which has no public header.
+    /// The item's `Accessible.name` in QML, which has no public header.
     QString Name() const;
 
 private:

@@ -23,8 +23,8 @@ QObject* FindAccessible(const QObject& control) {
     return found == parts.end() ? nullptr : *found;
 }
 
-/// The place in a film or song. Screen readers read its value as a number: 1.20 is a minute and twenty seconds. They
-/// hear of a new one only when the user has moved it, not several times a second.
+/// The slider for the position in a film or song. Screen readers read its value as a number: 1.20 is a minute and
+/// twenty seconds. They are told of a new value only when the user has moved the slider, not several times a second.
 class TimeLine : public ItemInterface, public QAccessibleValueInterface {
 public:
     explicit TimeLine(QQuickItem& slider) : ItemInterface(slider) {
@@ -32,7 +32,7 @@ public:
             if (const QObject* accessible = FindAccessible(slider))
                 QObject::disconnect(&slider, SIGNAL(valueChanged()), accessible, nullptr);
         };
-        QMetaObject::invokeMethod(&slider, silence, Qt::QueuedConnection);  // Qt connects them only after this
+        QMetaObject::invokeMethod(&slider, silence, Qt::QueuedConnection);  // Qt connects them after this constructor
     }
 
     QAccessible::Role role() const override { return QAccessible::Slider; }
@@ -75,7 +75,7 @@ QAccessibleInterface* FollowControl(const QString& className, QObject* control) 
     if (control->property("checkable").toBool()) follow(accessible, SIGNAL(toggleAction()), SLOT(OnPress()));
     if (control->property("chosen").isValid()) {
         follow(control, SIGNAL(chosenChanged()), SLOT(OnChoice()));
-        // The first time later: when the control is complete, Qt says that it is not checked.
+        // Queued the first time: when the control is complete, Qt still reports it as unchecked.
         QMetaObject::invokeMethod(control, "chosenChanged", Qt::QueuedConnection);
     }
     return nullptr;  // Qt makes the interface
@@ -88,7 +88,7 @@ void ScreenReaders::Follow() { QAccessible::installFactory(&FollowControl); }
 void ScreenReaders::OnPress() {
     auto* control = qobject_cast<QQuickItem*>(sender()->parent());
     if (!control || !control->isEnabled()) return;
-    const QPointer<QQuickItem> pressed = control;  // it may go with what it does
+    const QPointer<QQuickItem> pressed = control;  // its action may destroy it
     for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
         QKeyEvent space(type, Qt::Key_Space, Qt::NoModifier, " ");
         if (pressed) QCoreApplication::sendEvent(pressed, &space);
@@ -104,7 +104,7 @@ void ScreenReaders::OnChoice() {
     const bool isChosen = sender()->property("chosen").toBool();
     QObject* accessible = FindAccessible(*sender());
     accessible->setProperty("checked", isChosen);
-    // Screen readers say that of the lines of a menu, but not of a button.
+    // Screen readers say "checked" for a line of a menu, but not for a button, which gets a description instead.
     if (!sender()->inherits("QQuickMenuItem"))
         accessible->setProperty("description", isChosen ? tr("Selected") : QString());
 }

@@ -4,12 +4,12 @@
 
 namespace Tavu {
 
-/// What Qt 6.4 keeps from screen readers: they press buttons as people do, where nothing would happen, and hear which
-/// line of a menu or a list is the chosen one. Costs nothing while there is none.
+/// Adds what Qt 6.4 lacks for screen readers: they can press every button, as the keyboard does, and learn which line
+/// of a menu or list is the chosen one. Costs nothing while no screen reader runs.
 class ScreenReaders : public QObject {
     Q_OBJECT
 public:
-    /// From now on.
+    /// Call this once, before there is a window.
     static void Follow();
 
 private:

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int notch = 120;  // in Qt's eighths of a degree
 
-/// A direction in which a Flickable can scroll, which has no public header.
+/// The properties of a Flickable for one scroll direction, by name, since its class has no public header.
 struct Axis {
     int flickableDirection;
     const char* position;
@@ -29,7 +29,7 @@ bool IsKeyboardScroller(const QQuickItem& view) {
     return view.metaObject()->indexOfMethod("scrollBy(double,bool)") >= 0;
 }
 
-/// A row that is not on a page which scrolls up and down itself.
+/// Whether `view` is a horizontal row that is not part of a vertically scrolling page.
 bool IsRowAlone(const QQuickItem& view) {
     const auto isRow = [](const QQuickItem& item) {
         return item.property("flickableDirection").toInt() == horizontal.flickableDirection;
@@ -40,7 +40,7 @@ bool IsRowAlone(const QQuickItem& view) {
     return true;
 }
 
-/// False when there is no way further.
+/// False when `view` is at its end or does not scroll in this direction.
 bool Scroll(QQuickItem& view, const Axis& axis, qreal distance, bool isSmooth) {
     const auto get = [&](const char* name) { return view.property(name).toReal(); };
     const int direction = view.property("flickableDirection").toInt();
@@ -68,7 +68,7 @@ bool IsPress(const QKeyEvent& event) {
     return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Menu;
 }
 
-/// Leads elsewhere. In a text, arrows to the sides, Home and End do not.
+/// Whether this key moves the focus. In a text field, Left, Right, Home and End move the cursor instead.
 bool IsStep(const QKeyEvent& event, bool isText) {
     const int key = event.key();
     const bool isInLine = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Home || key == Qt::Key_End;
@@ -77,7 +77,8 @@ bool IsStep(const QKeyEvent& event, bool isText) {
     return (isUpOrDown || (isInLine && !isText)) && !(event.modifiers() & ~Qt::KeypadModifier);
 }
 
-/// Calls this function of whatever around `item` has it: a KeyboardScroller, or a RowsView. True when one has helped.
+/// Calls this QML function on every ancestor of `item` that has it: a KeyboardScroller or a RowsView. True when one of
+/// them returned true.
 bool Ask(const char* function, QQuickItem& item) {
     bool hasHelped = false;
     for (QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
@@ -100,9 +101,9 @@ bool HandleWheel(QObject& receiver, QWheelEvent& event) {
     const qreal perAngle = line * QGuiApplication::styleHints()->wheelScrollLines() / notch;
     const QPointF way = isTouchpad ? QPointF(event.pixelDelta()) : QPointF(angle) * perAngle;
     const bool isSmooth = !isTouchpad && std::max(std::abs(angle.x()), std::abs(angle.y())) >= notch;
-    // A finger never moves quite straight.
+    // A finger never moves quite straight, so the larger distance decides.
     const bool isSideways = std::abs(way.x()) > std::abs(way.y());
-    if (!isSideways && !isTouchpad && IsRowAlone(view)) {  // most wheels turn one way only
+    if (!isSideways && !isTouchpad && IsRowAlone(view)) {  // most wheels scroll only up and down
         const qreal onward = QGuiApplication::isRightToLeft() ? way.y() : -way.y();
         event.setAccepted(Scroll(view, horizontal, onward, isSmooth));
         return true;
@@ -129,7 +130,7 @@ void FocusWherePeopleLook(QQuickItem& part) {
     if (Ask("welcome", *last)) return;
     const QPointer<QQuickItem> before = part.window()->activeFocusItem();
     part.forceActiveFocus(Qt::OtherFocusReason);
-    // The top of a page shows no ring: on to its first control, or back where there is none.
+    // A focus scope shows no focus ring: go on to its first control, or back to the item before when it has none.
     QQuickItem* top = part.window()->activeFocusItem();
     if (!top || !top->isFocusScope() || top->activeFocusOnTab()) return;
     QQuickItem* first = top->nextItemInFocusChain();

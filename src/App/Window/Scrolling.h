@@ -7,17 +7,18 @@ class QWheelEvent;
 
 namespace Tavu {
 
-/// Turns whatever scrolls, Qt's own lists too: by the same distance for each notch of a wheel, however fast it comes,
-/// and pixel by pixel for a touchpad. True when `event` is dealt with; `receiver` may be anything.
+/// Scrolls any Flickable, Qt's own lists too: by the same distance for each notch of a wheel, however fast it turns,
+/// and pixel by pixel for a touchpad. True when `event` is dealt with; `receiver` may be any object.
 bool HandleWheel(QObject& receiver, QWheelEvent& event);
 
-/// Nobody presses or types into what he cannot see: when scrolling has left the keyboard behind, such a key brings it
-/// back into sight, and presses nothing. An arrow brings it to the rows that people see instead, Home and End to the
-/// ends of the page. True when `event` is used up so; `receiver` may be anything.
+/// Deals with a key that arrives while the focused item is scrolled out of sight, so that nobody presses or types into
+/// a control unseen. Enter, Space and Menu only scroll the item back into sight; a text field is scrolled back and gets
+/// the key. An arrow moves the focus to the rows in sight instead, Home and End to the ends of the page. True when the
+/// focused item must not get `event` any more; `receiver` may be any object.
 bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event);
 
-/// Gives the keyboard back to this part of the window: to what had it there or, when that was scrolled away, to the
-/// rows that people see.
+/// Gives the focus to this part of the window: to the item that had it there last or, when that is scrolled out of
+/// sight, to the rows in sight.
 void FocusWherePeopleLook(QQuickItem& part);
 
 }  // namespace Tavu

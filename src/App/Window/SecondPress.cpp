@@ -12,7 +12,7 @@ namespace Tavu {
 
 namespace {
 
-/// Of what lies over the page; no tool tips. Each belongs to its popup.
+/// The visible items of all popups over the page except tool tips. The parent object of each is its popup.
 QList<QQuickItem*> GetPopupItems(const QQuickWindow& window) {
     QList<QQuickItem*> items;
     for (const QQuickItem* layer : window.contentItem()->childItems()) {
@@ -26,10 +26,10 @@ QList<QQuickItem*> GetPopupItems(const QQuickWindow& window) {
     return items;
 }
 
-/// No panel beside which the user goes on typing.
+/// False for the item of a panel that leaves the focus to the page, so that the user goes on typing there.
 bool IsForItself(const QQuickItem* item) { return !item->parent()->property("keepFocus").toBool(); }
 
-/// Neither hidden nor, as a popup may be, on its way out.
+/// Whether the item is visible and, if it belongs to a popup, whether that is not closing.
 bool IsThere(const QQuickItem* item) {
     if (!item || !item->isVisible()) return false;
     const QObject* popup = item->parent();
@@ -40,7 +40,7 @@ bool IsThere(const QQuickItem* item) {
 
 bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
     const auto* quickWindow = qobject_cast<const QQuickWindow*>(&window);
-    if (!quickWindow) return false;  // an item of one, which has had its chance
+    if (!quickWindow) return false;  // an item in a window; the event was sent to the window first
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::TouchBegin;
     const bool isRelease = event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::TouchEnd;
     if (isRelease && !isTaken_)

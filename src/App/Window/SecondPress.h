@@ -10,14 +10,16 @@ class QQuickItem;
 
 namespace Tavu {
 
-/// Whoever clicks twice where one click is enough does not mean what the first one has opened: the second press would
-/// close it at once, or press a button in it that nobody has read yet. Nor does he mean what came to light when the
-/// first one chose something in a menu or panel, or closed it by falling beside it, or when what he pressed has gone.
+/// Swallows the second press of an unnecessary double click. When the first press has opened a popup, the second would
+/// close it at once, or press a button in it that nobody has read yet. When the first press has closed a menu or panel,
+/// by choosing something in it or by a press outside, or when the pressed item has disappeared, the second would hit
+/// whatever was below.
 class SecondPress {
 public:
-    /// Whether nobody else may hear of `event`, which a window was sent.
+    /// Whether `event`, which was sent to `window`, is to be swallowed.
     bool Takes(const QObject& window, const QPointerEvent& event);
-    /// The press of this moment has opened or closed something that is no popup.
+    /// Call this when a press has opened or closed something that is no popup, so that a second press is swallowed,
+    /// too.
     void TakeNext() { isNextTaken_ = true; }
 
 private:
@@ -26,8 +28,8 @@ private:
     const QPointingDevice* device_ = nullptr;
     QPointF place_;
     qint64 time_ = 0;
-    QList<QQuickItem*> before_;              ///< the popups before the first of these presses; maybe gone since
-    QList<QPointer<QQuickItem>> addressed_;  ///< those of them that it was for, and what it pressed
+    QList<QQuickItem*> before_;              ///< open popups before the first press; maybe destroyed since
+    QList<QPointer<QQuickItem>> addressed_;  ///< popups that the first press was for, and the pressed item
     bool isNextTaken_ = false;
     bool isTaken_ = false;
 };

@@ -9,7 +9,7 @@ namespace Tavu {
 
 namespace {
 
-/// A field whose text is nobody's business.
+/// The accessibility interface of a password or PIN field.
 class SecretField : public ItemInterface {
 public:
     using ItemInterface::ItemInterface;

@@ -4,16 +4,16 @@
 
 namespace Tavu {
 
-/// A screen reader learns of a password or PIN that it is one and how long it is. By itself Qt tells it, and every
-/// program that asks, the text.
+/// Hides the text of password and PIN fields from screen readers, which learn only that it is a password and how long
+/// it is. By itself, Qt gives the text to every program that asks.
 class SecretFields : public QObject {
     Q_OBJECT
 public:
-    /// From now on.
+    /// Call this once, before there is a window.
     static void HideFromScreenReaders();
 
-    /// A field says only after it was made what it is for, and may become another: what screen readers know of it is
-    /// then made anew.
+    /// Makes a new accessibility interface for `field` whenever its `echoMode` changes. QML sets that only after the
+    /// field was created, and may change it later.
     void Follow(QObject& field);
 
 private:

@@ -32,7 +32,7 @@ void ReserveShaderList(QQuickWindow& window) {
         QFile list(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) + "/mesa_shader_cache/index");
         if (list.open(QFile::ReadWrite | QFile::ExistingOnly)) ::fallocate(list.handle(), 0, 0, list.size());
     };
-    // On the thread that draws, before it needs the first shader.
+    // Runs on the render thread, before that needs the first shader.
     QObject::connect(&window, &QQuickWindow::sceneGraphInitialized, &window, reserve, Qt::DirectConnection);
 }
 

@@ -2,14 +2,14 @@
 
 class QQuickWindow;
 
-/// The graphics driver lists the shaders that it keeps in a mapped file with holes. A disk that has no room when one of
-/// them is written to ends the program.
+/// The graphics driver keeps the index of its shader cache in a sparse file that is mapped into memory. Writing to a
+/// hole of that file while the disk is full ends the program with a SIGBUS.
 namespace Tavu {
 
-/// Lets the driver keep none while the disk is full. Before the application object is made.
+/// Turns the shader cache off while the disk is full. Call it before the application object is made.
 void KeepNoShadersOnAFullDisk();
 
-/// Takes the room for the whole list, as soon as the driver has begun to draw `window`.
+/// Allocates disk space for the whole index, as soon as the driver has begun to draw `window`.
 void ReserveShaderList(QQuickWindow& window);
 
 }  // namespace Tavu

@@ -1,14 +1,15 @@
 import QtQuick
 import Tavu.App
 
-// The edge of a window that has no frame of its own: a line, and what resizes it.
+// The border of our window, which the desktop gives no frame: a thin line, and the areas that resize the window.
 Item {
     id: frame
 
     readonly property int reach: 6
-    containmentMask: top                       // what is within them is not theirs
+    containmentMask: top                       // presses between the edges are for the window's content
 
-    // Each name of Qt's is given by itself: those in an expression are looked up among all there are, at every start.
+    // Two properties, each set to one of Qt's names: in an expression like `Qt.TopEdge | Qt.LeftEdge`, QML would search
+    // for them among all of Qt's names at every start.
     component Edge: MouseArea {
         property int level
         property int upright

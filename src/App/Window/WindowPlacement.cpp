@@ -9,7 +9,7 @@ namespace Tavu {
 
 namespace {
 
-/// A window that is about to fill the screen can have its new size before it says so.
+/// A window that is about to fill the screen can report its new size before its new state.
 constexpr std::chrono::milliseconds restBeforeRemembering{300};
 
 }  // namespace
@@ -35,7 +35,7 @@ KeepWindowPlacementApplicationBehavior::KeepWindowPlacementApplicationBehavior(Q
     connect(&window, &QWindow::heightChanged, this, rememberLater);
     connect(&window, &QWindow::visibilityChanged, this, rememberLater);
     connect(&window, &QWindow::visibleChanged, this, [this](bool isVisible) {
-        if (!isVisible) Remember();  // there may be no later
+        if (!isVisible) Remember();  // the program may end before a delayed save
     });
 }
 

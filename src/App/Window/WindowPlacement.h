@@ -18,7 +18,7 @@ struct WindowPlacement {
 
     /// As the last run left it.
     static WindowPlacement Remembered(const Preferences& preferences);
-    /// For the properties of a window that is yet to be made.
+    /// The same as initial properties for a new window.
     QVariantMap Properties() const;
 };
 

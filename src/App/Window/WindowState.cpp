@@ -29,7 +29,7 @@ void WindowState::Follow(QQuickWindow& window) { followed = &window; }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
     if (!followed || Is(Qt::WindowFullScreen) == isFullScreen) return false;
-    if (!followed->isVisible()) {  // it must not open again
+    if (!followed->isVisible()) {  // a change of its state would open it again
         TavuNet::Log("WindowState")
             .Warning("Could not {0} full-screen mode: the window is closed", isFullScreen ? "enter" : "leave");
         return false;
@@ -49,7 +49,7 @@ bool WindowState::CloseMenus() {
     if (!followed) return wasOpen;
     for (const QQuickItem* layer : followed->contentItem()->childItems()) {
         if (!layer->inherits("QQuickOverlay")) continue;
-        for (const QQuickItem* item : layer->childItems())  // a popup's item belongs to the popup
+        for (const QQuickItem* item : layer->childItems())  // the parent object of a popup's item is the popup
             if (QObject* popup = item->parent(); popup && ClosesOnPressOutside(*popup))
                 wasOpen |= QMetaObject::invokeMethod(popup, "close");
     }

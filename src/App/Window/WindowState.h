@@ -7,14 +7,14 @@ class QQuickWindow;
 
 namespace Tavu {
 
-/// The one window of the application, for pages, which do not know it. Main thread only.
+/// What pages can do with the application's one window, to which they have no reference. Main thread only.
 class WindowState : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
 
 public:
-    /// From now on the others mean this window.
+    /// Sets the window that the other functions act on.
     static void Follow(QQuickWindow& window);
 
     /// Lets the window fill the screen, without its title bar, or brings it back to what it was before. True when that
@@ -22,14 +22,15 @@ public:
     Q_INVOKABLE static bool SetFullScreenMode(bool isFullScreen);
     Q_INVOKABLE static bool ToggleFullScreenMode();
     Q_INVOKABLE static void ToggleMaximized();
-    /// It comes back as it was, also from the full screen.
+    /// Minimizes the window. Restoring it brings back its former state, full screen included.
     Q_INVOKABLE static void Minimize();
 
-    /// Closes the menus and lists that a press outside closes. For the frame of the window: it lies above them, so they
-    /// do not hear of a press there. True when there was one.
+    /// Closes the menus and lists that a press outside closes. For a press on the window's frame, which lies above
+    /// them, so that they do not notice it themselves. True when one was open.
     Q_INVOKABLE static bool CloseMenus();
-    /// A step back from a page that can fill the screen. The first one with a key only leads out of the full screen,
-    /// and an open menu takes any. True when the user stays on the page.
+    /// Call this when the user wants to go back from a page that can fill the screen. The first press of a Back key
+    /// only leaves full screen, and any way back closes an open menu first. True when it did one of these, so that the
+    /// user stays on the page.
     static bool TakeStepBack();
 };
 
