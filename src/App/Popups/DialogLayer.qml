@@ -3,14 +3,14 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The question that cannot wait, above everything. What does no harm has the focus.
+// Shows the current question of `Dialogs` above everything else. The button that does no harm has the focus.
 Item {
     id: stage
 
     required property Dialogs dialogs
     readonly property MessageDialog question: dialogs.current
 
-    property Popup view                        // most starts ask nothing
+    property Popup view                        // made on demand: most runs ask nothing
 
     onQuestionChanged: {
         if (question && !view) view = dialog.createObject(stage) as Popup
@@ -41,7 +41,8 @@ Item {
             onAboutToShow: focusBefore = stage.Window.activeFocusItem
             onClosed: InputMode.ReturnFocus(focusBefore)
 
-            // A popup that closes below this, or a page that is loaded meanwhile, wants the keyboard. It is theirs afterwards.
+            // A popup that closes below this dialog, or a page that loads meanwhile, takes the focus. The dialog takes
+            // it back, and returns it there when it closes.
             readonly property Item focused: stage.Window.activeFocusItem
             onFocusedChanged: {
                 const own = contentItem.parent

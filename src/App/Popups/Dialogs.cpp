@@ -30,7 +30,7 @@ Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const 
     try {
         co_return co_await answer;
     } catch (const Async::OperationCanceled&) {
-        if (Token().stop_requested()) throw;  // what an answer leads to has gone, too
+        if (Token().stop_requested()) throw;  // the program ends: nothing may follow an answer
         co_return MessageDialog::NoCommand;
     }
 }
@@ -69,7 +69,7 @@ Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_to
 }
 
 Async::Task<> ShowNoticeAsync(QString title, QString content) {
-    enum class Noticed { Ok };  // a kind of its own, which waits behind no other
+    enum class Noticed { Ok };  // a type of its own, so that it waits for no other dialog
     using enum Noticed;
     co_await Dialogs::AskAsync(Question<Noticed>{.name = "SimpleDialog",
                                                  .title = title,

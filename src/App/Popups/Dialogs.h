@@ -16,17 +16,17 @@ namespace Tavu {
 /// What a dialog asks. Each button stands for a value of `Outcome`.
 template <class Outcome>
 struct Question {
-    const char* name;  ///< as the log has it: "PageLoadingErrorDialog"
+    const char* name;  ///< in the log: "PageLoadingErrorDialog"
     QString title;
     QString content;
-    std::vector<std::pair<QString, Outcome>> commands;  ///< in their order
-    Outcome defaultOutcome;                             ///< counts when it is closed without a button
-    std::optional<Outcome> destructive = {};            ///< what cannot be taken back, shown as such
-    std::stop_token meaning = {};                       ///< stops when there is nothing to ask any more
-    bool isForAnybody = false;  ///< it tells nothing of the user, so it need not wait for his PIN
+    std::vector<std::pair<QString, Outcome>> commands;  ///< the buttons, in their order
+    Outcome defaultOutcome;                             ///< the answer when the dialog is closed without a button
+    std::optional<Outcome> destructive = {};            ///< cannot be undone; its button is red
+    std::stop_token meaning = {};                       ///< closes the question when it has become pointless
+    bool isForAnybody = false;  ///< contains nothing personal, so it need not wait until the account is unlocked
 };
 
-/// A question on its way to the user.
+/// A question while it is shown or waits for its turn, and the answer.
 class MessageDialog : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -43,10 +43,10 @@ public:
     QString title;
     QString content;
     QStringList commands;
-    int defaultCommand = 0;  ///< has the focus: what does no harm, else what helps
+    int defaultCommand = 0;  ///< the button with the focus: that of the default outcome, else the first
     int destructiveCommand = NoCommand;
 
-    /// `NoCommand` after Escape or a press outside.
+    /// `command` is the index of the button; `NoCommand` after Escape.
     Q_INVOKABLE void Answer(int command) { answer.Set(command); }
 
     const Async::Completion<int> answer;
@@ -54,22 +54,23 @@ public:
     bool isForAnybody = false;
 };
 
-/// Asks the user, one question at a time. Of two that ask the same kind of thing the second waits for the first; a
-/// third is not asked, and its default counts. The view shows `current`. Main thread, but for `AskAsync`.
+/// Asks the user one question at a time. Of two questions with the same type of `Outcome`, the second waits for the
+/// first; a third is not asked and gets its default answer. The view shows `current`. Main thread, but for `AskAsync`.
 class Dialogs : public BindableBase, public Platform::ProcessWide<Dialogs> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::MessageDialog* current READ Shown NOTIFY currentChanged)
-    /// The window hides its pages. What is asked about them waits as long.
+    /// True while the window hides its pages, as for a locked account. Only questions that are `isForAnybody` are shown
+    /// then; the others wait.
     Q_PROPERTY(bool isCovered MEMBER isCovered_ WRITE SetCovered)
 
 public:
     MessageDialog* Shown() const { return shown_; }
     void SetCovered(bool isCovered);
 
-    /// Any thread. A question that cannot be asked, or loses its meaning, has its default answer. One that is still
-    /// open when the program ends is cancelled; nothing else fails.
+    /// Any thread. Returns the default outcome when the question cannot be asked, or when `meaning` stops. Fails only
+    /// with a cancellation, when the program ends while the question is open.
     template <class Outcome>
     static Async::Task<Outcome> AskAsync(Question<Outcome> question) {
         if (!Async::Home::IsMain()) co_await Async::Enter{Async::Home::Main()};
@@ -97,9 +98,9 @@ public:
         co_return outcome;
     }
 
-    /// All questions have their default answers.
+    /// Closes all questions with their default answers.
     void CloseAll();
-    /// The same for those that are about the page on show. What has a meaning of its own ends with that.
+    /// The same for questions about the current page. A question with a `meaning` stays until that stops.
     void CloseThoseOfPage();
 
 signals:
@@ -117,13 +118,13 @@ private:
     };
     std::map<std::type_index, Kind> kinds_;
     std::deque<Pointer> queue_;
-    MessageDialog* shown_ = nullptr;  ///< the first of them that need not wait
+    MessageDialog* shown_ = nullptr;  ///< the first of `queue_` that need not wait
     bool isCovered_ = false;
 };
 
-/// Tells the user something. Ends when he has read it, or `token` stops.
+/// Shows a message with an OK button. Ends when the user has closed it, or when `token` stops.
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_token token = {});
-/// The same for whoever sits there, also while the account is locked.
+/// The same for a message that any person may read, also while the account is locked.
 Async::Task<> ShowNoticeAsync(QString title, QString content);
 
 enum class SimpleYesNoDialogOutcome { Yes = 0, No = 1 };

@@ -11,7 +11,7 @@ FlyoutContainer::FlyoutContainer(std::shared_ptr<FlyoutDataSource> dataSource, O
 }
 
 FlyoutContainer* FlyoutContainer::Shown() {
-    const auto* host = PopupHost::Current();  // goes with the window, before the last of what a page began
+    const auto* host = PopupHost::Current();  // null once the window is gone; what a page has started may end later
     return host ? host->Find<FlyoutContainer>() : nullptr;
 }
 

@@ -23,8 +23,8 @@ public:
         bool keepFocus = false;              ///< the keyboard stays where it is, as in a search box
     };
 
-    /// Ends when the panel is closed, at the latest when `visit` stops. Asking again for what is open closes it. False
-    /// then, and whenever nothing was shown.
+    /// Opens a panel and ends when it is closed, at the latest when `visit` stops. When such a panel is open already,
+    /// it is closed instead. False whenever no panel was opened.
     static Async::Task<bool> DisplayFlyoutAsync(std::shared_ptr<FlyoutDataSource> dataSource, Opening opening,
                                                 std::stop_token visit);
     static void CloseFlyouts();
@@ -34,7 +34,7 @@ public:
     FlyoutContainer(std::shared_ptr<FlyoutDataSource> dataSource, Opening opening);
 
     FlyoutDataSource* DataSource() const { return dataSource_.get(); }
-    /// The keyboard is somewhere else, and people go on using what is there.
+    /// The focus stays on the page, which people go on using.
     bool KeepFocus() const { return opening_.keepFocus; }
     Q_INVOKABLE void TakeFocus() { SetProperty(opening_.keepFocus, false, &FlyoutContainer::keepFocusChanged); }
 

@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// The data of a panel beside the page, as the settings or the servers, or of one section of it. `FlyoutContainer`
-/// shows it, and may do so again.
+/// The data of a panel beside the page, such as the settings or the list of servers, or of one section of such a panel.
+/// `FlyoutContainer` shows it, maybe several times.
 class FlyoutDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -15,11 +15,12 @@ class FlyoutDataSource : public BindableBase {
     Q_PROPERTY(QString header READ GetHeader NOTIFY propertiesChanged)
 
 public:
-    /// The QML file of the panel, a `SidePanel`. A section of one has none.
+    /// The QML file of the panel, a `SidePanel`. Empty for a section of a panel.
     virtual QUrl View() const { return {}; }
     virtual QString GetHeader() const { return {}; }
 
-    /// The panel is open, or not any more: for what has to be fresh only as long as somebody looks at it.
+    /// Called when the panel has opened and when it has closed, for data that is kept up to date only while it is
+    /// visible.
     virtual void OnFlyoutLoaded() {}
     virtual void OnFlyoutUnloaded() {}
 };

@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// A popup with fields that people fill in and send. While that is under way, it can neither be changed nor closed.
-/// What goes wrong stands below the fields until somebody changes one of them or tries again. Main thread only.
+/// A popup with fields that people fill in and send. While that is under way, it can neither be changed nor closed. An
+/// error is shown below the fields until somebody changes one of them or tries again. Main thread only.
 class FormPopup : public ModalDialogBase {
     Q_OBJECT
     QML_ANONYMOUS
@@ -19,7 +19,7 @@ public:
     bool CanSend() const { return !isBusy_ && IsComplete(); }
     const QString& ErrorText() const { return errorText_; }
 
-    /// Closes the popup when it works. Does nothing before the form is complete, and while it runs.
+    /// Sends the form, and closes the popup on success. Does nothing while the form is incomplete or being sent.
     Q_INVOKABLE void Send();
 
 signals:
@@ -28,11 +28,11 @@ signals:
 
 protected:
     virtual bool IsComplete() const = 0;
-    /// Fails with what is to be said to people.
+    /// Fails with an exception whose text is shown to the user.
     virtual Async::Task<> SendAsync() = 0;
     bool WasSent() const { return wasSent_; }
 
-    /// False when that is what the field says already.
+    /// False when the field has this text already.
     bool SetField(QString& field, const QString& text);
     void SetErrorText(const QString& text) { SetProperty(errorText_, text, &FormPopup::errorTextChanged); }
 

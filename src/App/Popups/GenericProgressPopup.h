@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Covers the page while work runs that must not be interrupted, and gives back its result; nothing when it failed. Who
-/// dismisses it lets the work go on unseen.
+/// Covers the page while work runs that must not be interrupted. Its outcome is the result of the work; empty when that
+/// failed. When the user dismisses the popup, the work goes on.
 class GenericProgressPopup : public ModalDialog<std::any> {
     Q_OBJECT
     QML_ANONYMOUS

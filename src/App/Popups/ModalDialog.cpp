@@ -10,7 +10,7 @@ using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
 
 namespace {
 
-/// Over which page it is: "[MainPage] - ViewTypePopup popup opened".
+/// Logs it in the name of the page below the popup: "[MainPage] - ViewTypePopup popup opened".
 void LogOverPage(const BindableBase& popup, const char* what) {
     if (const auto* page = dynamic_cast<const BindableBase*>(PageNavigation::Current()))
         page->Trace().Crumb("{0} popup {1}", popup.ClassName(), what);
@@ -20,7 +20,7 @@ void LogOverPage(const BindableBase& popup, const char* what) {
 
 void ModalDialogBase::Close() {
     isOpen_ = false;
-    closing_.Set();  // the rest follows in an event of its own
+    closing_.Set();  // `ShowUntilClosedAsync` goes on in a later event
 }
 
 bool ModalDialogBase::OnBackPress() {
@@ -48,14 +48,14 @@ Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     isOpen_ = false;
     Trace().Crumb(TavuEventLevel::Debug, "Popup closed with {0} outcome", OutcomeName());
     LogOverPage(*this, "closed");
-    emit closed();  // the page has the keyboard again before anything else takes it
+    emit closed();  // gives the focus back to the page before anything else takes it
     if (auto* present = PopupHost::Current()) emit present->changed();
     co_return true;
 }
 
 void PopupHost::Remove(ModalDialogBase* closed, QObject* view) {
     for (const auto& popup : *popups_)
-        if (popup.get() == closed) connect(view, &QObject::destroyed, [popup] {});  // holds it until then
+        if (popup.get() == closed) connect(view, &QObject::destroyed, [popup] {});  // keeps the popup alive until then
     popups_->RemoveAll([closed](const auto& popup) { return &popup == closed; });
 }
 
@@ -74,7 +74,7 @@ ModalDialogBase* PopupHost::Cover() const {
 }
 
 void PopupHost::CloseAll() {
-    for (const auto& popup : *popups_) popup->Close();  // each goes in an event of its own
+    for (const auto& popup : *popups_) popup->Close();  // each leaves the list in a later event
 }
 
 }  // namespace Tavu

@@ -10,8 +10,8 @@
 
 namespace Tavu {
 
-/// Base of whatever lies over a page: what it knows and decides. `view` names the QML file that shows it and is given
-/// it as `popup`. Made with `Async::Make` for one use. Main thread only.
+/// Base of all popups and panels over a page: their data and behaviour. `view` is the QML file that shows the popup,
+/// and gets this object as its property `popup`. Made with `Async::Make` for one use. Main thread only.
 class ModalDialogBase : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -42,15 +42,16 @@ public:
     Q_ENUM(HorizontalPosition)
 
     virtual QUrl View() const = 0;
-    /// By Escape and Back. Not while it does what cannot be taken back.
+    /// Whether Escape and Back close the popup. False while it does something that cannot be undone.
     virtual bool CanBeDismissed() const { return true; }
-    /// The title bar shows the way back, which is `OnBackPress`.
+    /// Whether the title bar shows a Back button, which calls `OnBackPress`.
     virtual bool CanGoBack() const { return CanBeDismissed(); }
-    /// By a press outside, too; asked at each one. A form in the middle keeps what was typed into it.
+    /// Whether a press outside closes the popup, too; asked at each press. False for a form in the middle of the
+    /// window, so that nobody loses by accident what was typed into it.
     virtual bool IsLightDismissEnabled() const { return IsAtButton(); }
     virtual SizingMode Sizing() const { return SizingMode::AllowStretchingHorizontally; }
 
-    // Where it hangs at a button, in the window. Set before it is shown.
+    // For a popup at a button: the place in the window's coordinates. Set before the popup is shown.
     std::optional<QPointF> buttonOriginPoint;
     VerticalPosition verticalPosition = VerticalPosition::BelowButton;
     HorizontalPosition horizontalPosition = HorizontalPosition::CenterOfButton;
@@ -66,10 +67,10 @@ signals:
     void closed();
 
 protected:
-    /// Ends when it is closed, at the latest when `visit` stops. False while another one covers the pages: then it was
-    /// not shown.
+    /// Shows the popup and ends when it is closed, at the latest when `visit` stops. False when it was not shown, since
+    /// another popup covers the pages or there is no window any more.
     Async::Task<bool> ShowUntilClosedAsync(std::stop_token visit);
-    /// Before its view is made.
+    /// Called before the view is made.
     virtual void OnPopupOpening() {}
     /// For the log; empty for an outcome without a name.
     virtual std::string_view OutcomeName() const { return {}; }
@@ -82,16 +83,16 @@ private:
     const Async::Completion<> closing_;
 };
 
-/// A popup is a value to wait for:
+/// A popup whose outcome the caller awaits:
 ///
 ///     const auto popup = Async::Make<PlayResumePopup>(item);
 ///     const RestartResumeDecision decision = co_await popup->ShowAsync(PageScope().Token());
 ///
-/// `Base` is for those that have something in common, like forms.
+/// `Base` is for popups that have more in common, like forms.
 template <class Outcome, std::derived_from<ModalDialogBase> Base = ModalDialogBase>
 class ModalDialog : public Base {
 public:
-    /// Leaving the page closes it, and cancels the wait.
+    /// When the user leaves the page, `visit` stops, which closes the popup and cancels this task.
     Async::Task<Outcome> ShowAsync(std::stop_token visit) {
         co_await this->ShowUntilClosedAsync(visit);
         co_return GetOutcome();
@@ -109,7 +110,7 @@ private:
     }
 };
 
-/// What lies over the pages, the topmost last; `PopupLayer` shows it.
+/// All popups and panels over the pages, the topmost last. `PopupLayer` shows them.
 class PopupHost : public BindableBase, public Platform::ProcessWide<PopupHost> {
     Q_OBJECT
     QML_ELEMENT
@@ -119,9 +120,9 @@ class PopupHost : public BindableBase, public Platform::ProcessWide<PopupHost> {
     Q_PROPERTY(Tavu::ModalDialogBase* cover READ Cover NOTIFY changed)
 
 public:
-    /// One that was closed stays there until it has gone from sight.
+    /// A closed popup stays in the list until its closing animation is over.
     ListModel* Popups() const { return popups_.get(); }
-    /// `view` has shown it, and goes before it.
+    /// Removes a closed popup from the list, and keeps it alive until its `view` is destroyed.
     Q_INVOKABLE void Remove(Tavu::ModalDialogBase* closed, QObject* view);
 
     /// The topmost that is open; null when there is none.
@@ -133,15 +134,15 @@ public:
             if (auto* popup = qobject_cast<Kind*>((*popups_)[row].get()); popup && popup->IsOpen()) return popup;
         return nullptr;
     }
-    /// Other than a panel beside the page.
+    /// Whether any popup is open, apart from a panel beside the page.
     bool IsPopupOpen() const;
-    /// The one that takes the place of the page; null without such a one.
+    /// The open popup that covers the whole window in place of the page; null when there is none.
     ModalDialogBase* Cover() const;
-    /// None of them has another outcome than it has now.
+    /// Closes all popups with the outcomes that they have now.
     void CloseAll();
 
 signals:
-    /// Somebody pressed the key for it in a popup, which has closed.
+    /// The user has pressed the Home key in a popup, which has closed.
     void homeRequested();
     void changed();
 

@@ -3,16 +3,16 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// Holds one thing that lies over the pages: a popup at its button or in the middle, or a panel at the end edge. In a
-// narrow window each takes the place of the page, unless it is brief. It has the keyboard until it goes.
+// Shows one popup or panel over the pages: at its button, in the middle, or along the end edge of the window. In a
+// narrow window it takes the place of the page, unless it is brief. It keeps the focus until it closes.
 //
-// Not "modal": beside some panels people go on using the page. What is dimmed takes the presses.
+// Not "modal", since people go on using the page beside some panels. Otherwise the dimmed area takes the presses.
 Popup {
     id: popup
 
     required property ModalDialogBase dialog
-    required property real covered         // at the bottom, by a keyboard on the screen
-    required property real menuWidth       // of the menu beside the page
+    required property real covered         // height that an on-screen keyboard takes at the bottom
+    required property real menuWidth       // width of the menu beside the page
     readonly property FlyoutContainer panel: dialog as FlyoutContainer
     readonly property bool keepFocus: panel?.keepFocus ?? false
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
@@ -20,7 +20,7 @@ Popup {
     readonly property bool isPage: covers || Theme.narrow && !isBrief
     readonly property bool isMirrored: parent.LayoutMirroring.enabled
     property bool isAtButton: dialog.isAtButton
-    property real arrival: 1               // from 0
+    property real arrival: 1               // progress of the opening animation, from 0 to 1
     property Item focusBefore
 
     signal homeRequested
@@ -35,7 +35,7 @@ Popup {
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
         const isAbove = isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
         const last = room.height - margin
-        // Where there is little room above its button, it covers that.
+        // When there is little room above the button, the popup covers the button.
         const bottom = isAbove ? Math.min(last, Math.max(parent.mapFromItem(null, dialog.buttonOriginPoint).y, 320)) : last
         const height = Math.min(implicitHeight, bottom - margin)
         const wanted = isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
@@ -44,14 +44,14 @@ Popup {
     }
     function placeAtButton(width: real, height: real): point {
         const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
-        // Where it would cover the menu, it begins at the button instead.
+        // Where the popup would cover the menu, it begins at the button instead.
         const hasRoom = (isMirrored ? parent.width - button.x : button.x) - menuWidth >= width
         const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : hasRoom !== isMirrored ? 1 : 0
         const above = dialog.verticalPosition === ModalDialogBase.AboveButton ? 1 : 0
         return Qt.point(button.x - width * before, button.y - height * above)
     }
 
-    // The buttons have other places then.
+    // The button has moved then, so the popup goes to the middle.
     Connections { target: Theme; function onNarrowChanged(): void { popup.isAtButton = false } }
 
     implicitWidth: contentWidth + leftPadding + rightPadding
@@ -61,23 +61,24 @@ Popup {
     width: place.width
     height: place.height
     padding: 0
-    z: covers ? 1 : 0                      // also above those that open later
+    z: covers ? 1 : 0                      // also above popups that open later
     dim: true
     focus: !keepFocus
-    closePolicy: Popup.NoAutoClose         // the dialog decides
+    closePolicy: Popup.NoAutoClose         // `dialog.OnBackPress` decides
     background: null
     visible: dialog.isOpen
 
     Overlay.modeless: Item {
         Behavior on opacity { NumberAnimation { duration: Theme.quick } }
 
-        // Panels leave the title bar as it is, and the window hides its pages under what covers them.
+        // A panel leaves the title bar undimmed. A popup in place of the page needs no dimming: nothing is visible
+        // below it.
         Rectangle {
             anchors { fill: parent; topMargin: popup.panel ? outside.y : 0 }
             color: Qt.rgba(0.02, 0.025, 0.035, 0.62)
             visible: !popup.isPage && !popup.isAtButton && !popup.keepFocus
         }
-        // Where people still use the page, a press does there what it always does.
+        // While people go on using the page (`keepFocus`), a press reaches the page, too.
         MouseArea {
             id: outside
             anchors { fill: parent; topMargin: parent.height - popup.parent.height }
@@ -96,15 +97,15 @@ Popup {
         }
     }
 
-    // From wherever the keyboard was left.
+    // A shortcut, since the focus may be anywhere on the page.
     Shortcut { sequence: "Escape"; enabled: popup.dialog.isOpen && popup.keepFocus; onActivated: popup.dialog.OnBackPress() }
 
     enter: Transition { NumberAnimation { property: "arrival"; from: 0; to: 1; duration: popup.panel ? Theme.calm : Theme.quick; easing.type: Theme.arrive } }
-    // A popup goes at once: the next press is for the page again.
+    // A popup disappears at once, so that the next press reaches the page.
     exit: Transition { NumberAnimation { property: "arrival"; to: 0; duration: popup.panel ? Theme.calm : 0; easing.type: Theme.travel } }
 
-    // A page that is loaded meanwhile wants the keyboard, and gets it when this is closed. Elsewhere, as in the title bar,
-    // it does not stay.
+    // Takes the focus back from a page that loads meanwhile, which gets it when the popup closes, and from everything
+    // else outside, such as the title bar.
     readonly property Item focused: parent?.Window.activeFocusItem ?? null
     onFocusedChanged: {
         const part = findFocusedPart()
@@ -122,7 +123,8 @@ Popup {
     // Another popup may have opened above this one by now.
     function takeKeyboard() { if (findFocusedPart() !== Overlay.overlay) contentItem.forceActiveFocus(Qt.PopupFocusReason) }
 
-    // What had it may be hidden, like a button that has done its work. The first one near that has it then.
+    // The focused item may become hidden, like a button that has done its work. Then the next control near it gets the
+    // focus.
     readonly property bool isFocusHidden: dialog.isOpen && focused !== null && !focused.visible
     Timer {
         interval: 0
@@ -141,7 +143,7 @@ Popup {
         return part !== null
     }
 
-    onIsPageChanged: if (isPage) panel?.TakeFocus()            // a search box may be under it now
+    onIsPageChanged: if (isPage) panel?.TakeFocus()            // the popup may cover the search box now
     onFocusChanged: if (focus && visible && dialog.isOpen) forceActiveFocus(Qt.PopupFocusReason)
     onAboutToShow: {
         focusBefore = parent.Window.activeFocusItem
@@ -149,10 +151,10 @@ Popup {
     }
     onAboutToHide: {
         if (focus) InputMode.ReturnFocus(focusBefore)
-        else (focused as TextField)?.selectAll()         // what is typed next begins anew
+        else (focused as TextField)?.selectAll()         // what is typed next replaces the text
     }
 
-    // A screen reader calls it by its heading.
+    // Screen readers call the popup by its heading.
     Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => view.item?.heading ?? "")
 
     contentItem: FocusScope {          // qmllint disable deferred-property-id
@@ -176,14 +178,15 @@ Popup {
             event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }
 
-        // What no control here wants is no press outside, and does not scroll the page either.
+        // Takes the presses and wheel events that no control of the popup uses: they must neither count as a press
+        // outside nor scroll the page.
         MouseArea { anchors.fill: parent; acceptedButtons: Qt.AllButtons; onWheel: wheel => wheel.accepted = true }
         Loader {
             id: view
             anchors.fill: parent
             focus: true
             onLoaded: popup.isBrief = (item as PopupFrame)?.isBrief ?? false
-            onStatusChanged: if (status === Loader.Error) popup.dialog.Close()         // nobody could
+            onStatusChanged: if (status === Loader.Error) popup.dialog.Close()         // it has no view
             Component.onCompleted: setSource(popup.dialog.view, { popup: popup.dialog })
         }
         MouseArea { anchors.fill: parent; acceptedButtons: Qt.BackButton; onPressed: popup.dialog.OnBackPress() }

@@ -13,7 +13,8 @@ inline constexpr std::chrono::seconds Medium{10};
 inline constexpr std::chrono::seconds Long{15};
 }  // namespace ModelessMessageDuration
 
-/// Something to know that needs no answer: in a page while it is true, or floating above all for a while. Main thread.
+/// A message that needs no answer: in a page as long as it is true, or as a toast above everything for some seconds.
+/// Main thread.
 class ModelessMessageDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -24,12 +25,12 @@ class ModelessMessageDataSource : public BindableBase {
 public:
     using List = ObservableCollection<ModelessMessageDataSource>;
 
-    /// Stays in its page until it is closed; then its text is empty, and the page hides it.
+    /// A message in a page. When it is closed, its text becomes empty, and the page hides it.
     ModelessMessageDataSource(MessageType type, QString message) : type_(type), message_(std::move(message)) {}
 
-    /// What the user can take in at one go. Others in the network can cause toasts.
+    /// No user can read more at once, and other devices in the network can cause toasts.
     static constexpr int MostToasts = 4;
-    /// One at the end of `owner`, which it leaves after the time, or when others need its place.
+    /// Appends a toast to `owner`, which removes itself after `timeout`, or earlier when newer ones need its place.
     static std::shared_ptr<ModelessMessageDataSource> CreateToast(MessageType type, const QString& message,
                                                                   std::chrono::milliseconds timeout,
                                                                   const std::shared_ptr<List>& owner,
@@ -48,7 +49,7 @@ private:
 
     const MessageType type_;
     QString message_;
-    std::weak_ptr<List> owner_;  ///< none in a page
+    std::weak_ptr<List> owner_;  ///< empty for a message in a page
 };
 
 }  // namespace Tavu

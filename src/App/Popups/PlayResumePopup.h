@@ -8,14 +8,14 @@ namespace Tavu {
 
 enum class RestartResumeDecision { Cancel = 0, Restart = 1, Resume = 2 };
 
-/// Asks whether something that was begun goes on from where the user stopped, or from its beginning.
+/// Asks whether to resume playback where the user stopped, or to start over.
 class PlayResumePopup : public ModalDialog<RestartResumeDecision> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QString title READ TitleText CONSTANT)
 
 public:
-    /// Of an item that has such a place.
+    /// `item` was played in part.
     explicit PlayResumePopup(std::shared_ptr<TavuNet::TavuItem> item) : item_(std::move(item)) {}
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Popups/PlayResumePopup.qml"); }

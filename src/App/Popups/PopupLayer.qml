@@ -9,7 +9,7 @@ Item {
 
     required property PopupHost host
     property real menuWidth: 0
-    // What a keyboard on the screen takes away at the bottom.
+    // The height that an on-screen keyboard takes at the bottom.
     readonly property var keyboard: Qt.inputMethod
     property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
 

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// News for the user, wherever he looks: in our window, or beside the other programs' while that is not in front.
+/// Tells the user some news: as a toast in our window or, while that is not in front, as a notification of the desktop.
 ///
 ///     Toast::Show({.content = tr("Controlling %1").arg(player.name)});
 class Toast : public BindableBase, public Platform::ProcessWide<Toast> {
@@ -17,7 +17,8 @@ class Toast : public BindableBase, public Platform::ProcessWide<Toast> {
     Q_PROPERTY(Tavu::ListModel* messages READ Messages CONSTANT)
 
 public:
-    /// Called with true when it was shown in the window or clicked outside, with false when it was closed there.
+    /// Called with true when the toast was shown in the window or the notification was clicked, with false when the
+    /// notification was closed.
     using OnActivated = std::function<void(bool isActivated)>;
 
     struct News {
@@ -33,12 +34,12 @@ public:
     /// Any thread.
     static void Show(News news);
 
-    /// Nobody looks at the window.
+    /// While this is false, news are shown as notifications of the desktop.
     void SetIsAppInForeground(bool isInForeground) { isAppInForeground_ = isInForeground; }
     ListModel* Messages() const { return messages_.get(); }
 
 signals:
-    /// Outside, by somebody who wants to see the window now.
+    /// The user has clicked a notification and wants to see the window.
     void clicked();
 
 private:

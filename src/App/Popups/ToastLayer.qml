@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// News that need no answer, floating above everything at the bottom of the window.
+// Toasts, floating above everything at the bottom of the window.
 Item {
     id: stage
 

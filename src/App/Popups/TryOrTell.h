@@ -10,8 +10,8 @@
 
 namespace Tavu {
 
-/// Waits for what the user has asked for, and tells him why when it fails; not whoever has taken his place meanwhile.
-/// True when it worked.
+/// Awaits work that the user has started, and shows a dialog with the reason when it fails, unless another user has
+/// signed in meanwhile. True when the work succeeded.
 ///
 ///     const auto friends = MyTavuFriendClient().GetFriendsAsync();
 ///     if (co_await TryOrTellAsync(tr("Error reading friends list"), friends, page.ProgressBar())) Show(friends.Get());
