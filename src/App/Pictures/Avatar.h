@@ -8,10 +8,10 @@ class TavuClient;
 
 namespace Tavu {
 
-/// A user's picture from the account service, which scales it itself, as `Picture.source` takes it. `size` is what it
-/// takes on a page. Empty without an address.
+/// The `Picture.source` for a user's picture on the account service, which scales it itself. `size` is its edge on the
+/// page, in device-independent pixels. Empty without an address.
 QString ToAvatar(const QString& address, int size, double scaleFactor);
-/// One that `client` told of.
+/// The same for an address that `client` has sent.
 QString ToAvatar(const TavuNet::TavuClient& client, const QString& address, int size, double scaleFactor);
 
 }  // namespace Tavu

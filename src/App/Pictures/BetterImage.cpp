@@ -16,7 +16,7 @@ namespace {
 constexpr qreal worthwhileGrowth = 1.5;
 constexpr qreal largestHeight = 2047;
 
-/// What has a width alone is taken for a square, and so is what has a height alone.
+/// A size with only a width or only a height counts as a square.
 QSizeF ToNonZeroEdges(QSizeF size) {
     const qreal larger = std::max(size.width(), size.height());
     return std::min(size.width(), size.height()) > 0 ? size : QSizeF(larger, larger);
@@ -24,7 +24,7 @@ QSizeF ToNonZeroEdges(QSizeF size) {
 
 }  // namespace
 
-/// The picture is asked for when the item is prepared for the next frame, after all its properties have come.
+/// The picture is requested in `updatePolish`, before the next frame, when all properties are set.
 void BetterImage::SetSource(const QString& source) {
     if (std::exchange(source_, source) == source) return;
     isOther_ = true;
@@ -77,7 +77,8 @@ qreal BetterImage::Reduction() const {
     return std::min(fixedSize_.width() / width(), fixedSize_.height() / height());
 }
 
-/// Qt prepares the items of a frame last one first, so the first tile of a page is the newest wish.
+/// Qt polishes the items of a frame in reverse order, so the first tile of a page makes the newest request, which
+/// `PictureStore` serves first.
 void BetterImage::updatePolish() {
     if (!window()) return;
     const QSizeF size = NeededSize();
@@ -98,7 +99,7 @@ void BetterImage::Load(QSizeF size) {
     auto* store = PictureStore::Current();
     const bool isPossible = !source_.isEmpty() && !request_.size.isEmpty();
     const QImage picture = isPossible ? store->Find(request_) : QImage();
-    // A larger version of the same picture replaces it when it is there.
+    // A picture of the same source stays until its larger version has arrived.
     if (std::exchange(isOther_, false) || !picture.isNull()) Show(picture);
     isPostponed_ = isPossible && picture.isNull() && !isVisible();
     if (!isPossible || !picture.isNull() || isPostponed_) return;
@@ -107,7 +108,7 @@ void BetterImage::Load(QSizeF size) {
 }
 
 void BetterImage::GiveUp() {
-    auto* store = PictureStore::Current();  // goes with the window, maybe before the last page
+    auto* store = PictureStore::Current();  // destroyed with the window, maybe before the last page
     if (std::exchange(isWaiting_, false) && store) store->GiveUp(request_, *this);
 }
 

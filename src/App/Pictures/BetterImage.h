@@ -7,33 +7,34 @@
 
 namespace Tavu {
 
-/// Shows a picture in exactly the pixels that it takes on the screen, and nothing before it has arrived. It asks for a
-/// larger one when it has grown by more than half, never for a smaller one, and for none while it is hidden. `Picture`
-/// adds what people see meanwhile.
+/// Shows a picture, loaded in exactly the pixels that it takes on the screen, and nothing before it has arrived. Loads
+/// a larger version when the item has grown by more than half, never a smaller one, and nothing while the item is
+/// hidden. `Picture` adds a placeholder.
 class BetterImage : public QQuickItem, private PictureViewer {
     Q_OBJECT
     QML_ELEMENT
-    /// A key, as view-models have it, or "qrc:/…" for a picture of our own. Another one clears the picture.
+    /// The key of a `TranscodedImageSource`, or "qrc:/…" for a picture of our own. A new source clears the picture.
     Q_PROPERTY(QString source READ Source WRITE SetSource NOTIFY sourceChanged)
 
-    // These count when the next picture is asked for.
+    // These take effect when the next picture is loaded.
 
-    /// It keeps its shape and its edges; otherwise it fills the item and loses what is too much.
+    /// Fits the whole picture into the item. Otherwise the picture is cropped to fill the item.
     Q_PROPERTY(bool isWhole MEMBER isWhole_ NOTIFY lookChanged)
-    /// What to ask for instead of the size of the item.
+    /// The size in which to load the picture, instead of the item's.
     Q_PROPERTY(QSizeF fixedSize MEMBER fixedSize_ NOTIFY lookChanged)
     Q_PROPERTY(qreal radius MEMBER radius_ NOTIFY lookChanged)
-    /// Dark enough for texts to stand on it.
+    /// Makes the picture dark enough for texts on it.
     Q_PROPERTY(bool isToned MEMBER isToned_ NOTIFY lookChanged)
 
     /// Gives the item an implicit height that follows its width; 0 gives none.
     Q_PROPERTY(qreal heightToWidth MEMBER heightToWidth_ NOTIFY lookChanged)
-    /// In milliseconds. With one, the item sees to its own opacity: 0 without a picture, rising to 1 when that comes.
+    /// In milliseconds. When set, the item controls its own opacity: 0 without a picture, rising to 1 once that has
+    /// arrived.
     Q_PROPERTY(int fadeDuration READ FadeDuration WRITE SetFadeDuration NOTIFY lookChanged)
     Q_PROPERTY(bool isOpened READ IsOpened NOTIFY isOpenedChanged)
-    /// Of the picture as it is: width to height. 0 without one.
+    /// The aspect ratio of the loaded picture, width to height; 0 without one.
     Q_PROPERTY(qreal shape READ Shape NOTIFY isOpenedChanged)
-    /// The picture of this source did not come.
+    /// The picture of this source could not be loaded.
     Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY hasFailedChanged)
 
 public:
@@ -85,11 +86,11 @@ private:
     std::optional<int> fadeDuration_;
     std::unique_ptr<QPropertyAnimation> fading_;
 
-    bool isOther_ = true;  ///< what is to be shown is not what `picture_` shows
-    QSizeF askedSize_;     ///< for which `picture_` was asked
+    bool isOther_ = true;  ///< `source_` has changed since `picture_` was loaded
+    QSizeF askedSize_;     ///< the size of the last request
     PictureRequest request_;
-    bool isWaiting_ = false;    ///< also when it failed
-    bool isPostponed_ = false;  ///< until the item is visible
+    bool isWaiting_ = false;    ///< in the `PictureStore`, also after a failure
+    bool isPostponed_ = false;  ///< loads once the item is visible
     bool hasFailed_ = false;
     QImage picture_;
     bool isNewForScreen_ = false;

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Lets go of the pictures in memory when that becomes short. What is on the screen stays there.
+/// Clears the cache of decoded pictures when memory becomes short. Pictures on the screen stay.
 class ManageMemoryPressureApplicationBehavior : public ApplicationBehavior {
 public:
     explicit ManageMemoryPressureApplicationBehavior(const Platform::MemoryPressure& pressure);

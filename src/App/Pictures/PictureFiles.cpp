@@ -30,7 +30,8 @@ void PictureFiles::Write(const QByteArray& what, const QByteArray& picture) cons
     static std::atomic<int> written = 0;
     if (++written % WritesBetweenRemovals == 0) RemoveOld();  // a program may run for weeks
 
-    // Whoever reads at the same time gets all of it or nothing. A disk that is full costs time, no picture.
+    // Written beside and renamed, so that another reader gets the whole file or none. On a full disk the picture is
+    // just not cached.
     QTemporaryFile file(folder_ + "/new-XXXXXX");
     if (!file.open() || file.write(picture) != picture.size() || !file.flush()) return;
     std::error_code failure;

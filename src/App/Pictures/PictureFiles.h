@@ -7,22 +7,22 @@
 
 namespace Tavu {
 
-/// Pictures that servers sent, on disk for two hours, so that what was on the screen comes back at once. A file is
-/// named after a hash of what it is, and what it is names no token. Any thread.
+/// The disk cache for pictures from servers. They stay for two hours, so that what was on the screen comes back at
+/// once. `what` identifies a picture and contains no token; its hash is the name of the file. Any thread.
 class PictureFiles {
 public:
     static constexpr std::chrono::hours MaximumAge{2};
     static constexpr int WritesBetweenRemovals = 500;
 
-    /// Makes the folder. Where that fails, nothing is kept.
+    /// Creates the folder. When that fails, nothing is cached.
     explicit PictureFiles(const QString& folder);
 
-    /// Null when it is not here, or no longer.
+    /// Null when the picture is not cached, or too old.
     QByteArray Read(const QByteArray& what) const;
-    /// Now and then also removes what is old.
+    /// Now and then also removes old files.
     void Write(const QByteArray& what, const QByteArray& picture) const;
     void RemoveOld() const;
-    /// Also from folders in this one.
+    /// Subfolders included.
     void RemoveAll() const;
 
 private:

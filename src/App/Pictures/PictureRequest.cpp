@@ -10,11 +10,11 @@ namespace Tavu {
 
 namespace {
 
-/// A thread of a picture would become a giant to cover a tile.
+/// A very long and narrow picture would become gigantic when it is scaled to cover a tile.
 constexpr qint64 mostPixels = 32 << 20;
 
-/// In which size to decode a file, before the surplus is cut off. What a server scaled is right but for a pixel: to
-/// scale that again would cost time and sharpness.
+/// The size in which to decode a file, before it is cropped. A picture that a server has scaled is right to within a
+/// pixel or two: to scale it again would cost time and sharpness.
 QSize DecodedSize(QSize file, QSize target, TavuNet::PhotoFit fit) {
     const bool covers = fit == TavuNet::PhotoFit::Covering;
     const QSize exact = file.scaled(target, covers ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
@@ -35,9 +35,9 @@ QImage PictureRequest::Draw(const QByteArray& file, const TavuNet::TranscodeFilt
     buffer.setData(file);
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer);
-    if (reader.format().startsWith("svg")) return {};  // it may name files of this machine
+    if (reader.format().startsWith("svg")) return {};  // an SVG may refer to files of this machine
 
-    // Servers turn what lay on its side in the camera. What comes from this disk still does.
+    // Servers rotate photos that were taken with the camera on its side. Files from this disk still need it.
     reader.setAutoTransform(true);
     const bool isLying = reader.transformation() & QImageIOHandler::TransformationRotate90;
     const auto turned = [isLying](QSize size) { return isLying ? size.transposed() : size; };
@@ -53,7 +53,7 @@ QImage PictureRequest::Draw(const QByteArray& file, const TavuNet::TranscodeFilt
     if (fit == TavuNet::PhotoFit::Covering) picture = Artwork::Middle(picture, size);
     if (isToned) picture = Artwork::Toned(std::move(picture));
     if (corner <= 0) return picture;
-    // What is smaller than its place is stretched on the screen, and its corners with it.
+    // A picture that is smaller than its place is stretched on the screen, and its corners with it.
     const int shownWidth = picture.size().scaled(size, Qt::KeepAspectRatio).width();
     const qreal drawnCorner = qreal(corner) * picture.width() / std::max(1, shownWidth);
     return Artwork::Rounded(std::move(picture), drawnCorner);

@@ -11,15 +11,16 @@ namespace Tavu {
 struct PictureRequest {
     QString source = {};  ///< the key of a `TranscodedImageSource`
     QSize size = {};      ///< in pixels of the screen
-    /// Covering fills the size and loses what is too much; within keeps its shape, and is never made larger.
+    /// `Covering` crops the picture to fill the size. `Within` fits the whole picture into it, and never enlarges it.
     TavuNet::PhotoFit fit = TavuNet::PhotoFit::Covering;
     int corner = 0;        ///< the radius, in pixels of the screen
-    bool isToned = false;  ///< for behind a page, so that texts stay readable
+    bool isToned = false;  ///< for the background of a page, so that texts stay readable
 
-    /// Servers are asked for even numbers.
+    /// The size to ask a server for, in even numbers.
     TavuNet::MediaResolution EvenSize() const;
 
-    /// Null when the bytes are no picture. `filters` is for what no server has filtered. It takes its time.
+    /// Decodes `file` and makes it look as requested; null when it is no picture. `filters` are for a picture that no
+    /// server has filtered. Slow: a function for the thread pool.
     QImage Draw(const QByteArray& file, const TavuNet::TranscodeFilterOptions& filters = {}) const;
 
     bool operator==(const PictureRequest&) const = default;

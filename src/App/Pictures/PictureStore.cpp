@@ -29,15 +29,15 @@ namespace {
 
 constexpr qsizetype mostPictures = 100;
 constexpr qsizetype mostBytes = 128 << 20;
-constexpr int requestsAtOnce = 12;  // six on the way, and as many that follow while this thread draws a frame
+constexpr int requestsAtOnce = 12;  // Qt sends six; the others follow even while this thread draws a frame
 
 QByteArray ReadFile(const QString& path) {
     QFile file(path);
     return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// What a server sends for the request, whatever way leads there: without the token, which changes, and must not be
-/// guessed from the names of files.
+/// Identifies in the disk cache what a server sends for the request, whichever connection leads to the server. The
+/// token is left out: it changes, and must not be guessed from the names of files.
 QByteArray NameOf(const PictureRequest& request, TranscodedImageSource source) {
     if (auto query = ParseQueryString(source.address); query.Has(TavuHeaders::XTavuToken)) {
         query.Delete(TavuHeaders::XTavuToken);
@@ -57,11 +57,11 @@ QByteArray NameOf(const PictureRequest& request, TranscodedImageSource source) {
         .toUtf8();
 }
 
-/// A picture from this machine, or else the address to ask for it; neither when there is none.
+/// A picture that was found on this machine, or else the address to download it from. Neither when there is no picture.
 struct Found {
     QImage picture = {};
     QUrl address = {};
-    PictureRequest request = {};  ///< for what is there
+    PictureRequest request = {};  ///< what to ask for at `address`
 };
 
 QUrl AddressOf(const PictureRequest& request) {
@@ -85,7 +85,7 @@ Found Look(PictureRequest request, const PictureFiles& files, const PictureStore
     const QString file = findSynced ? findSynced(path) : QString();
     const auto original = file.isEmpty() && IsServerPath(source.address) ? ExtractOriginalPath(path) : std::nullopt;
     if (!original) return {request.Draw(ReadFile(file), source.filterOptions)};
-    // The copy was deleted, but the server that it came from may have the picture still.
+    // The synced copy was deleted, but the server that it came from may still have the picture.
     source.deviceId = original->serverId;
     source.address = original->path;
     request.source = source.Key();
@@ -94,14 +94,14 @@ Found Look(PictureRequest request, const PictureFiles& files, const PictureStore
 
 }  // namespace
 
-/// A picture on its way.
+/// A picture that is being loaded.
 struct PictureStore::Load {
     bool IsInSight() const { return std::ranges::any_of(viewers, &PictureViewer::IsInSight); }
 
     const PictureRequest request;
     const int number;  ///< newer ones have higher numbers
     std::vector<PictureViewer*> viewers = {};
-    const Async::Completion<> turn = {};  ///< when a server may be asked; canceled when nobody waits for it any more
+    const Async::Completion<> turn = {};  ///< set when the server may be asked; canceled when no viewer waits any more
 };
 
 struct PictureStore::Server {
@@ -119,7 +119,7 @@ struct PictureStore::Server {
     int underWay = 0;
     static constexpr std::chrono::seconds shortestPause{10};
     bool isAway = false;                         ///< gave no answer the last time
-    std::chrono::seconds pause = shortestPause;  ///< until it is then asked again
+    std::chrono::seconds pause = shortestPause;  ///< until it is asked again then
     std::map<int, std::shared_ptr<Load>> waiting;
 };
 
@@ -130,7 +130,7 @@ PictureStore::PictureStore(const Async::ServiceThread& thread, const PictureFile
                      [this](AccountChange change) {
                          if (IsAnotherUser(change)) userToken_ = user_.Begin();
                          if (change != AccountChange::SignedOut) return;
-                         memory_.clear();  // his photos are nobody else's business
+                         memory_.clear();  // the next user must not see these photos
                          QThreadPool::globalInstance()->start([files = files_] { files.RemoveAll(); });
                      });
 }
@@ -153,7 +153,7 @@ void PictureStore::Bring(const PictureRequest& request, PictureViewer& viewer) {
     load->viewers.push_back(&viewer);
 }
 
-/// The newest of a frame first, too.
+/// Begins to load what was requested for this frame, the newest request first.
 void PictureStore::BeginLoads() {
     const auto fresh = std::exchange(fresh_, {});
     std::for_each(fresh.rbegin(), fresh.rend(), [this](const auto& load) { LogExceptionIfFaulted(LoadAsync(load)); });
@@ -168,7 +168,7 @@ void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) 
     const auto load = loads_.value(request);
     if (!load) return;
     std::erase(load->viewers, &viewer);
-    // What a server was asked for already is brought to its end, for whoever comes back.
+    // A download that has begun goes on, so that the picture is there when the user comes back.
     if (load->viewers.empty() && load->turn.Cancel()) loads_.remove(request);
 }
 
@@ -186,10 +186,10 @@ Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
                        failure.what());
     }
 
-    // With a share of the memory for each, there are never more than so many.
+    // Each picture costs at least its share of the memory, so there are never more than `mostPictures`.
     const qsizetype cost = std::max(picture.sizeInBytes(), mostBytes / mostPictures);
     if (!picture.isNull()) memory_.insert(request, new QImage(picture), cost);
-    while (!load->viewers.empty()) {  // whoever is told may give up others
+    while (!load->viewers.empty()) {  // a viewer that is told may give up requests of others
         PictureViewer* viewer = load->viewers.back();
         load->viewers.pop_back();
         if (picture.isNull()) failures_.emplace_back(request, viewer);
@@ -235,7 +235,8 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
     const bool isOurs = IsSelfServer(found.address);
     co_return co_await Async::RunInBackground([request, isOurs, file, files = files_, user = userToken_] {
         const auto source = TranscodedImageSource::FromKey(request.source);
-        // Our own server sends all pictures as they are. They lie on this disk already: a copy would only grow old.
+        // Our own server applies no filters. Its pictures are on this disk already: a cached copy would only become
+        // outdated.
         const QImage picture = request.Draw(file, isOurs ? source.filterOptions : TranscodeFilterOptions());
         if (picture.isNull()) throw TavuException("This is no picture");
         if (!isOurs && !user.stop_requested()) files.Write(NameOf(request, source), file);
@@ -243,12 +244,12 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
     });
 }
 
-/// What is on its way when another user comes is asked for again, in his name.
+/// A download that is under way when another user signs in is repeated in the name of that user.
 Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
     while (true) {
         const std::stop_token user = userToken_;
         const auto download = Async::RunAt(thread_, [request, user] {
-            // The address of now: after a long wait his token may be another.
+            // Made only now, since the user's token may have changed during a long wait.
             return DownloadPictureAsync(AddressOf(request), user);
         });
         const auto isWanted = [&] { return !user.stop_requested() || Token().stop_requested(); };
@@ -261,7 +262,8 @@ Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
     }
 }
 
-/// Whoever merely looks wants no other picture. A server that stays away is asked more and more seldom.
+/// Repeats failed requests by itself, since a user who only looks at a page causes no new ones. The longer a server
+/// gives no answer, the less often it is asked.
 Async::Task<> PictureStore::TryAgainLaterAsync(Server* server, std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(std::exchange(server->pause, 2 * server->pause), token);
     server->isAway = false;

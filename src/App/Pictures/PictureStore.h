@@ -14,24 +14,24 @@
 
 namespace Tavu {
 
-/// Shows a picture, and waits for it.
+/// Receives the pictures that it has requested from the `PictureStore`.
 class PictureViewer {
 public:
     virtual bool IsInSight() const = 0;
-    /// Null when it did not come. It may come later (see `TryAgain`).
+    /// Null when the picture could not be loaded. It may arrive later (see `TryAgain`).
     virtual void OnPictureArrived(const QImage& picture) = 0;
 
 protected:
     ~PictureViewer() = default;
 };
 
-/// Brings pictures to the screen: from memory at once, else from our own resources, the disk or a server, which is
-/// asked for six at a time. Those in sight come first, the newest wish before the others, and what nobody wants any
-/// more before its turn is not asked for. Main thread only; files, requests and decoding have threads of their own.
+/// Loads pictures for the screen: from memory at once, else from our own resources, the disk or a server, with six
+/// downloads at a time. Pictures in sight come first, the newest request before the others, and a request that is given
+/// up before its turn is never sent. Main thread only; files, requests and decoding have threads of their own.
 class PictureStore : public Async::Object, public Platform::ProcessWide<PictureStore> {
 public:
-    /// The file of a picture that was taken along, by its path on our own server; empty when it is not there. Any
-    /// thread calls it.
+    /// Returns the file of a synced picture for its path on our own server; empty when there is none. Called on any
+    /// thread.
     using FindSyncedFile = std::function<QString(const QString& path)>;
 
     PictureStore(const Async::ServiceThread& thread, const PictureFiles& files, FindSyncedFile findSyncedFile = {});
@@ -40,13 +40,14 @@ public:
     /// Null when it is not in memory.
     QImage Find(const PictureRequest& request) const;
     void Bring(const PictureRequest& request, PictureViewer& viewer);
-    /// A viewer says so before it goes or wants another, unless its picture has come.
+    /// Withdraws a request. A viewer calls this before it is destroyed or requests another picture, unless its picture
+    /// has arrived.
     void GiveUp(const PictureRequest& request, PictureViewer& viewer);
-    /// For all whose picture did not come: a server can be reached again, or the user asks for it. It comes by itself
-    /// now and then after a server gave no answer, and when that server gives pictures again.
+    /// Repeats all failed requests: call it when a server can be reached again, or when the user asks for it. The store
+    /// does the same by itself now and then after a server gave no answer, and when that server sends pictures again.
     void TryAgain();
 
-    /// For when memory is short. What is on the screen stays there.
+    /// Frees memory when it is short. Pictures on the screen stay.
     void ClearMemory() { memory_.clear(); }
 
 private:
@@ -64,13 +65,13 @@ private:
     const FindSyncedFile findSyncedFile_;
     QCache<PictureRequest, QImage> memory_;
     QHash<PictureRequest, std::shared_ptr<Load>> loads_;
-    std::vector<std::shared_ptr<Load>> fresh_;  ///< since the last event
+    std::vector<std::shared_ptr<Load>> fresh_;  ///< requested since the last event, not begun yet
     std::vector<std::pair<PictureRequest, PictureViewer*>> failures_;
-    int wishes_ = 0;                     ///< so far
+    int wishes_ = 0;                     ///< the number of requests so far
     std::map<QString, Server> servers_;  ///< by host and port
     const QObject context_;
     Async::Latest user_{Token()};
-    std::stop_token userToken_ = user_.Begin();  ///< of requests in the name of who is here
+    std::stop_token userToken_ = user_.Begin();  ///< stops when another user signs in
 };
 
 }  // namespace Tavu

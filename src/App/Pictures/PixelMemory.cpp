@@ -18,7 +18,8 @@ struct Block {
     const std::unique_ptr<uchar[]> pixels;
 };
 
-/// Tiles of one kind are all of one size, so the next picture mostly fits into what the last one left.
+/// The pixel buffers that deleted pictures have left. Tiles of one kind are all of one size, so the next picture mostly
+/// fits into one of them.
 class LeftBlocks {
 public:
     std::unique_ptr<Block> Take(qsizetype size) {
@@ -43,7 +44,7 @@ private:
     std::vector<std::unique_ptr<Block>> blocks_;  ///< the oldest first
     qsizetype bytes_ = 0;
 };
-LeftBlocks& leftBlocks = *new LeftBlocks;  // pictures may end later than static objects
+LeftBlocks& leftBlocks = *new LeftBlocks;  // never destroyed, since pictures may outlive static objects
 
 }  // namespace
 

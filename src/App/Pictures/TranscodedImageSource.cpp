@@ -37,7 +37,8 @@ TavuClient::Pointer FindClient(const QString& deviceId) {
     return TavuClient::Restore(deviceId, Timeouts::ClientDefault);
 }
 
-/// False for a server that somebody else has led us to, like the one of a guest who plays his films here.
+/// Whether the server can be found by its device alone. False for one that another device has told us of, like the
+/// server of a guest who plays films here.
 bool CanBeFoundAgain(const TavuClient& client) {
     return client.IsMyTavu() || client.IsSelf() || TavuServerManager::Published()->FindDevice(client.DeviceId());
 }
@@ -83,7 +84,7 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
         url = isOriginal
                   ? ParseAddress(original)
                   : GetPhotoTranscodeUri(*client, size, fit, original.isEmpty() ? address : original, filterOptions);
-        // Our own server sends large photos in a size for most screens, unless it is told.
+        // By itself, our own server scales large photos down to a size for most screens.
         using Photos = LocalLibraryRequestHelper;
         if (IsSelfServer(url) && std::max(size.x, size.y) > Photos::ScaledPhotoSize)
             url = ParseAddress(

@@ -5,31 +5,31 @@
 
 namespace Tavu {
 
-/// A picture that a view-model has for its view: where it is, and what the server shall make of it. Nothing is fetched
-/// before a control knows how many pixels it needs. A plain value for any thread.
+/// A picture that a view-model has for its view: where it is, and which filters the server shall apply. Nothing is
+/// fetched before a control knows how many pixels it needs. A plain value for any thread.
 ///
 /// QML gets the `Key`, which only this process can read, since the address may have a token in it:
 ///
 ///     QString TileData::Image() const { return ToTranscodedImageSource(*item_).Key(); }
 ///
-/// Equal pictures have equal keys, so nobody has to keep one, and a view whose item changed in place fetches its
-/// picture again only when that became another.
+/// Equal sources have equal keys, so that a key can be made anew each time: a view whose item changed in place loads
+/// its picture again only when the source has changed.
 struct TranscodedImageSource {
     static const TavuNet::TranscodeFilterOptions SuperBlurOptions;
     static const TavuNet::TranscodeFilterOptions DimOptions;
     static const TavuNet::TranscodeFilterOptions PlayerBackgroundOptions;
 
-    /// As `TavuClient::ConnectionDeviceId` tells it. Without one the picture comes as it is.
+    /// From `TavuClient::ConnectionDeviceId`. When it is empty, the picture is fetched from `address` as it is.
     QString deviceId = {};
     /// A path on the server of the device, any http or https address, or "qrc:/…" for a picture of our own, which is
     /// its own key.
     QString address = {};
     TavuNet::TranscodeFilterOptions filterOptions = {};
-    bool isOriginal = false;  ///< small, and nobody shall scale it
-    bool isFile = false;      ///< see `FromFile`; no document of a server says so
-    qint64 touched = 0;       ///< the file: it may have had another content, or another file its path
+    bool isOriginal = false;  ///< a small picture that no server shall scale
+    bool isFile = false;      ///< see `FromFile`; never set by what a server sends
+    qint64 touched = 0;       ///< when the file was changed: new content needs a new key
 
-    /// Of a photo or video on this disk, whose path need not be text.
+    /// For a photo or video on this disk, whose path need not be valid text.
     static TranscodedImageSource FromFile(const QByteArray& diskPath, std::chrono::nanoseconds touched) {
         return {.address = QString::fromLatin1(diskPath), .isFile = true, .touched = touched.count()};
     }
@@ -41,8 +41,8 @@ struct TranscodedImageSource {
     /// Empty for what is no key.
     static TranscodedImageSource FromKey(const QString& key);
 
-    /// Where to get it in this size: mostly from a server that scales it. Invalid when nobody has it, or when it is
-    /// neither http nor https.
+    /// The address that delivers the picture in this size, mostly that of a server that scales it. Invalid when no
+    /// server may be asked, or when the address is neither http nor https.
     QUrl ToAddress(const TavuNet::MediaResolution& size, TavuNet::PhotoFit fit) const;
 
     bool operator==(const TranscodedImageSource&) const = default;
@@ -67,7 +67,7 @@ TranscodedImageSource ToTranscodedImageSource(const TavuNet::PropertyContainer& 
                                               ImageAttributes attributes = defaultImageAttributes,
                                               const TavuNet::TranscodeFilterOptions& filterOptions = {});
 
-/// A picture that comes as the server has it, like a badge. `path` may be a complete address.
+/// A picture that the server shall not scale, like a badge. `path` may be a complete address.
 TranscodedImageSource ToOriginalImageSource(const TavuNet::TavuClient& client, const QString& path);
 
 }  // namespace Tavu
