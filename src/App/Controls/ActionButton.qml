@@ -28,7 +28,7 @@ Button {
     opacity: enabled ? 1 : Theme.disabledOpacity
     scale: pressed ? 0.97 : 1
 
-    // One that hides itself, as "Start" does for "Stop", leaves the keyboard to what stands there now.
+    // A button that hides itself, as "Start" does when "Stop" appears, hands the focus to the nearest control.
     onVisibleChanged: if (!visible && focus && parent?.visible) Qt.callLater(handOver)
     function handOver() {
         if (visible || !activeFocus)
@@ -54,7 +54,7 @@ Button {
         StateLayer { control: button; radius: parent.radius; tint: button.foreground; gap: button.ringGap; toolTip: button.toolTip }
     }
 
-    // Not an IconLabel, as in Qt's own buttons: that reads markup and mnemonics in titles from outside.
+    // Not an IconLabel, as in Qt's own buttons: that would interpret markup and mnemonics in titles from servers.
     contentItem: Item {                // qmllint disable deferred-property-id
         id: content
         readonly property real signRoom: button.glyph && !button.isColumn ? sign.width + button.spacing : 0
@@ -74,7 +74,7 @@ Button {
                 id: words
                 width: Math.min(implicitWidth, content.width - content.signRoom)
                 visible: !button.round
-                text: button.round ? "" : button.text          // letters that nobody sees take time, too
+                text: button.round ? "" : button.text          // laying out hidden text takes time, too
                 font: button.font
                 color: button.foreground
                 elide: Text.ElideRight

@@ -3,27 +3,27 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// A menu at the button that opened it: choices out of a list, then commands, then actions, then what stands inside it,
-// other menus too. Whatever is checked carries a tick. There is no limit to the entries: the menu scrolls.
+// A menu at the button that opened it: choices out of a list, then commands, then actions, then the items declared
+// inside it, submenus included. Checked lines have a tick. A long menu scrolls.
 Menu {
     id: menu
 
     property var actions: []
-    property var commands: []      // as C++ makes them
+    property var commands: []      // Command objects
     property var choices: []       // a list of view-models, or an array
     property string textRole       // the property with a choice's text; without it the choice is the text
-    property string checkedRole    // the property that says whether it is the present choice
+    property string checkedRole    // the property that says whether this choice is the current one
 
-    // It lies above everything, and must not stay there when its button is hidden.
+    // The menu lies above everything, so it must close when its button is hidden.
     readonly property bool isButtonVisible: parent?.visible ?? true
     onIsButtonVisibleChanged: if (!isButtonVisible) close()
 
     signal chosen(var choice)
     signal commandChosen(Command command)
 
-    dim: !(parent instanceof MenuItem)         // a menu in a menu leaves the presses beside it to the outer one
+    dim: !(parent instanceof MenuItem)         // a submenu leaves presses outside to the outer menu
     Overlay.modeless: PressBeside {}
-    Component.onDestruction: close()           // or what takes the presses would stay behind
+    Component.onDestruction: close()           // or PressBeside would stay and take all presses
 
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
@@ -43,7 +43,7 @@ Menu {
         return width
     }
 
-    // Where the keyboard begins: at the present choice.
+    // The line where the keyboard begins: the current choice, else the first enabled line.
     function firstLine(): int {
         let first = -1
         for (let i = 0; i < count; ++i) {
@@ -56,7 +56,7 @@ Menu {
         return first
     }
 
-    // The first that can be chosen from here on, downwards or upwards.
+    // The first enabled line from this one on, downwards or upwards.
     function nextLine(line: int, step: int): int {
         while (itemAt(line) && !itemAt(line).enabled)
             line += step
@@ -69,7 +69,7 @@ Menu {
     }
 
     contentItem: ListView {
-        focus: true                     // for the keys below, also while no line has it
+        focus: true                     // for the keys below, also while no line has the focus
         implicitHeight: contentHeight
         model: menu.contentModel
         currentIndex: menu.currentIndex
@@ -80,7 +80,7 @@ Menu {
         boundsBehavior: Flickable.StopAtBounds
         ScrollBar.vertical: CardScrollBar { card: menu.contentItem.parent }
 
-        // As in every list. The arrows are the menu's own.
+        // These keys work as in every list. Qt's menu itself handles the arrows.
         Keys.onPressed: event => {
             const last = menu.count - 1, page = Math.floor(height / Theme.control)
             event.accepted = true
@@ -104,7 +104,7 @@ Menu {
             onTriggered: menu.chosen(modelData)
         }
     }
-    // A page that goes may take its commands along a moment before their lines.
+    // When a page is closed, its commands may be deleted a moment before their lines.
     Repeater {
         model: menu.commands
 
@@ -129,5 +129,5 @@ Menu {
     }
 
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
-    exit: null     // the next key is for the button again
+    exit: null     // closes at once, so that the next key reaches the button
 }

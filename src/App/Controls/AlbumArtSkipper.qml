@@ -2,7 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The cover of what plays, in a strip with its neighbours. Swiping it up brings the next track, down the previous one.
+// The cover of the current song, in a vertical strip with those of its neighbours. Swiping up skips to the next song,
+// down to the previous one.
 Item {
     id: skipper
 
@@ -15,7 +16,7 @@ Item {
 
     readonly property int edge: Math.floor(width)
     readonly property int skipThreshold: 100
-    property real offset: 0            // of the strip, from where the current cover stands
+    property real offset: 0            // how far the strip is moved away from the current cover
 
     function centre() {
         slide.stop()
@@ -27,8 +28,8 @@ Item {
         slide.restart()
     }
 
-    // The cover that slid into view becomes the current one before anybody hears of the skip. A player may also begin the
-    // same song again, or fail: then that one's cover comes back.
+    // The cover that slid into view becomes the current one before the skip is signalled. A player may also start the
+    // same song again, or fail: then `outcome` brings that song's cover back.
     function skip(cover: string, tell: var) {
         current.showAtOnce(cover)
         offset = 0
@@ -38,7 +39,7 @@ Item {
 
     implicitHeight: edge
     clip: true
-    // The neighbours may change under a finger that is already on its way.
+    // The neighbours may change while a finger is already moving the strip.
     onPreviousSongImageChanged: if (!finger.active) centre()
     onCurrentSongImageChanged: { centre(); outcome.stop() }
     onNextSongImageChanged: if (!finger.active) centre()

@@ -2,19 +2,19 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The art behind a page. It darkens towards the texts and ends in the window's colour. The next one fades in
-// over it, as soon as its pixels are there.
+// The art behind a page. It darkens towards the texts and ends in the window's colour. The next one fades in over it,
+// as soon as it is loaded.
 Item {
     id: backdrop
 
     property string source             // a key, or one of Theme.background
-    property bool sharp: false         // the picture of a video; everything else is out of focus
+    property bool sharp: false         // for the picture of a video; all other art is blurred
     property real reach: 1             // share of the height that the art covers
 
-    property string chosen             // the source that is shown, or on its way
+    property string chosen             // the source that is shown or loading
     property BetterImage shown: first
     readonly property BetterImage next: shown === first ? second : first
-    readonly property bool isEmpty: first.opacity === 0 && second.opacity === 0    // and the window's colour needs no shade
+    readonly property bool isEmpty: first.opacity === 0 && second.opacity === 0    // then there is nothing to darken
 
     function showSource() {
         if (chosen === source || fade.running)
@@ -39,7 +39,7 @@ Item {
         z: backdrop.next === picture ? 1 : 0
         onImageOpened: arrive()
 
-        // Stands in for a picture that did not come, until it does.
+        // Replaces a picture that could not be loaded, until it arrives after all.
         BetterImage { anchors.fill: parent; isToned: picture.isToned; source: picture.hasFailed ? Theme.sessionBackground : ""; onImageOpened: picture.arrive() }
     }
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// Runs along the top of a page or popup while something is fetched.
+// A line that runs along the top of a page or popup while something is loading.
 Item {
     id: line
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// The ground of everything that floats above a page.
+// The background of everything that floats above a page.
 Rectangle {
     radius: Theme.radiusLarge
     color: Theme.raised

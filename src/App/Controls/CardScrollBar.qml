@@ -1,13 +1,13 @@
 import QtQuick
 import Tavu.App
 
-// How far a menu or popup is scrolled. It stands at the edge of the card, beside the lines and between the round corners,
-// and stays: nobody looks for more below an edge that could be the end.
+// The scroll bar of a menu or popup, at the edge of its card between the round corners. It is always visible: otherwise
+// the lower edge would look like the end of the list.
 SlimScrollBar {
     required property Item card
 
     parent: card
-    anchors { top: parent?.top; bottom: parent?.bottom; right: parent?.right }     // first it is in the view, at last nowhere
+    anchors { top: parent?.top; bottom: parent?.bottom; right: parent?.right }     // null when the card is destroyed
     inset: 2
     topPadding: Theme.radiusLarge
     bottomPadding: Theme.radiusLarge

@@ -2,8 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// A small pill that opens a choice and says what is chosen; it carries the accent while that differs
-// from what is usual.
+// A small pill that opens a menu and shows what is chosen there; in the accent colour while that is not the default.
 AbstractButton {
     id: chip
 

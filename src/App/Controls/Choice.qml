@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// One of a few answers that are all on view.
+// A radio button: one of a few answers that are all visible.
 RadioButton {
     id: choice
 

@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Something that the user can do, shown as a button or as a line of a menu. Whoever makes it connects `triggered` and
-/// may change everything else at any time. Main thread only.
+/// Something that the user can do, shown as a button or as a line of a menu. Its owner connects `triggered` and may
+/// change the other properties at any time. Main thread only.
 ///
 ///     const auto shuffle = Async::Make<Command>("shuffle", tr("Shuffle"), "shuffle");
 ///     connect(shuffle.get(), &Command::triggered, this, &ArtistPage::Shuffle);
@@ -17,14 +17,15 @@ class Command : public BindableBase {
     /// What the usage metrics and the tests call it: "players", "refresh". People never see it.
     Q_PROPERTY(QString name MEMBER name_ CONSTANT)
     Q_PROPERTY(QString text READ Text WRITE SetText NOTIFY textChanged)
-    /// The text again, when nothing else was said.
+    /// The text, unless another tool tip was set.
     Q_PROPERTY(QString toolTip READ ToolTip WRITE SetToolTip NOTIFY textChanged)
     Q_PROPERTY(QString glyph READ Glyph WRITE SetGlyph NOTIFY glyphChanged)
     Q_PROPERTY(bool isEnabled READ IsEnabled WRITE SetEnabled NOTIFY isEnabledChanged)
     Q_PROPERTY(bool isHidden READ IsHidden WRITE SetHidden NOTIFY isHiddenChanged)
-    /// What it stands for is the case now: synced, controlling another player.
+    /// What the command stands for is on now: the item is synced, another player is controlled.
     Q_PROPERTY(bool isToggled READ IsToggled WRITE SetToggled NOTIFY isToggledChanged)
-    /// The text says what no symbol can, such as how far a download is: it is shown also where others have none.
+    /// The text says what no symbol can, such as how far a download is: it is shown even where other commands have only
+    /// a symbol.
     Q_PROPERTY(bool isTextNeeded READ IsTextNeeded WRITE SetTextNeeded NOTIFY isTextNeededChanged)
     Q_PROPERTY(bool isHiddenInNarrowWindow MEMBER isHiddenInNarrowWindow CONSTANT)
     Q_PROPERTY(bool beginsGroup MEMBER beginsGroup CONSTANT)
@@ -50,13 +51,13 @@ public:
     bool IsTextNeeded() const { return isTextNeeded_; }
     void SetTextNeeded(bool isNeeded) { SetProperty(isTextNeeded_, isNeeded, &Command::isTextNeededChanged); }
 
-    // To be said before anybody shows it.
+    // Set these before the command is shown.
 
     bool isHiddenInNarrowWindow = false;
-    bool beginsGroup = false;  ///< in a menu, a line stands above it
+    bool beginsGroup = false;  ///< has a separator above it in a menu
 
 signals:
-    /// `button` is where the button is in the window, so that a popup can open there.
+    /// `button` is the rectangle of the button in the window, so that a popup can open there.
     void triggered(const QRectF& button);
 
     void textChanged();

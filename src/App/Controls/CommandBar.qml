@@ -3,8 +3,8 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The commands of a page: symbols at the end of its heading, or, in a narrow window, a bar with names
-// along the bottom. What is needed rarely, and what finds no room there, waits in the menu behind the dots.
+// The commands of a page: symbols at the end of its heading, or, in a narrow window, a bar with names along the bottom.
+// Commands that are needed rarely or find no room are in the menu behind the dots.
 Rectangle {
     id: bar
 
@@ -16,10 +16,11 @@ Rectangle {
     readonly property var allShown: all.filter(command => !command.isHidden)
     readonly property var inView: Theme.narrow ? allShown.slice(0, 4) : allShown
     readonly property var rest: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
-    readonly property var behindDots: rest.filter(command => !isDelete(command)).concat(rest.filter(isDelete))     // that comes last
+    readonly property var behindDots: rest.filter(command => !isDelete(command)).concat(rest.filter(isDelete))     // deleting comes last
     readonly property int shown: inView.length + (behindDots.length > 0 ? 1 : 0)
 
-    // In a narrow window all buttons are as wide as each other, or, when one has no room for its name, as far apart.
+    // In a narrow window all buttons have the same width or, when one of the names does not fit into it, the same gaps
+    // between the names.
     readonly property var names: toArray(row.visibleChildren).map(item => (item as ActionButton)?.implicitContentWidth ?? 0)
     readonly property real share: width / shown
     readonly property bool isTight: names.some(name => name + Theme.s2 > share)
@@ -63,8 +64,8 @@ Rectangle {
     Row {
         id: row
 
-        // One button for each command, in view or not, so that the others stay when one is hidden. A page that goes
-        // may take its commands along a moment before their buttons.
+        // One button for each command, visible or not, so that the others stay the same objects when one is hidden.
+        // When a page is closed, its commands may be deleted a moment before their buttons.
         Repeater {
             model: bar.all
 
@@ -77,7 +78,8 @@ Rectangle {
                 glyph: modelData?.glyph ?? ""
                 text: modelData?.text ?? ""
                 toolTip: round ? modelData?.toolTip ?? "" : ""
-                // One that hides itself hands the keyboard on, which Qt takes from what is disabled.
+                // A button that hides itself must hand the focus on, and Qt would take the focus from a disabled one
+                // before.
                 enabled: modelData !== null && (modelData.isEnabled || modelData.isHidden)
                 foreground: modelData?.isToggled || isMain ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
@@ -90,7 +92,7 @@ Rectangle {
             visible: bar.behindDots.length > 0
             onClicked: openMenu()
 
-            property ActionMenu menu               // made when somebody wants it, since pages show sooner without
+            property ActionMenu menu               // made on demand, so that pages show sooner
             function openMenu() {
                 if (!menu)
                     menu = menuComponent.createObject(dots) as ActionMenu

@@ -6,7 +6,7 @@ Item {
     id: fading
 
     property string source
-    property string fallback           // for when there is no picture, or it cannot be had
+    property string fallback           // shown when there is no picture, or it cannot be loaded
     property real imageOpacity: 1
     property int fadeInDelay: 0
     property alias fixedSize: image.fixedSize
@@ -14,7 +14,7 @@ Item {
     property alias radius: image.radius
     readonly property bool isMissing: !source || image.hasFailed
 
-    // Without fading out first.
+    // Shows `next` without fading out the old picture first.
     function showAtOnce(next: string) {
         leave.stop()
         const chosen = next || fallback
@@ -35,7 +35,7 @@ Item {
         opacity: 0
         onImageOpened: arrive.restart()
 
-        // Until the picture comes after all.
+        // Shows the fallback until the picture can be loaded after all.
         BetterImage { id: standIn; anchors.fill: parent; isWhole: image.isWhole; radius: image.radius; source: image.hasFailed ? fading.fallback : ""; onImageOpened: arrive.restart() }
     }
 

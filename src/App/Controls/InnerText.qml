@@ -4,6 +4,6 @@ import QtQuick
 // shown as it is, never read as markup. It has one line unless it may wrap.
 Text {
     textFormat: Text.PlainText
-    horizontalAlignment: Text.AlignLeft        // or it would not turn with everything else for languages from right to left
+    horizontalAlignment: Text.AlignLeft        // set, so that it is mirrored for languages from right to left
     maximumLineCount: wrapMode === Text.NoWrap ? 1 : undefined
 }

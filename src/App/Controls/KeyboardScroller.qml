@@ -1,12 +1,12 @@
 import QtQuick
 import Tavu.App
 
-// A Flickable, for one direction, that keeps whatever has the keyboard in sight: together with the row
-// that it stands in, where there is room for that.
+// A Flickable for one direction that keeps the focused item in sight, together with its whole row where there is room
+// for that.
 Flickable {
     id: scroller
 
-    property real clearance: Theme.s5                  // between it and the edge
+    property real clearance: Theme.s5                  // between the focused item and the edge
     readonly property bool isRow: flickableDirection === Flickable.HorizontalFlick
     readonly property real extent: isRow ? width : height
     readonly property real first: isRow ? originX - leftMargin : originY - topMargin
@@ -14,7 +14,7 @@ Flickable {
                                                        : originY + contentHeight + bottomMargin - height)
     readonly property Item focused: Window.activeFocusItem
 
-    // Where it is scrolled to, or will be in a moment.
+    // The scroll position, or the one that a running animation leads to.
     function goal(): real { return slide.running ? slide.to : isRow ? contentX : contentY }
 
     function slideTo(position: real, duration: int) {
@@ -31,7 +31,7 @@ Flickable {
         else contentY = place
     }
 
-    // False at the end of the way.
+    // False when the view is at its end already.
     function scrollBy(distance: real, isSmooth: bool): bool {
         const position = Math.max(first, Math.min(last, goal() + distance))
         if (position === goal())
@@ -41,7 +41,7 @@ Flickable {
         return true
     }
 
-    // For texts to read, where the keyboard has nothing to go to.
+    // Lets the page keys scroll a long text in which nothing takes the focus.
     function takePageKey(event: KeyEvent) {
         const ways = { [Qt.Key_PageUp]: -0.9 * extent, [Qt.Key_PageDown]: 0.9 * extent, [Qt.Key_Home]: -Infinity, [Qt.Key_End]: Infinity }
         const way = ways[event.key]
@@ -50,11 +50,11 @@ Flickable {
 
     function reveal(item: Item) {
         if (item instanceof TileView)
-            return                                     // one of its tiles is about to have the keyboard
+            return                                     // one of its tiles is about to get the focus
         const length = thing => isRow ? thing.width : thing.height
         const top = item.mapToItem(contentItem, 0, 0)
         if (goal() === first && (isRow ? top.x : top.y) + length(item) + Theme.s2 <= first + extent)
-            return                                     // what stands above it is in sight, too
+            return                                     // the item is in sight, and so is all above it
         let shown = item
         let above = item
         for (; above && above !== contentItem; above = above.parent) {
@@ -62,7 +62,7 @@ Flickable {
                 shown = above
         }
         if (!above)
-            return                                     // it is somewhere else
+            return                                     // the item is not in this view
         const place = shown.mapToItem(contentItem, 0, 0)
         let begin = (isRow ? place.x : place.y) - clearance
         const end = begin + length(shown) + 2 * clearance
@@ -73,7 +73,7 @@ Flickable {
             slideTo(wanted, Theme.calm)
     }
 
-    // Less than half of it is in sight.
+    // Whether less than half of the item is in sight.
     function isAway(item: Item): bool { return isBeyond(item, extent) }
     function isBeyond(item: Item, extent: real): bool {
         const length = isRow ? item.width : item.height
@@ -83,7 +83,7 @@ Flickable {
         return seen < Math.min(length, extent) / 2
     }
 
-    // The wheel leaves the keyboard behind. True when it had.
+    // Scrolls back to the focused item when the wheel has moved it out of sight. True when that was so.
     function bringBack(item: Item): bool {
         const wasAway = isAway(item)
         if (wasAway)
@@ -91,7 +91,8 @@ Flickable {
         return wasAway
     }
 
-    // A keyboard on the screen came up, or the window is lower now. Who has scrolled away stays there.
+    // When an on-screen keyboard opens or the window becomes lower, the focused item is scrolled back into sight,
+    // unless the user had scrolled away from it before.
     property real formerExtent
     onExtentChanged: {
         if (!isRow && focused && !isBeyond(focused, formerExtent))
@@ -101,14 +102,14 @@ Flickable {
 
     Timer {
         id: returning
-        interval: 0                                    // when everything has its place
+        interval: 0                                    // runs after the new layout
         onTriggered: if (scroller.focused) scroller.reveal(scroller.focused)
     }
 
     boundsBehavior: Flickable.StopAtBounds
     Keys.onPressed: event => takePageKey(event)
     onFocusedChanged: if (focused && Theme.keyboardInUse) reveal(focused)
-    // On the way the end may come nearer, as in a popup that is still growing.
+    // The end may come nearer during the animation, as in a popup that is still growing.
     onLastChanged: if (slide.running && slide.to > last) slideTo(last, slide.duration)
     onMovementStarted: slide.stop()
 

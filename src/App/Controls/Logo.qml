@@ -1,7 +1,7 @@
 import QtQuick
 
-// The name of the application with its sign: a lamp over its reflection. Any height. Its letters are drawn, not written:
-// the first picture of a start need not wait for their font.
+// The name of the application with its sign: a lamp over its reflection. Any height. Its letters are vector shapes, so
+// that the first frame of a start need not wait for a font.
 Image {
     height: 64
     width: height * 200 / 64

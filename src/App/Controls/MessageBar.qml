@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// Something to know, where it matters: in a page while it is true, or floating above all for a moment.
-// It is there as long as there is a text.
+// Shows a message that needs no answer: in a page as long as it is true, or as a toast floating above everything.
+// Visible as long as the message has a text.
 Rectangle {
     id: bar
 
@@ -49,7 +49,7 @@ Rectangle {
         glyphSize: 14
         text: qsTr("Close")
         visible: bar.closable
-        focusPolicy: Qt.TabFocus               // a click leaves the keyboard where it is, maybe in a dialog
+        focusPolicy: Qt.TabFocus               // a click leaves the focus where it is, maybe in a dialog
         onClicked: bar.message.Close()
     }
 }

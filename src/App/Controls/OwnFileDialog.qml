@@ -1,11 +1,11 @@
 import QtQuick
 import Tavu.App
 
-// Where the desktop has no dialogs for files, Qt's own open in our window.
+// Adapts Qt's own file dialogs, which open in our window when the desktop offers none.
 QtObject {
     id: own
 
-    required property Item inWindow            // whatever is there
+    required property Item inWindow            // any item of that window
 
     function find(isWanted: var, part = inWindow.Window.contentItem): Item {
         if (isWanted(part))
@@ -20,17 +20,17 @@ QtObject {
     function paint() {
         const path = find(part => part.upButton !== undefined)
         if (!path) return
-        path.background.color = Theme.raised                   // white, else, with white letters
+        path.background.color = Theme.raised                   // by default white, behind white letters
         pathBar = path
         dialog = path.dialog
-        dialog.modal = true                                    // or a press beside it, which closes it, does more there
-        dialog.topMargin = Theme.titleBar                      // which lies above everything
+        dialog.modal = true                                    // else a press outside would also reach the page
+        dialog.topMargin = Theme.titleBar                      // the title bar lies above the dialog
         selectShownFolder()
     }
     property var pathBar: null
 
-    // That for folders selects one of those in the folder that it shows, and marks another. Whoever marks none means the
-    // one that he sees.
+    // Qt's folder dialog preselects one of the subfolders and highlights another. A user who has highlighted none means
+    // the folder that the dialog shows.
     property var dialog: null
     function selectShownFolder() {
         if (dialog.selectedFolder === undefined) return
@@ -40,14 +40,14 @@ QtObject {
     }
     readonly property Connections following: Connections {
         target: own.dialog
-        ignoreUnknownSignals: true                             // of the one for files
+        ignoreUnknownSignals: true                             // the dialog for files lacks these signals
         function onCurrentFolderChanged() { own.arrival.start() }
         function onSelectedFolderChanged() { if (String(own.dialog.selectedFolder) === "") own.selectShownFolder() }
     }
     readonly property Timer arrival: Timer {
         interval: 0
         onTriggered: {
-            own.pathBar.textField.visible = false              // it may stay when a path was typed, and then Open rests
+            own.pathBar.textField.visible = false              // if it stays after typing, Open does nothing
             own.pathBar.contentItem.visible = true
             own.selectShownFolder()
         }

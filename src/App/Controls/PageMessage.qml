@@ -1,16 +1,17 @@
 import QtQuick
 import Tavu.App
 
-// In the middle of a page that has nothing else to show: it is empty, or something failed. Says how things
-// get there, or offers what helps, which has the keyboard then. Most pages never need it, so it is made when it is seen.
+// A message in the middle of a page that has nothing else to show, since it is empty or something failed. It says how
+// to fill the page, or has a button that helps, which gets the focus. Most pages never need it, so its parts are made
+// when it becomes visible.
 FocusScope {
     id: message
 
     property string glyph
     property string title
     property string text
-    property string action                         // nothing without one
-    property string otherAction                    // what else could be done
+    property string action                         // text of the button; empty for none
+    property string otherAction                    // text of a second button; empty for none
 
     signal actionRequested
     signal otherActionRequested

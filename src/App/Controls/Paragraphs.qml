@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// A long text, with the same distance between its paragraphs however many empty lines stand there.
+// A long text, with the same distance between its paragraphs however many empty lines separate them.
 Column {
     id: paragraphs
 

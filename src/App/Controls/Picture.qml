@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// A picture of a fixed shape. Until it arrives, a quiet surface holds the place; where there is none,
-// with the symbol of its kind, or somebody's initials.
+// A picture with a placeholder: a plain surface until the picture arrives. When there is none, the surface shows a
+// symbol or a person's initials.
 Rectangle {
     id: picture
 

@@ -2,8 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Three bars that dance while music plays and freeze when it stops. They mark the current song. They do it in
-// steps, since each of them draws the window anew, for as long as somebody listens.
+// Three bars that dance while music plays and freeze when it stops. They mark the current song. They move in few steps,
+// since each step redraws the window.
 Row {
     id: glyph
 

@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// A floating card with a heading, its content, and buttons at its foot. What finds no room scrolls above the buttons. In
-// a narrow window it is a whole page, unless it is brief.
+// A floating card with a heading, its content, and buttons at its foot. Content that does not fit scrolls above the
+// buttons. In a narrow window it is a whole page, unless it is brief.
 Card {
     id: frame
 
@@ -21,7 +21,7 @@ Card {
     radius: isPage ? 0 : Theme.radiusLarge
     color: isPage ? Theme.surface : Theme.raised
     border.width: isPage ? 0 : 1
-    Keys.onPressed: event => scroller.takePageKey(event)       // from its buttons, too
+    Keys.onPressed: event => scroller.takePageKey(event)       // also while a button has the focus
 
     BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: frame.radius; rightMargin: frame.radius } running: frame.busy }
 
@@ -56,7 +56,7 @@ Card {
             Column { id: body; width: parent.width }
         }
     }
-    // Side by side or, where that is too wide, one below the other.
+    // The buttons: side by side or, where that is too wide, one below the other.
     Flow {
         id: foot
 
@@ -68,7 +68,7 @@ Card {
                     width += children[i].implicitWidth + (width > 0 ? spacing : 0)
             return width
         }
-        readonly property real stackedWidth: rowWidth > room ? room : 0        // 0: each has its own
+        readonly property real stackedWidth: rowWidth > room ? room : 0        // 0: each button has its own
 
         onStackedWidthChanged: arranging.start()
         onChildrenChanged: arranging.start()
@@ -80,7 +80,7 @@ Card {
     }
     Timer {
         id: arranging
-        interval: 0                    // a button whose width changes says at once that it wants another
+        interval: 0                    // later, since a button changes its implicit width as soon as it gets a width
         onTriggered: {
             for (let i = 0; i < foot.children.length; ++i) {
                 const button = foot.children[i] as ActionButton

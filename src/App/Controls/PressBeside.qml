@@ -1,6 +1,7 @@
 import QtQuick
 
-// Lies around an open menu or list: a press beside that only closes it, unless it asks for another menu.
+// Covers everything outside of an open menu or list, so that a press there only closes it. A right click goes through,
+// to open another menu.
 MouseArea {
     acceptedButtons: Qt.AllButtons & ~Qt.RightButton
     hoverEnabled: true

@@ -1,8 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// How far something got, on a picture or in a list. It runs from the left in every language, as time
-// lines do.
+// A progress bar, on a picture or in a list. It runs from the left in every language, as time lines do.
 Rectangle {
     id: line
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// How much of something is done, as a ring with the percentage in it. As thick as half its width it is a pie.
+// How much of something is done, as a ring with the percentage in it. With a `thickness` of half its width it is a pie.
 Item {
     id: ring
 
@@ -10,7 +10,7 @@ Item {
     property alias color: arc.color
     property bool hasText: true
 
-    // Never more than is done; the tiny addition keeps 0.29 from becoming 28.
+    // Rounded down; the tiny addition keeps 0.29 from becoming 28.
     readonly property int percent: Math.max(0, Math.min(100, Math.floor(value * 100 + 1e-6) || 0))
 
     implicitWidth: 96

@@ -2,14 +2,14 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// A value on a line. Positions in time are in the accent, everything else in the text's colour.
+// A slider. Positions in time are in the accent, everything else in the text's colour.
 Slider {
     id: range
 
     property color tint: Theme.text
-    property real keyStep: 0.1                 // how far one press of an arrow key leads
+    property real keyStep: 0.1                 // how far one press of an arrow key moves the handle
 
-    // A `Slider` would round to whole steps where the pointer is, too.
+    // With a step size, `Slider` would also round the position under the pointer to whole steps.
     stepSize: pressed ? 0 : keyStep
 
     implicitWidth: 200
@@ -17,7 +17,8 @@ Slider {
     padding: 0
     opacity: enabled ? 1 : Theme.disabledOpacity
 
-    // With Qt's own keys it stays pressed when the keyboard goes elsewhere before they are released.
+    // Replaces Qt's handling of these keys: with that, the slider stays pressed when it loses the focus before the key
+    // is released.
     function step(isUp: bool) {
         if (isUp !== mirrored) increase()
         else decrease()

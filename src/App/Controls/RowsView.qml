@@ -2,9 +2,9 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// Rows below each other, for a whole page: rows of tiles, grids, headings, buttons. Up and Down go from
-// one to the next, to what is nearest there. A row that has its own way of taking the keyboard has a
-// function "enter(x, fromBelow)", with x in the scene.
+// Rows below each other, for a whole page: rows of tiles, grids, headings, buttons. Up and Down move the focus from row
+// to row, to the nearest item there. A row that chooses this item itself has a function "enter(x, fromBelow)", with x
+// in the scene.
 KeyboardScroller {
     id: view
 
@@ -13,7 +13,7 @@ KeyboardScroller {
     property alias spacing: column.spacing
     property alias topPadding: column.topPadding
     property alias bottomPadding: column.bottomPadding
-    property bool isForm: false        // the keys go from control to control, wherever in a row it stands
+    property bool isForm: false        // Up and Down go from control to control instead of from row to row
 
     function stands(item: Item, row: Item): bool {
         while (item && item !== row)
@@ -21,7 +21,7 @@ KeyboardScroller {
         return item !== null
     }
 
-    // What takes the keyboard there; null when nothing does.
+    // The item that takes the focus in this row; null when there is none.
     function entry(row: var): Item {
         if (!row.visible || !row.enabled)
             return null
@@ -31,7 +31,7 @@ KeyboardScroller {
         return row.enter ? row : inside
     }
 
-    // What the keys lead to, one after the other.
+    // What Up and Down lead to, in order: the rows or, in a form, the controls.
     function stops(): var {
         if (!isForm)
             return Array.from(column.children)
@@ -45,10 +45,11 @@ KeyboardScroller {
         else entry(row).forceActiveFocus(Qt.TabFocusReason)
     }
 
-    // To the next row, and over all others that are less than the distance away. False when no further one takes the keyboard.
+    // Moves the focus to the next row, and on past all rows that are less than `distance` away. False when no further
+    // row takes the focus.
     function go(step: int, distance: real): bool {
         const rows = stops()
-        const at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the keyboard
+        const at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the focus
         const begin = LayoutMirroring.enabled ? width : 0
         const x = focused.mapToItem(null, at < 0 ? begin : focused.width / 2, 0).x
         if (at < 0 && step > 0 && distance === 0 && goWherePeopleLook(x))
@@ -63,23 +64,24 @@ KeyboardScroller {
         return next !== null
     }
 
-    // To the first row in sight. False when none there takes the keyboard.
+    // Moves the focus to the first row in sight. False when no row there takes it.
     function goWherePeopleLook(x: real): bool {
         const next = stops().find(row => !isAway(row) && entry(row))
-        if (next?.takeKeyboard) next.takeKeyboard()            // a long one, somewhere in its middle
+        if (next?.takeKeyboard) next.takeKeyboard()            // a long grid takes it at a tile in sight
         else if (next) take(next, x, false)
         return next !== undefined
     }
-    // When the wheel has left the row with this item behind. A long one in sight sees to its own tiles.
+    // Moves the focus to a row in sight when the wheel has moved the row of this item out of sight. A long grid that is
+    // still in sight does the same for its own tiles.
     function catchUp(item: Item): bool { return stops().some(row => stands(item, row) && isAway(row)) && goWherePeopleLook(middle(item)) }
     // The same for Home and End, which lead past all rows.
     function catchUpAtBegin(item: Item): bool { return isAway(item) && go(-1, Infinity) }
     function catchUpAtEnd(item: Item): bool { return isAway(item) && go(1, Infinity) }
-    // When the keyboard comes back from elsewhere, to an item that was left behind.
+    // The same when the focus comes back from another part of the window, to an item that is out of sight now.
     function welcome(item: Item): bool { return isAway(item) && goWherePeopleLook(middle(item)) }
     function middle(item: Item): real { return item.mapToItem(null, item.width / 2, 0).x }
 
-    // Gives all rows their places at once.
+    // Lays out all rows at once.
     function arrange() { column.forceLayout() }
 
     flickableDirection: Flickable.VerticalFlick

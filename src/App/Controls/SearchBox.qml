@@ -1,14 +1,14 @@
 import QtQuick
 import Tavu.App
 
-// Asks for what was typed when Enter is pressed, and keeps that key from the page then.
+// A search field: Enter submits the text, and does not reach the page unless the field is empty.
 TextBox {
     id: box
 
     signal querySubmitted(string query)
 
     glyph: "search"
-    isReplaced: focusReason !== Qt.PopupFocusReason        // whoever comes back from the results types on
+    isReplaced: focusReason !== Qt.PopupFocusReason        // a user who comes back from the results goes on typing
     placeholderText: qsTr("Search")
     inputMethodHints: Qt.ImhNoPredictiveText
 

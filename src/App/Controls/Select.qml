@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// One value out of a list that opens below the control. `flat` is for where the value matters less.
+// A combo box: one value out of a list that opens below. `flat` is for where the value matters less.
 ComboBox {
     id: select
 
@@ -44,15 +44,15 @@ ComboBox {
         highlighted: select.highlightedIndex === index
     }
     onVisibleChanged: if (!visible) popup.close()
-    // While the list is open, no key leads to what is around it.
+    // While the list is open, these keys must not reach the page around it.
     Keys.onPressed: event => event.accepted = popup.visible && [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Left, Qt.Key_Right].includes(event.key)
 
     popup: Popup {
-        // Every value can be read there, also where the control has no room for it.
+        // The list is wide enough for every value, also where the control is not.
         readonly property real widest: Math.max(0, ...Array.from({ length: select.count }, (_, row) => metrics.advanceWidth(select.textAt(row))))
 
         Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => select.displayText)
-        Component.onDestruction: close()       // or what takes the presses would stay behind
+        Component.onDestruction: close()       // or PressBeside would stay and take all presses
         closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutside
         dim: true
         Overlay.modeless: PressBeside {}

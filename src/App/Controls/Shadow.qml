@@ -9,7 +9,8 @@ BorderImage {
 
     anchors { fill: parent; margins: -reach }
     z: -1
-    // Qt takes the borders for as many pixels of the picture as they cover on the screen.
+    // A border takes as many pixels of the picture as it covers on the screen, so the picture is made for the screen's
+    // pixels.
     readonly property real pixels: Screen.devicePixelRatio
     source: !visible ? "" : "image://shadow/" + Math.round(corner * pixels) + "/" + Math.round(reach * pixels)
     border { left: edge; right: edge; top: edge; bottom: edge }

@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// Choices beside the page: the view of a FlyoutDataSource, which gives it its heading. A FlyoutContainer shows it along
-// the end edge of the window.
+// A panel beside the page: the view of a FlyoutDataSource, from which it has its heading. A FlyoutContainer shows it
+// along the end edge of the window.
 Rectangle {
     id: panel
 

@@ -2,21 +2,21 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// Shows at the end edge of a view how far it is scrolled: thin while it moves or the pointer is near, and broad enough to
-// be dragged under the pointer. It is there only then, unless it `stays`, and only when there is something to scroll. Menus
-// and popups have a CardScrollBar.
+// The scroll bar at the end edge of a view: thin while the view scrolls or the pointer is near, and broad enough to be
+// dragged while the pointer is on it. Otherwise it is hidden, unless it `stays`, and always when there is nothing to
+// scroll. Menus and popups have a CardScrollBar.
 //     ScrollBar.vertical: SlimScrollBar {}
 ScrollBar {
     id: bar
 
     property bool stays: false
-    property int inset: 6                      // where a page ends, the window's own edge begins
+    property int inset: 6                      // room for the edge that resizes the window
     readonly property bool isUsed: hovered || pressed
     readonly property alias isSeen: line.visible
     readonly property bool isWanted: size < 1 && (stays || isUsed || near.hovered || lingering.running)
 
     implicitWidth: implicitContentWidth + leftPadding + rightPadding
-    policy: ScrollBar.AlwaysOn                 // whether it can be seen is said below
+    policy: ScrollBar.AlwaysOn                 // `isWanted` decides whether it is visible
     minimumSize: height > 0 ? Math.min(1, Theme.s7 / height) : 0
     visible: size < 1
     topPadding: Theme.s1
@@ -24,7 +24,7 @@ ScrollBar {
     leftPadding: mirrored ? inset : Theme.s1
     rightPadding: mirrored ? Theme.s1 : inset
     background: null
-    Accessible.ignored: true                   // the keyboard goes from row to row
+    Accessible.ignored: true                   // with the keyboard, people go from row to row
     onPositionChanged: lingering.restart()
 
     contentItem: Item {                        // qmllint disable deferred-property-id

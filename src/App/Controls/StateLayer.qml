@@ -1,10 +1,10 @@
 import QtQuick
 import Tavu.App
 
-// Shows what the pointer and the keyboard do to a control: a light veil under the pointer, a
-// stronger one while pressed, and a white ring around the control that has the keyboard.
-// Every control lays one of these over its background, so that all of them answer alike.
-// A page has dozens, so what there is to see is made when the pointer or the keyboard first comes.
+// Shows what the pointer and the keyboard do to a control: a light veil under the pointer, a stronger one while
+// pressed, and a white ring around the control that has the keyboard. Every control lays one of these over its
+// background, so that all of them react alike. A page has dozens, so the visible parts are made when the pointer or the
+// focus first comes to the control.
 Loader {
     id: layer
 

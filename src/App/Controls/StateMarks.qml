@@ -1,13 +1,13 @@
 import QtQuick
 import Tavu.App
 
-// What there is to see of a StateLayer.
+// The visible parts of a StateLayer.
 Item {
     id: marks
 
     required property StateLayer stateLayer
     readonly property var control: stateLayer.control
-    property bool isMade: false        // the veil comes gently for the first time, too
+    property bool isMade: false        // false at first, so that the veil fades in the first time, too
 
     readonly property bool wantsToolTip: stateLayer.toolTip !== "" && control.hovered === true
     onWantsToolTipChanged: tip.setSource(wantsToolTip ? "Tip.qml" : "", { control, text: stateLayer.toolTip, isBeside: stateLayer.isToolTipBeside })

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// One of a few views of the same page.
+// The tab for one of a few views of the same page.
 TabButton {
     id: tab
 
@@ -12,7 +12,7 @@ TabButton {
     rightPadding: leftPadding
     font: Theme.label
     opacity: enabled ? 1 : Theme.disabledOpacity
-    activeFocusOnTab: checked              // keys lead to the tab on show, and from there to the others
+    activeFocusOnTab: checked              // Tab leads to the current one, and arrows from there to the others
 
     background: Rectangle {
         radius: height / 2

@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The views of a page. The first word stands in line with what is above and below it.
+// The tabs for the views of a page. The first label is aligned with the content above and below.
 TabBar {
     id: tabs
 
@@ -23,11 +23,11 @@ TabBar {
         boundsBehavior: Flickable.StopAtBounds
         highlightMoveDuration: 0
         highlightRangeMode: ListView.ApplyRange
-        preferredHighlightBegin: 40                // so much of the next one stays in sight
+        preferredHighlightBegin: 40                // this much of the next tab stays in sight
         preferredHighlightEnd: width - 40
     }
 
-    // Others may come before the one on show, and names grow.
+    // Tabs may be added before the current one, and names may become longer.
     function showCurrent() { (contentItem as ListView).positionViewAtIndex(currentIndex, ListView.Contain) }
     onContentWidthChanged: () => Qt.callLater(showCurrent)
 

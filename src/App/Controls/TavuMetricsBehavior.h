@@ -5,12 +5,12 @@
 
 namespace Tavu {
 
-/// What the usage metrics call a control. A click on it is reported under that name:
+/// The name of a control in the usage metrics, under which a click on it is reported:
 ///
 ///     IconButton { TavuMetricsBehavior.action: "searchInput" }
 ///
-/// Where a click happened, and what it was about, can stand at any item around the control; else it is said by the page
-/// on show. Without a page that is counted, nothing is reported.
+/// The other properties tell where a click happened and what it was about. They may be set at any item around the
+/// control; page and type come from the current page otherwise. Without the name of a page, nothing is reported.
 class TavuMetricsBehavior : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -26,17 +26,17 @@ public:
     explicit TavuMetricsBehavior(QObject* control) : QObject(control) {}
     static TavuMetricsBehavior* qmlAttachedProperties(QObject* control) { return new TavuMetricsBehavior(control); }
 
-    // Of what stands at an item, QML finds no functions with a capital.
+    // Written in lower case, since QML finds no capitalised functions of attached objects.
 
-    /// For a control that stands for many things, as a bar of commands.
+    /// Reports a click on one of several things in a control, such as a bar of commands.
     Q_INVOKABLE void reportClick(const QString& action) const;
-    /// The user sees something that is like a page: "sidebar".
+    /// Reports that the user has opened something that is like a page: "sidebar".
     Q_INVOKABLE void reportView(const QString& pageName) const;
 
 private:
     void SetAction(const QString& action);
     Q_SLOT void OnClicked() const { reportClick(action_); }
-    /// Of the control, or the next item around it that says so.
+    /// The value that is set at the control or at the nearest item around it.
     QString Find(QString TavuMetricsBehavior::* property) const;
 
     QString action_;

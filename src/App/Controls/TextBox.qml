@@ -2,14 +2,14 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// A line of text to fill in, with what is wrong with it below.
+// A text field, with an error message below.
 TextField {
     id: box
 
     property string glyph
     property string problem
     property real corner: height / 2
-    property bool isReplaced: false            // what is typed first takes the place of what was there
+    property bool isReplaced: false            // typing replaces the text that was there before
 
     function openMenu(place: point) {
         menu.active = true
@@ -20,7 +20,7 @@ TextField {
     implicitWidth: 280
     implicitHeight: Theme.control
     readonly property bool isMirrored: LayoutMirroring.enabled
-    readonly property int lead: glyph ? 46 : 18        // before the text
+    readonly property int lead: glyph ? 46 : 18        // room before the text
     leftPadding: isMirrored ? 18 : lead
     rightPadding: isMirrored ? lead : 18
     horizontalAlignment: TextInput.AlignLeft
@@ -31,7 +31,7 @@ TextField {
     selectedTextColor: Theme.accentInk
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: placeholderText
-    property bool isEntered: false                     // by the press of a pointer, which sets the cursor afterwards
+    property bool isEntered: false                     // got the focus by a press, which sets the cursor only later
     onActiveFocusChanged: if (activeFocus && isReplaced && !menu.active) selectAll()
     onPressed: isEntered = !activeFocus
     onReleased: if (isEntered && isReplaced && !selectedText) selectAll()

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What can be done with the text of a field.
+// The context menu of a text field.
 ActionMenu {
     id: menu
 

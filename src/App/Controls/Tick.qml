@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// One of several answers that may all be true.
+// A check box: one of several answers that may all be true.
 CheckBox {
     id: box
 

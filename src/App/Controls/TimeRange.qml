@@ -1,9 +1,9 @@
 import QtQuick
 import Tavu.App
 
-// Where a film or song is, in milliseconds.
+// The slider for the position in a film or song, in milliseconds.
 Range {
-    readonly property bool isTime: true        // which screen readers say in their own way: see ScreenReaders.cpp
+    readonly property bool isTime: true        // screen readers read it as a time: see ScreenReaders.cpp
 
     tint: Theme.accent
     keyStep: 10000

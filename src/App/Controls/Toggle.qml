@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// On or off, at once.
+// A switch that takes effect at once.
 Switch {
     id: toggle
 

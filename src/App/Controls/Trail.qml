@@ -2,8 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Where the user is. A place by itself is the heading of its page; below it, the places on the way
-// here lead back.
+// Breadcrumbs: where the user is. A single place is the heading of its page; of several, all but the last lead back.
 Row {
     id: trail
 

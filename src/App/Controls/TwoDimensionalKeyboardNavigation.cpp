@@ -13,7 +13,7 @@ namespace Tavu {
 
 namespace {
 
-/// What can have the focus, with the view around it when it is a tile.
+/// An item that can take the focus, with its view when it is a tile.
 struct Target {
     QQuickItem* item;
     TileView* view = nullptr;
@@ -32,14 +32,15 @@ void Collect(const QQuickItem& area, std::vector<Target>& targets) {
     }
 }
 
-/// From right to left where people read that way.
+/// The item's rectangle in the window, mirrored for languages that are written from right to left.
 QRectF Place(const QQuickItem& item) {
     QRectF place(item.mapToScene({0, 0}), item.size());
     if (Desktop::IsRightToLeft()) place.moveRight(-place.left());
     return place;
 }
 
-/// Where it will be when everything has come to rest: who presses keys fast is ahead of what slides into sight.
+/// The item's rectangle once all scrolling has ended: fast key presses are ahead of the animation that scrolls an item
+/// into sight.
 QRectF PlaceInSight(const QQuickItem& item) {
     QRectF place = Place(item);
     for (const QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
@@ -52,7 +53,7 @@ QRectF PlaceInSight(const QQuickItem& item) {
     return place;
 }
 
-/// How far it is in the direction of an arrow key; 0 for other keys.
+/// How far `way` leads in the direction of an arrow key; 0 for other keys.
 double Ahead(int key, QPointF way) {
     switch (key) {
         case Qt::Key_Left: return -Ahead(Qt::Key_Right, way);
@@ -63,7 +64,7 @@ double Ahead(int key, QPointF way) {
     }
 }
 
-/// What differs by less than about fifty pixels stands in one line.
+/// Rounds a distance, so that items that differ by less than about fifty pixels count as one line.
 double Rank(double distance) { return std::nearbyint(std::trunc(distance) / 100); }
 
 }  // namespace
@@ -84,12 +85,12 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
         const QRectF there = Place(*target.item);
         const QPointF way = there.topLeft() - here.topLeft();
         const double ahead = Ahead(key, way);
-        // Something wide, such as a time line, is not aside of what stands above or below it.
+        // A wide item, such as a time line, is in line with everything above and below it.
         const bool isAround = !isSideways && there.left() <= here.left() && there.right() >= here.right();
         const double aside = isAround ? 0 : std::abs(isSideways ? way.y() : way.x());
         const double beyond = isSideways ? aside : std::max({way.x(), here.left() - there.right(), 0.0});
         if (ahead <= 0 || target.item == focused) continue;
-        // Another row of the same page is not beside this one, and what stands in this one is not above or below.
+        // Within a page, Left and Right stay in the row, and Up and Down leave it.
         if (isInside && isSideways && (there.bottom() <= here.top() || there.top() >= here.bottom())) continue;
         const double aslant = std::abs(there.center().y() - here.center().y());
         if (isInside && !isSideways && aslant < std::min(there.height(), here.height()) / 2) continue;

@@ -7,16 +7,16 @@ class QQuickItem;
 
 namespace Tavu {
 
-/// Where an arrow key leads that no control and no list has used: to what is nearest in its direction. Tiles count one
-/// by one, other things when Tab stops at them.
+/// Moves the focus for an arrow key that no control and no list has used: to the nearest item in its direction.
+/// Candidates are all tiles, and every other item at which Tab stops.
 class TwoDimensionalKeyboardNavigation : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
 
 public:
-    /// Moves the focus within `area`, where it is already, or into it, to something that can be seen there. False when
-    /// there is nothing further.
+    /// Moves the focus within `area` or, from elsewhere, to an item in sight in `area`. False when there is none in
+    /// this direction.
     Q_INVOKABLE static bool Move(QQuickItem* area, int key);
 };
 

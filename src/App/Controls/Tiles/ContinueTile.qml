@@ -1,6 +1,6 @@
 import Tavu.App
 
-// Something to go on with: a scene, and how long it still takes.
+// The tile of a video that was begun: a scene from it, and how many minutes are left.
 ItemTile {
     implicitWidth: Theme.sceneWidth
     ratio: Theme.sceneRatio

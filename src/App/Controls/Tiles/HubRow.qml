@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// A heading above one row of tiles that scrolls sideways. The last tile shows only in part, which
-// says that there is more; arrows beside the heading turn a page at a time.
+// A heading above one row of tiles that scrolls sideways. The last tile shows only in part, which says that there is
+// more; arrows beside the heading scroll a page at a time.
 FocusScope {
     id: hub
 
@@ -21,8 +21,8 @@ FocusScope {
         tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
 
-    // Moves by as many tiles as can be seen as a whole, forwards along the line of reading. One that was cut off at the
-    // edge comes first on the next page.
+    // Scrolls by as many tiles as are completely visible; forwards is the direction of reading. A tile that was cut off
+    // at the edge comes first on the next page.
     function turn(pages: int) {
         const step = tiles.tileWidth + tiles.columnSpacing
         const seen = Math.max(1, Math.floor((area.width - margin + tiles.columnSpacing) / step))
@@ -80,8 +80,8 @@ FocusScope {
     KeyboardScroller {
         id: area
 
-        // At the beginning it stays there when the margin changes with the window. From right to left, what people look
-        // at keeps its distance to that when there are more tiles.
+        // A row that is at its beginning stays there when the margin changes with the window. In a mirrored row, the
+        // visible tiles keep their distance from the beginning when tiles are added.
         readonly property real begin: tiles.isMirrored ? last : first
         property real beginBefore: 0
         onBeginChanged: {

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// A row that a server has put together, with the tiles that belong to such things.
+// A hub, which is a row of items that a server has put together. The kind of hub decides what its tiles look like.
 HubRow {
     id: row
 

@@ -2,8 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// A thing in a list with its picture or symbol and up to three lines of text. What is placed inside
-// comes to stand at its end.
+// A line of a list, with a picture or symbol and up to three lines of text. Items declared inside are placed at its
+// end.
 TileLine {
     id: row
 

@@ -2,8 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Grey shapes for a page that has nothing to show yet, where its tiles or lines will stand. They are one more
-// row of the page, and take their layout from it:
+// Placeholders for a page that is still loading: grey shapes where its tiles or lines will be. They are one more row of
+// the page, and take their layout from it:
 //     LoadingShapes { view: page; isLoading: page.dataSource.isLoading }
 Item {
     id: shapes
@@ -12,7 +12,7 @@ Item {
     required property bool isLoading
     property real ratio: Theme.posterRatio             // of the pictures
     property bool isList: grid !== null && grid.columns === 1      // of lines with a small picture
-    property bool isLate: false                        // most pages are there before anybody misses them
+    property bool isLate: false                        // true after a delay, since most pages load faster than that
 
     readonly property TileGrid grid: view as TileGrid  // null for a page of rows under headings
     readonly property bool isWindowSeen: Window.visibility !== Window.Hidden && Window.visibility !== Window.Minimized
@@ -36,7 +36,7 @@ Item {
     Timer { interval: 150; running: shapes.isLoading; onTriggered: shapes.isLate = true }
     FontMetrics { id: line; font: Theme.label }
 
-    // For half of the time nothing moves, and nothing is drawn.
+    // The animation rests for half of the time, so that nothing is drawn then.
     SequentialAnimation on opacity {
         running: shapes.visible && shapes.isWindowSeen && !Theme.reducedMotion
         loops: Animation.Infinite

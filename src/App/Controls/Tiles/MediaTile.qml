@@ -1,9 +1,9 @@
 import QtQuick
 import Tavu.App
 
-// One film, show, album, photo or person in a row or a grid: a picture, two lines of text, and how
-// far the viewer got. Only the picture grows and carries the ring; the texts stay still.
-// A click opens the item. Where a row is there for going on, the round button does so at once.
+// One film, show, album, photo or person in a row or a grid: a picture, two lines of text, and how far the viewer got.
+// Only the picture grows and has the focus ring; the texts stay still. A click opens the item. The round button resumes
+// playback at once.
 MediaTileBase {
     id: tile
 

@@ -15,7 +15,7 @@ namespace {
 constexpr qreal afterDot = 7;
 constexpr qreal betweenLines = 2;
 
-/// The engine keeps it for all its tiles.
+/// The component of a mark, loaded once for all tiles of an engine.
 QQmlComponent& MarkComponent(QQmlEngine& engine, const QString& name) {
     auto* component = engine.findChild<QQmlComponent*>(name, Qt::FindDirectChildrenOnly);
     if (!component) {
@@ -92,8 +92,8 @@ QString MediaTileBase::SayWhatIsSeen() const {
 
 void MediaTileBase::AddMarks() {
     const std::pair<const char*, bool> needs[] = {
-        {"TileSymbol", isPictureMissing_},  // the lowest
-        {"TileLight", WasVisited()},        // a veil over the picture, not over what follows
+        {"TileSymbol", isPictureMissing_},  // below all others
+        {"TileLight", WasVisited()},        // a veil over the picture, but under the other marks
         {"TileProgress", progress_ > 0},
         {"TilePlay", resumable_},
         {"TileBadge", unwatched_ != 0 || !badge_.isEmpty()},

@@ -8,12 +8,12 @@
 
 namespace Tavu {
 
-/// The part of `MediaTile` that would be slow as anchors, bindings and loaders. It puts the tile's parts in their
-/// places, and makes what lies on the picture (`Marks/`) when the tile first has a need for it.
+/// The part of `MediaTile` that would be slow as anchors, bindings and loaders. It lays out the tile's parts, and makes
+/// the marks on the picture (`Marks/`) when the tile first needs them.
 class MediaTileBase : public Tavu::Tile {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
-    /// A key, as `BetterImage` takes it.
+    /// The `source` of the `BetterImage`.
     Q_PROPERTY(QString picture MEMBER picture_ WRITE SetPicture NOTIFY pictureChanged)
     Q_PROPERTY(bool isPictureMissing READ IsPictureMissing NOTIFY isPictureMissingChanged)
     /// The symbol that stands where the picture is missing.
@@ -22,27 +22,27 @@ class MediaTileBase : public Tavu::Tile {  // qmllint finds no base without its 
     /// 0 to 1; the bar shows only in between.
     Q_PROPERTY(qreal progress MEMBER progress_ WRITE SetProgress NOTIFY progressChanged)
     Q_PROPERTY(bool resumable MEMBER resumable_ WRITE SetResumable NOTIFY resumableChanged)
-    /// Episodes left of a show or season.
+    /// The number of unwatched episodes of a show or season.
     Q_PROPERTY(int unwatched MEMBER unwatched_ WRITE SetUnwatched NOTIFY unwatchedChanged)
-    /// A symbol in the corner, for what is true of few.
+    /// A symbol in the corner that marks special items, such as playlists that fill themselves.
     Q_PROPERTY(QString badge MEMBER badge_ WRITE SetBadge NOTIFY badgeChanged)
-    /// What can be heard just now is from it.
+    /// The music that plays now belongs to this item.
     Q_PROPERTY(bool playing MEMBER playing_ WRITE SetPlaying NOTIFY playingChanged)
 
-    /// Of the picture: width to height.
+    /// The aspect ratio of the picture, width to height.
     Q_PROPERTY(qreal ratio MEMBER ratio_ WRITE SetRatio NOTIFY ratioChanged)
-    /// To leave room for, with or without a text: 0 to 2.
+    /// How many lines of text to leave room for, even when they are empty: 0 to 2.
     Q_PROPERTY(int lines MEMBER lines_ WRITE SetLines NOTIFY linesChanged)
-    /// A film not seen yet has a dot before its title.
+    /// Shows a dot before the title, for a film that was not seen yet.
     Q_PROPERTY(bool fresh MEMBER fresh_ WRITE SetFresh NOTIFY freshChanged)
-    /// All of that in words, to follow the title in what a screen reader says.
+    /// The marks in words, which a screen reader says after the title.
     Q_PROPERTY(QString seen MEMBER seen_ NOTIFY seenChanged)
     /// Between the picture and the title.
     Q_PROPERTY(qreal spacing MEMBER spacing_ WRITE SetSpacing NOTIFY spacingChanged)
-    /// From right to left.
+    /// Laid out from right to left.
     Q_PROPERTY(bool isMirrored MEMBER isMirrored_ WRITE SetMirrored NOTIFY isMirroredChanged)
 
-    // The parts are given once. The image and the marks come to lie in the frame.
+    // The visible parts, set once by `MediaTile`. The image and the marks are put into the frame.
     Q_PROPERTY(QQuickItem* frameItem MEMBER frame_ NOTIFY partsChanged)
     Q_PROPERTY(Tavu::BetterImage* imageItem MEMBER image_ NOTIFY partsChanged)
     Q_PROPERTY(QQuickItem* dotItem MEMBER dot_ NOTIFY partsChanged)
@@ -120,7 +120,7 @@ private:
     QQuickItem* dot_ = nullptr;
     QQuickItem* title_ = nullptr;
     QQuickItem* subtitle_ = nullptr;
-    std::bitset<7> marks_;  ///< those that it has; they stay, and hide by themselves
+    std::bitset<7> marks_;  ///< the marks that were made; they stay, and hide themselves
 };
 
 }  // namespace Tavu

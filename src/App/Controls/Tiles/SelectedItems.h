@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// What people chose in a list, in the order in which they did. The page's data and the view have the same one, and
-/// each may change it. Equal objects are not the same here. Main thread only.
+/// The items that the user has selected in a list, in the order of their selection. The page's data and the view share
+/// one selection, and each may change it. Objects are compared by identity. Main thread only.
 class SelectedItems : public ObservableCollection<BindableBase> {
     Q_OBJECT
     QML_ELEMENT
@@ -13,10 +13,10 @@ class SelectedItems : public ObservableCollection<BindableBase> {
 
 public:
     bool Contains(const BindableBase& object) const { return RowOf(object) >= 0; }
-    /// Chooses the first one, as menus offer it, or one more.
+    /// Adds an object, as the menu of a tile does to begin a selection.
     Q_INVOKABLE void Select(Tavu::BindableBase* object);
     Q_INVOKABLE void Clear() { ObservableCollection::Clear(); }
-    /// Takes it in, or out again.
+    /// Selects the object, or deselects it.
     void Toggle(BindableBase& object);
 
 private:

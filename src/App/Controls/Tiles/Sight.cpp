@@ -7,7 +7,7 @@ namespace Tavu {
 
 namespace {
 
-// Of QML's Flickable, which has no public header.
+// Values of `Flickable.flickableDirection`, which has no public header.
 constexpr int horizontalFlick = 1;
 constexpr int verticalFlick = 2;
 
@@ -23,7 +23,7 @@ QRectF Sight::Area() const {
     for (const QQuickItem* around = item_.parentItem(); around; around = around->parentItem()) {
         const bool isFlickable = around->inherits("QQuickFlickable");
         if (isFlickable || !around->parentItem()) {
-            // The row that a Flickable turns may be taller than it.
+            // A Flickable limits only the direction in which it scrolls: the row in it may be taller.
             const int direction = isFlickable ? around->property("flickableDirection").toInt() : 0;
             if (direction != verticalFlick) {
                 begin.setX(std::max(begin.x(), -place.x()));

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// Which part of an item can be seen inside everything that scrolls it.
+/// Computes which part of an item is visible inside all Flickables around it, and follows their scrolling.
 class Sight : public QObject {
     Q_OBJECT
 
@@ -26,7 +26,7 @@ private:
     void Follow();
 
     const QQuickItem& item_;
-    std::unique_ptr<QObject> connections_;  ///< the context of those to what is around the item now
+    std::unique_ptr<QObject> connections_;  ///< context of the connections to the present ancestors
 };
 
 }  // namespace Tavu

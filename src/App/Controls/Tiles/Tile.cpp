@@ -18,7 +18,7 @@ void Tile::Click() {
 }
 
 void Tile::hoverEnterEvent(QHoverEvent* event) {
-    event->ignore();  // what is around the tile is under the pointer, too
+    event->ignore();  // the items around the tile are hovered, too
     if (!isEnabled()) return;
     Visit();
     SetHovered(true);
@@ -30,7 +30,7 @@ void Tile::hoverLeaveEvent(QHoverEvent* event) {
 }
 
 void Tile::mousePressEvent(QMouseEvent* event) {
-    if (!view_ && event->button() != Qt::LeftButton) return event->ignore();  // there is no menu
+    if (!view_ && event->button() != Qt::LeftButton) return event->ignore();  // without a view there is no menu
     pressPlace_ = event->position();
     if (view_) hold_.start(QGuiApplication::styleHints()->mousePressAndHoldInterval(), this);
     Visit();
@@ -51,13 +51,14 @@ void Tile::mouseReleaseEvent(QMouseEvent* event) {
     else if (view_) view_->OpenMenu(this, event->position());
 }
 
-/// A finger that moved has scrolled, also where that is seen late: a busy window hears of all of it at once.
+/// A finger that has moved was scrolling, not clicking. A busy window gets all events of the swipe at once, before the
+/// Flickable has taken over.
 bool Tile::IsSwipe(const QMouseEvent& event) const {
     return event.device()->type() == QInputDevice::DeviceType::TouchScreen &&
            (event.position() - pressPlace_).manhattanLength() > QGuiApplication::styleHints()->startDragDistance();
 }
 
-/// The press was the beginning of scrolling.
+/// A Flickable has taken over the press, to scroll.
 void Tile::mouseUngrabEvent() { EndPress(); }
 
 void Tile::timerEvent(QTimerEvent*) {

@@ -9,32 +9,32 @@ namespace Tavu {
 
 class TileView;
 
-/// What all tiles and lines of a `TileView` have in common: their place in it, and what the pointer does to them. By
-/// itself it is a plain thing to click, and shows nothing.
+/// Base of all tiles and lines of a `TileView`: their place in it, and how they react to the pointer. By itself it can
+/// be clicked, and shows nothing.
 ///
-/// A wall has many, and every binding costs about as much as an item. So a tile has no Qt Control inside, and what only
-/// few tiles show is made when it is needed.
+/// A grid has many tiles, and every binding costs about as much as an item. So a tile has no Qt Control inside, and
+/// what only few tiles show is made when it is needed.
 class Tile : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    // The view says these, and gives each kind of tile its "item".
+    // Set by the view, which also sets the property "item" that each kind of tile declares.
     Q_PROPERTY(Tavu::TileView* view READ View CONSTANT)
     Q_PROPERTY(int index READ Index NOTIFY indexChanged)
     Q_PROPERTY(bool isSelected READ IsSelected NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
-    /// Not yet while the view flies by or is out of sight: pictures can wait.
+    /// False while the view scrolls fast or is out of sight, so that the tile does not load its picture yet.
     Q_PROPERTY(bool isReady READ IsReady NOTIFY isReadyChanged)
 
     Q_PROPERTY(bool hovered READ IsHovered NOTIFY hoveredChanged)
     Q_PROPERTY(bool pressed READ IsPressed NOTIFY pressedChanged)
-    /// The pointer or the keyboard has been here. Until then it needs nothing that answers to them.
+    /// The tile was hovered, pressed or focused at some time. Until then it needs no parts that react to that.
     Q_PROPERTY(bool wasVisited READ WasVisited NOTIFY wasVisitedChanged)
 
 public:
     Tile();
 
     TileView* View() const { return view_; }
-    /// Before its bindings run.
+    /// Called before the tile's bindings run.
     void SetView(TileView& view) { view_ = &view; }
     int Index() const { return index_; }
     void SetIndex(int index) { Set(index_, index, &Tile::indexChanged); }
@@ -68,11 +68,11 @@ protected:
         emit(static_cast<Owner*>(this)->*changed)();
         OnChanged();
     }
-    /// After each property that `Set` has changed.
+    /// Called after each change of a property by `Set`.
     virtual void OnChanged() {}
 
     void hoverEnterEvent(QHoverEvent* event) override;
-    /// The tile may have come up under the pointer.
+    /// The tile may have appeared under the pointer without an enter event.
     void hoverMoveEvent(QHoverEvent* event) override { hoverEnterEvent(event); }
     void hoverLeaveEvent(QHoverEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
@@ -98,7 +98,7 @@ private:
     bool isPressed_ = false;
     bool wasVisited_ = false;
     QPointF pressPlace_;
-    QBasicTimer hold_;  ///< runs from a press until it is a long one
+    QBasicTimer hold_;  ///< fires when a press becomes a long press
 };
 
 }  // namespace Tavu

@@ -2,21 +2,21 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Tiles that share the width exactly: as many columns as fit at nine tenths of their width, then
-// stretched. With one column it is a list. The tiles may come in groups under headings. What stands in
-// "head" and "foot" scrolls with them.
+// A grid of tiles that fills the width exactly: as many columns as fit when tiles have nine tenths of `itemWidth`, then
+// stretched. With one column it is a list. The tiles may be in groups under headings. "head" and "foot" scroll with
+// them.
 RowsView {
     id: view
 
-    property ListModel model           // the tiles, or else
-    property ListModel groups          // things with a "title" and "items"
+    property ListModel model           // the tiles, without groups
+    property ListModel groups          // or objects with a "title" and "items"
     property Component delegate
     property SelectedItems selectedItems
     property real itemWidth: Theme.posterWidth
-    property int columns: 0            // as many as fit
+    property int columns: 0            // 0: as many as fit
     property int columnSpacing: Theme.narrow ? Theme.s3 : Theme.s4
     property int rowSpacing: Theme.s5
-    property color oddItemBackground: "transparent"    // for lines, from the first on
+    property color oddItemBackground: "transparent"    // for the lines of a list, from the first on
     property color evenItemBackground: "transparent"
     property bool hasClickableGroupHeaders: false
     property Item head
@@ -34,7 +34,7 @@ RowsView {
         visible: children.length > 0
     }
 
-    // When the tiles get another look or another size, what people look at stays in its place.
+    // When the tiles get another delegate or size, the tile in sight that `place` describes stays where it is.
     property var place: null
     onPlaceChanged: () => { if (place) Qt.callLater(settle) }
 
@@ -44,7 +44,7 @@ RowsView {
             groups.push(others.itemAt(i))
         return groups
     }
-    function findPlace(): var {                            // null at the beginning
+    function findPlace(): var {                            // null when the view is at its beginning
         finishSlide()
         const seen = allGroups().filter(group => group.tiles.IndexInSight() >= 0)
         if (contentY <= first || !seen.length)
@@ -57,7 +57,7 @@ RowsView {
     function returnTo(place: var) { jumpTo(place.group.topOf(place.index) - place.top) }
     function settle() {
         const kept = place
-        if (!kept)                                         // who came back was settled at once
+        if (!kept)                                         // `restorePlace` has settled it already
             return
         place = null
         allGroups().forEach(group => group.tiles.TopOf(0))
@@ -65,7 +65,8 @@ RowsView {
         returnTo(kept)
     }
 
-    // For those who leave the page and come back to one of another width: see PageFocus.
+    // Save and restore the scroll position when the user leaves the page and comes back, maybe to another width: see
+    // PageFocus.
     function savePlace(): var {
         const seen = place ?? findPlace()
         return seen ? [allGroups().indexOf(seen.group), seen.index, seen.top] : []
@@ -78,23 +79,23 @@ RowsView {
         settle()
     }
 
-    // To this tile, which is then at the top, and where the keyboard goes on.
+    // Scrolls this tile to the top, and makes it the current one for the keyboard.
     function showRow(index: int) {
         jumpTo(single.topOf(index) - topPadding)
         single.tiles.currentIndex = index
     }
-    // Where the keyboard is, or the last press was; null when that is out of sight.
+    // The tile that has the focus or was pressed last; null when it is out of sight.
     function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }
-    // With the keyboard on the grid itself, an arrow key would lead to its beginning.
+    // Gives the focus to a tile in sight. If the grid itself had it, an arrow key would lead to the first tile.
     function takeKeyboard() { single.takeKeyboard() }
 
-    onModelChanged: selectedItems?.Clear()                 // nobody sees any more what was chosen
+    onModelChanged: selectedItems?.Clear()                 // the selected tiles are not visible any more
     onDelegateChanged: keepPlace()
     onColumnsChanged: keepPlace()
     onItemWidthChanged: keepPlace()
     onWidthChanged: keepPlace()
-    onContentHeightChanged: if (place) returnTo(place)     // before anybody sees it
+    onContentHeightChanged: if (place) returnTo(place)     // before the next frame
 
     spacing: Theme.s6
     bottomPadding: Theme.s5

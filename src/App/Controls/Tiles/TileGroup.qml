@@ -13,7 +13,7 @@ FocusScope {
     readonly property int gap: grid.columnSpacing
     readonly property int fitting: Math.max(1, Math.floor((width + gap) / (grid.itemWidth * 0.9 + gap)))
     readonly property int columns: grid.columns > 0 ? grid.columns : fitting
-    readonly property bool isList: grid.columns === 1          // its heading is that of a part, as quiet as the lines
+    readonly property bool isList: grid.columns === 1          // its heading is as small as the lines
     readonly property bool hasButton: title && grid.hasClickableGroupHeaders
 
     signal headerClicked
@@ -25,16 +25,16 @@ FocusScope {
             tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
 
-    // Where people look.
+    // Takes the focus at a tile in sight.
     function takeKeyboard() {
         tiles.currentIndex = tiles.IndexInSight()
-        // The view by itself would give it to the tile that had it last, and that would come into sight.
+        // The view itself would give the focus to the tile that had it last, and so scroll back there.
         const tile = tiles.TileAt(tiles.currentIndex)
         if (tile) tile.forceActiveFocus(Qt.OtherFocusReason)
         else tiles.forceActiveFocus(Qt.OtherFocusReason)
     }
 
-    // How far below the top of the whole grid.
+    // The distance of a tile from the top of the whole grid.
     function topOf(index: int): real { return tiles.mapToItem(grid.contentItem, 0, tiles.TopOf(index)).y }
 
     implicitHeight: tiles.y + tiles.height

@@ -1,12 +1,12 @@
 import QtQuick
 import Tavu.App
 
-// What the lines of a list have in common: their ground.
+// Base of all lines of a list, with their background.
 Tile {
     id: line
 
     property bool current: false       // this one plays, or this one is chosen
-    readonly property color softColor: current ? Theme.text : Theme.textSoft   // glass takes contrast away
+    readonly property color softColor: current ? Theme.text : Theme.textSoft   // the light background reduces contrast
     readonly property color otherGround: !view ? "transparent" : index % 2 ? view.evenItemBackground : view.oddItemBackground
 
     opacity: enabled ? 1 : Theme.disabledOpacity

@@ -46,8 +46,8 @@ void TileView::SetCurrentIndex(int index) {
     const int before = current_;
     if (index != current_) MoveCurrent(index);
     isOnItsWay_ = true;
-    // So that it has a tile at once. The tile that it leaves stays a while: if it came along, it would keep the
-    // keyboard, and nobody would see that this has moved.
+    // Makes the tile of the new row at once. The former current tile stays for now: if it were reused for the new row,
+    // it would keep the focus, and nothing would notice that the focus has moved.
     Layout(before);
 }
 
@@ -61,7 +61,7 @@ void TileView::SetSelection(SelectedItems* selection) {
     if (selection_) selection_->disconnect(this);
     selection_ = selection;
     if (selection) {
-        selection->Clear();  // what was chosen on an earlier visit
+        selection->Clear();  // the selection of an earlier visit
         connect(selection, &ListModel::countChanged, this, &TileView::OnSelectionChanged);
     }
     OnSelectionChanged();
@@ -119,7 +119,7 @@ void TileView::componentComplete() {
 }
 
 void TileView::updatePolish() {
-    // On a new page, rows may have no places yet, and then all of them seem to be in sight.
+    // On a new page, the rows around may not be laid out yet, and then all of them seem to be in sight.
     for (QQuickItem* item = isStale_ ? parentItem() : nullptr; item; item = item->parentItem()) item->ensurePolished();
     Look();
     Layout();
@@ -133,7 +133,7 @@ void TileView::geometryChange(const QRectF& now, const QRectF& before) {
 void TileView::keyPressEvent(QKeyEvent* event) {
     event->ignore();
     if (current_ < 0 || (event->modifiers() & ~Qt::KeypadModifier)) return;
-    const bool isNew = !event->isAutoRepeat();  // else what led here is still held down
+    const bool isNew = !event->isAutoRepeat();  // else the key that moved the focus here is still held down
     switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter:
@@ -158,7 +158,7 @@ void TileView::timerEvent(QTimerEvent*) {
 
 void TileView::Relayout() {
     isStale_ = true;
-    if (tileHeight_ <= 0) Measure();  // so that all rows of a new page know their places in its first frame
+    if (tileHeight_ <= 0) Measure();  // so that all rows of a new page are in place in its first frame
     polish();
 }
 
@@ -191,7 +191,8 @@ void TileView::Look() {
     if (way.isNull()) return;
     if (way.x() != 0) way_.setX(way.x());
     if (way.y() != 0) way_.setY(way.y());
-    // Faster than two views a second: nobody can tell one picture from the next.
+    // When the view scrolls by more than two of its lengths a second, nobody can make out the pictures, so they are not
+    // loaded.
     const bool isRow = columns_ <= 0;
     const qreal distance = std::abs(isRow ? way.x() : way.y());
     const qreal extent = isRow ? visibleArea_.width() : visibleArea_.height();
@@ -201,7 +202,7 @@ void TileView::Look() {
 
 void TileView::Layout(int rowBefore) {
     if (!CanMakeTiles()) return;
-    const auto outdated = TakeOutdatedTiles();  // and keep them until the keyboard has moved on
+    const auto outdated = TakeOutdatedTiles();  // deleted below, after the focus has moved on
     if (isStale_) Measure();
     inSight_ = RowsInSight();
     if (inSight_.Has(current_)) isOnItsWay_ = false;
@@ -235,7 +236,7 @@ void TileView::Measure() {
 
 TileView::Range TileView::RowsInSight() const {
     QRectF area = visibleArea_;
-    if (!landing_.isActive()) {  // the next tile on the way has its picture before it is seen
+    if (!landing_.isActive()) {  // the next tiles in scroll direction load before they are seen
         if (way_.x() < 0) area.setLeft(area.left() - ColumnWidth());
         if (way_.x() > 0) area.setRight(area.right() + ColumnWidth());
         if (way_.y() < 0) area.setTop(area.top() - RowHeight());
@@ -250,7 +251,7 @@ TileView::Range TileView::RowsInSight() const {
     const qreal begin = isRow ? left : area.top();
     const qreal length = isRow ? area.width() : area.height();
     const qreal step = isRow ? ColumnWidth() : RowHeight();
-    if (step <= 0) return {};  // as long as no tile has told its size
+    if (step <= 0) return {};  // no tile was measured yet
     const int tiles = isRow ? 1 : columns_;
     const int count = Count();
     const int first = std::clamp(int(std::floor(begin / step)) * tiles, 0, count);
@@ -260,7 +261,7 @@ TileView::Range TileView::RowsInSight() const {
 std::vector<int> TileView::NeededRows(int rowBefore) const {
     std::vector<int> rows;
     for (int row = inSight_.begin; row < inSight_.end; ++row) rows.push_back(row);
-    for (const int row : {current_, rowBefore})  // they may have the keyboard
+    for (const int row : {current_, rowBefore})  // they may have the focus
         if (row >= 0 && !inSight_.Has(row)) rows.push_back(row);
     std::ranges::sort(rows);
     rows.erase(std::ranges::unique(rows).begin(), rows.end());
@@ -268,7 +269,7 @@ std::vector<int> TileView::NeededRows(int rowBefore) const {
 }
 
 void TileView::ShowRows(const std::vector<int>& rows) {
-    // A row that is still to be seen keeps its tile, wherever it went.
+    // An object that is still visible keeps its tile, even when its row has moved.
     Tiles old = std::exchange(tiles_, {});
     std::unordered_map<const BindableBase*, int> places;
     for (const auto& [row, shown] : old) places[shown.object] = row;
@@ -280,12 +281,12 @@ void TileView::ShowRows(const std::vector<int>& rows) {
         places.erase(place);
     }
 
-    // The others show what is new; at the same place if they can, since the keyboard may be there.
+    // The other tiles are reused for new objects; in the same row if possible, since that tile may have the focus.
     for (auto& [row, shown] : tiles_)
         if (const auto same = old.find(row); !shown.tile && same != old.end())
             shown = std::move(old.extract(same).mapped());
     for (auto& [row, shown] : old) {
-        shown.object = nullptr;  // nobody tells it what happens meanwhile, so it is filled anew even for the same row
+        shown.object = nullptr;  // a spare tile gets no updates, so it is filled again even for the same object
         spare_.push_back(std::move(shown));
     }
     for (auto& [row, shown] : tiles_) {
@@ -302,7 +303,7 @@ void TileView::ShowRows(const std::vector<int>& rows) {
 void TileView::Fill(Shown& shown, int row) {
     BindableBase* object = model_->ObjectAt(row);
     if (shown.object == object) return;
-    // Asked for as any view does, so that growing lists know how far people look.
+    // Read through `data`, as any view does, so that lists that fetch their rows know how far people have scrolled.
     const QVariant item = model_->data(model_->index(row), ListModel::Item);
     if (row == Count() - 1 && model_->canFetchMore({})) model_->fetchMore({});
     if (shown.tile) {
@@ -324,7 +325,7 @@ Tile* TileView::Make(int row, const QVariant& item) {
         TavuNet::Log("TileView").Error("This is no tile: {0}", delegate_->errorString());
         tile = new Tile;
     }
-    // What it knows before its bindings run is worked out only once.
+    // Bindings that depend on these properties are evaluated only once when they are set before.
     tile->SetView(*this);
     tile->SetReady(IsPictureWanted(row));
     tile->setParent(this);
@@ -358,14 +359,14 @@ std::vector<Tile*> TileView::TakeOutdatedTiles() {
 std::optional<int> TileView::Follow(int key) const {
     const int columns = Columns();
     const int last = Count() - 1;
-    // The wheel leaves the keyboard behind.
+    // When the wheel has moved the current tile out of sight, the key starts from a tile in sight.
     const int seen = isOnItsWay_ || inSight_.Has(current_) ? -1 : IndexInSight();
     const int here = seen < 0 ? current_ : std::min(seen / columns * columns + current_ % columns, last);
     const int column = here % columns;
     const int page = std::max(1, int(visibleArea_.height() / RowHeight())) * columns;
     const auto forward = [&] { return column < columns - 1 && here < last ? here + 1 : here; };
     const auto back = [&] { return column > 0 ? here - 1 : here; };
-    // A last row that is shorter is reached from everywhere above it.
+    // A last row that is shorter can be reached from every column above it.
     const auto down = [&](int tiles) { return here / columns < last / columns ? std::min(here + tiles, last) : here; };
     const auto up = [&](int tiles) { return here >= columns ? std::max(here - tiles, column) : here; };
     int next = current_;

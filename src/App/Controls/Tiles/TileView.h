@@ -13,34 +13,34 @@
 
 namespace Tavu {
 
-/// Lays out a tile for every row of a list, and makes only those in sight: a tile that leaves it soon shows another
-/// row. Qt's own grid cannot do that, and its table has room for nothing but cells. The view is as large as all tiles
-/// would be and does not scroll. It watches the Flickables around it, which may hold several of them among other
-/// things. `TileGrid` and `HubRow` are such. A view out of sight has a single tile, without a picture: that gives the
-/// height, and takes the keyboard.
+/// Shows the rows of a list as tiles, in a grid, a list or a single row. Makes tiles only for the rows in sight, and
+/// reuses a tile that has left it for another row. Qt's own grid cannot do that, and its table has room for nothing but
+/// cells. The view is as large as all tiles together and does not scroll itself: it follows the Flickables around it,
+/// which may contain several views among other items, as in `TileGrid` and `HubRow`. A view out of sight has a single
+/// tile without a picture, which gives the height and can take the focus.
 ///
-/// A tile is a `Tile` with a `required property item`. It stays with its row wherever that moves, and so does the
-/// keyboard. An arrow key that leads out of the view is left to what is around it.
+/// A tile is a `Tile` with a `required property item`. It stays with its row when that moves, and so does the focus. An
+/// arrow key that leads out of the view is left to the items around it.
 class TileView : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Tavu::ListModel* model READ Model WRITE SetModel NOTIFY modelChanged)
-    /// Another one makes all tiles anew.
+    /// A new delegate replaces all tiles.
     Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ WRITE SetDelegate NOTIFY layoutChanged)
-    /// 0 for a single row without an end.
+    /// 0 for a single row of any length.
     Q_PROPERTY(int columns MEMBER columns_ NOTIFY layoutChanged)
     /// The height is that of the first tile.
     Q_PROPERTY(qreal tileWidth MEMBER tileWidth_ NOTIFY layoutChanged)
     Q_PROPERTY(qreal columnSpacing MEMBER columnSpacing_ NOTIFY layoutChanged)
     Q_PROPERTY(qreal rowSpacing MEMBER rowSpacing_ NOTIFY layoutChanged)
-    /// From right to left.
+    /// Laid out from right to left.
     Q_PROPERTY(bool isMirrored MEMBER isMirrored_ NOTIFY layoutChanged)
-    /// For the lines of lists, from the first on: odd, even.
+    /// The backgrounds for the lines of a list: odd, which begins with the first one, and even.
     Q_PROPERTY(QColor oddItemBackground MEMBER oddItemBackground_ NOTIFY backgroundChanged)
     Q_PROPERTY(QColor evenItemBackground MEMBER evenItemBackground_ NOTIFY backgroundChanged)
-    /// Where the keyboard is, or was and will be again; -1 in an empty view.
+    /// The row that has the focus, or gets it again when the view does; -1 in an empty view.
     Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
-    /// Optional. As long as there is something in it, a click chooses instead of opening.
+    /// Optional. While something is selected, a click selects a tile instead of opening it.
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection WRITE SetSelection NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
 
@@ -50,30 +50,30 @@ public:
     ListModel* Model() const { return model_; }
     void SetModel(ListModel* model);
     void SetDelegate(QQmlComponent* delegate);
-    /// What could be seen of the view at the last frame, in its coordinates. It goes on beyond the edges of the view,
-    /// and has a negative size when nothing around the view is in sight.
+    /// The visible area at the last frame, in the view's coordinates. It extends beyond the edges of the view, and has
+    /// a negative size when nothing around the view is in sight.
     const QRectF& VisibleArea() const { return visibleArea_; }
     int CurrentIndex() const { return current_; }
     void SetCurrentIndex(int index);
     QQuickItem* CurrentTile() const { return TileAt(current_); }
-    /// Null for one out of sight.
+    /// Null for a row out of sight.
     Q_INVOKABLE QQuickItem* TileAt(int index) const;
-    /// What people look at in a wall: the current tile, or else the first in sight. -1 when there is none.
+    /// The current row when it is in sight, else the first row in sight; -1 when there is none.
     Q_INVOKABLE int IndexInSight() const;
-    /// Where that tile stands, as everything is at this moment.
+    /// The top of the tile in this row, after a layout with the present sizes.
     Q_INVOKABLE qreal TopOf(int index);
 
     SelectedItems* Selection() const { return selection_; }
     void SetSelection(SelectedItems* selection);
     bool IsSelecting() const { return selection_ && !selection_->IsEmpty(); }
 
-    // What people do to a tile.
+    // Called by a tile for what the user does to it.
 
     Q_INVOKABLE void Click(QQuickItem* tile);
     Q_INVOKABLE void Play(QQuickItem* tile);
     Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
 
-    /// Takes the keyboard, at the tile that is next to `x` in the first or the last row.
+    /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
 
 signals:
@@ -84,7 +84,7 @@ signals:
     void selectionChanged();
 
     void itemClicked(Tavu::BindableBase* item);
-    /// By a button on the tile; the click opens what can be read about it.
+    /// The user has pressed the button on the tile that plays it at once.
     void playRequested(Tavu::BindableBase* item);
     /// `place` is a point of the tile.
     void menuRequested(Tavu::BindableBase* item, QQuickItem* tile, QPointF place);
@@ -123,7 +123,7 @@ private:
 
     bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
     void Look();
-    /// `rowBefore` has a tile, too.
+    /// `rowBefore` keeps its tile, even out of sight.
     void Layout(int rowBefore = -1);
     void Measure();
     Range RowsInSight() const;
@@ -132,13 +132,14 @@ private:
     void Fill(Shown& shown, int row);
     Tile* Make(int row, const QVariant& item);
     void Place(Tile& tile, int row) const;
-    /// All of them when there is another delegate.
+    /// All tiles when the delegate has changed, else none.
     std::vector<Tile*> TakeOutdatedTiles();
 
-    /// Where a key leads, from where people look; none when there is nothing further.
+    /// The row to which a key leads from the current one or, when that is out of sight, from a row in sight. Nothing
+    /// when there is no further row.
     std::optional<int> Follow(int key) const;
     void Focus(int index);
-    /// Of what the tile shows to people; -1 when that has just gone.
+    /// The present row of the object that the tile shows; -1 when it was removed.
     int RowOf(const QQuickItem* tile);
     void OnSelectionChanged();
     void ShowSelection(const Shown& shown) const;
@@ -157,20 +158,20 @@ private:
     QColor evenItemBackground_ = Qt::transparent;
 
     Tiles tiles_;               ///< by their rows
-    std::vector<Shown> spare_;  ///< out of sight, for the next rows
+    std::vector<Shown> spare_;  ///< hidden tiles, to be reused
     const QQmlComponent* delegateOfTiles_ = nullptr;
     bool isStale_ = true;  ///< rows or places have changed since the last layout
     int current_ = -1;
-    bool isOnItsWay_ = false;  ///< the current tile, into sight: who presses keys fast is ahead of it
+    bool isOnItsWay_ = false;  ///< the current tile is still scrolling into sight; keys go on from it all the same
     QPersistentModelIndex currentRow_;
     QPointer<SelectedItems> selection_;
 
     Sight sight_{*this};
     QRectF visibleArea_;
-    QPointF way_;    ///< the direction in which people look on
-    Range inSight_;  ///< with what comes next on that way
+    QPointF way_;    ///< the last scroll movement, for its direction
+    Range inSight_;  ///< the rows in sight, and the next ones in scroll direction
     QElapsedTimer sinceMove_;
-    QBasicTimer landing_;  ///< runs while the view flies by
+    QBasicTimer landing_;  ///< runs while the view scrolls too fast to load pictures
 };
 
 }  // namespace Tavu

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// A song of an album: a press plays the album from here. What else it offers stands at its end.
+// A song of an album: a press plays the album from here. Its other buttons are at its end.
 TileLine {
     id: row
 
@@ -9,7 +9,7 @@ TileLine {
     property string title
     property string duration
     property bool hasVideo: false
-    property bool sounding: false      // the current one can be heard
+    property bool sounding: false      // the current song plays and is not paused
 
     signal videoRequested
 

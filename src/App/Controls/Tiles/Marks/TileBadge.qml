@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// In a corner of a MediaTile: how many episodes are left, or else its badge.
+// In a corner of a MediaTile: the number of unwatched episodes, or else its badge.
 Rectangle {
     id: mark
 

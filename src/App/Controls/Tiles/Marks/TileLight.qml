@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// On a MediaTile: its picture grows and is lit under the pointer and the keyboard.
+// On a MediaTile: makes the picture grow and lights it while the tile is hovered or focused.
 StateLayer {
     required property MediaTileBase tile
     property real size: 1
@@ -9,7 +9,8 @@ StateLayer {
     control: tile
     radius: tile.imageItem.radius
     onSizeChanged: tile.frameItem.scale = size
-    // Not from the beginning: it is made when the tile is lit already, and that would be a jump.
+    // Bound only afterwards: the tile is hovered already when this is made, and its picture would jump instead of
+    // growing.
     Component.onCompleted: size = Qt.binding(() => tile.pressed ? 0.98 : tile.hovered || ringed ? 1.03 : 1)
 
     Behavior on size { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// On a MediaTile: the button to go on. Fingers get a little more than is seen of it.
+// On a MediaTile: the button that resumes playback. Its touch area is a little larger than the visible circle.
 MouseArea {
     id: mark
 

@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// On the MediaTile of what can be heard, where others have the button to go on. It stands still, or the whole window
-// would be drawn anew for it.
+// On the MediaTile whose music plays now, in place of the button that resumes playback. It does not move, since each
+// step would redraw the whole window.
 Rectangle {
     required property MediaTileBase tile
 

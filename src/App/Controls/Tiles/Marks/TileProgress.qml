@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// On a MediaTile: how far the viewer got. The bar leaves room for the button to go on.
+// On a MediaTile: how far the viewer got. The bar leaves room for the button that resumes playback.
 ProgressLine {
     required property MediaTileBase tile
     readonly property bool hasButton: tile.resumable && !tile.isSelecting

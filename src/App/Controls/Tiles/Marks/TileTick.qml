@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// On every MediaTile while people choose several: whether this is one of them.
+// On every MediaTile while people select several: whether this one is selected.
 Rectangle {
     id: mark
 
