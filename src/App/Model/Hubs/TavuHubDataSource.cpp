@@ -14,12 +14,12 @@ namespace {
 using EntryKey = std::pair<int, ItemKey>;
 using HubKey = std::pair<ItemKey, QString>;
 
-/// A large server has a few rows for each of its libraries. Pages make all of them at once.
+/// Pages make all rows at once, so there is a limit. Even a large server has only a few for each of its libraries.
 constexpr int mostHubs = 250;
 
 HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub->Get("hubIdentifier")}; }
 
-/// Rows have room for what can be shown.
+/// The entries that have an item to show.
 std::vector<TavuHubItem> EntriesOf(const TavuItem& hub) {
     std::vector<TavuHubItem> entries;
     std::ranges::copy_if(hub.HubItems(), std::back_inserter(entries),

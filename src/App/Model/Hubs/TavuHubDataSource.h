@@ -18,7 +18,7 @@ public:
     HubDetailedItemDataSource(const TavuNet::TavuHubItem& entry, const TavuHubDataSource& row);
 
     TavuNet::TavuHubItemType Type() const { return type_; }
-    /// Of the row that the tile stands in.
+    /// The identifier of the hub that the tile is in.
     const QString& HubIdentifier() const { return hubIdentifier_; }
     void SetHubItem(const TavuNet::TavuHubItem& entry);
 
@@ -27,7 +27,7 @@ private:
     const QString hubIdentifier_;
 };
 
-/// A row of things that belong together: "Continue watching", "Recently added movies". Main thread only.
+/// A hub, which is a row of items that belong together: "Continue watching", "Recently added movies". Main thread only.
 class TavuHubDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -70,7 +70,7 @@ private:
     const std::shared_ptr<Items> items_ = Async::Make<Items>();
 };
 
-/// The rows of a page. Those that are in `container`, too, stay the same, with fresh data.
+/// The hubs of a page. A refresh keeps the objects of hubs that are still in `container`, and updates their data.
 using TavuHubs = ObservableCollection<TavuHubDataSource>;
 void SmartRefresh(TavuHubs& rows, const TavuNet::TavuContainer& container);
 

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// A tile: what it says of its item, worked out when it is shown. Texts and pictures that the item lacks are empty, and
+/// The data of a tile, computed from its item when it is shown. Texts and pictures that the item lacks are empty, and
 /// so is everything without an item. Main thread only.
 class DetailedItemDataSourceBase : public TavuItemDataSource {
     Q_OBJECT
@@ -33,7 +33,7 @@ public:
 
     void OnPropertiesChanged() override;
 
-    /// An episode, a season and an album stand under the name of what they belong to.
+    /// For an episode, a season or an album this is the title of its show or artist.
     virtual QString Title() const;
     virtual QString Subtitle() const;
     /// Date, duration and source: "12 Mar 2015 • 01:42:10".
@@ -44,23 +44,23 @@ public:
     QString Genre() const;
     QString Recommender() const;
 
-    // Pictures, by the names that `Picture.source` takes.
+    // Pictures, as keys for `Picture.source`.
     virtual QString Image() const;
     QString Art() const;
-    /// What a playlist shows, put together by the server.
+    /// The picture of a playlist, which the server puts together from its items.
     QString CompositeImage() const;
-    /// The symbol that stands where the picture is missing. What is still to come has none.
+    /// The symbol that stands where the picture is missing. Empty for a placeholder without an item.
     QString Glyph() const;
 
-    /// Null for what is not played itself.
+    /// Null for an item that is not played itself, such as a show.
     ItemProgressDataSource* ItemProgress() const;
-    /// The episodes left of a show or a season; 0 for everything else.
+    /// The number of unwatched episodes of a show or a season; 0 for everything else.
     int UnwatchedCount() const;
-    /// A playlist that fills itself.
+    /// Whether this is a playlist that fills itself.
     bool IsSmart() const;
 
 protected:
-    /// The key of the first that the item has.
+    /// The key of the first of these pictures that the item has.
     QString Picture(ImageAttributes attributes) const;
 
 private:

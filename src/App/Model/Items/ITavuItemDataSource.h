@@ -4,13 +4,13 @@
 
 namespace Tavu {
 
-/// Whatever has an item behind it: a tile, a row, a page. This is how the item that has the focus gets played, queued
-/// or found again, without asking what shows it.
+/// Interface of everything that shows an item: a tile, a row, a page. Through it the focused item can be played, queued
+/// or found again, whatever kind of object shows it.
 class ITavuItemDataSource {
 public:
     virtual ~ITavuItemDataSource() = default;
 
-    /// Null for the placeholder of something that is still on its way.
+    /// Null for a placeholder whose item was not fetched yet.
     virtual const std::shared_ptr<TavuNet::TavuItem>& Item() const = 0;
     virtual void OnPropertiesChanged() = 0;
 };

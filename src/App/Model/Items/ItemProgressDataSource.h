@@ -27,7 +27,7 @@ public:
         OnPropertiesChanged();
     }
 
-    /// As a clock shows it: "01:42:10", "42:07"; empty when nobody knows.
+    /// As a clock shows it: "01:42:10", "42:07"; empty when unknown.
     QString Duration() const;
     /// In words: "1 hour, 42 min".
     QString FriendlyDuration() const;
@@ -36,9 +36,9 @@ public:
     /// 0 to 1.
     double ProgressRatio() const;
     bool IsProgressVisible() const;
-    /// Also an item not begun yet, where a row is there for going on with things.
+    /// Also true for an item not begun yet when it is in a hub like "Continue watching".
     bool IsResumable() const { return isFromResumableHub || IsProgressVisible(); }
-    /// Songs and photos carry no such mark.
+    /// Whether the tile marks the item as unwatched. Never for songs and photos.
     bool UnwatchedFlagVisibility() const;
 
     bool isFromResumableHub = false;

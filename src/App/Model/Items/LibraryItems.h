@@ -2,14 +2,14 @@
 
 #include <Net/Model/TavuItem.h>
 
-/// What rows and tiles ask of the items of a library.
+/// Symbols and texts with which rows and tiles show the items of a library.
 namespace Tavu {
 
 /// The symbol for a section of a library; empty for anything else.
 QString ToLibrarySectionIconGlyph(TavuNet::TavuItemType type);
-/// What the menu and the page of a section call it; some servers have sections without a name.
+/// The title of a section in the menu and on its page; some servers have sections without a name.
 QString ToLibrarySectionTitle(const TavuNet::TavuItem& section);
-/// The symbol for what an item is, to stand where its picture is missing.
+/// The symbol for the type of an item, shown where its picture is missing.
 QString ToIconGlyph(TavuNet::TavuItemType type);
 /// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
@@ -18,7 +18,7 @@ QString FormatEpisodeNumber(const TavuNet::TavuItem& item);
 /// What a list that is sorted by this field says of each item: "yesterday" for "addedAt", "1080p" for "mediaHeight".
 /// Empty for fields that say nothing more.
 QString ToSortedValue(const TavuNet::TavuItem& item, const QString& sortKey);
-/// Lists that it leads to and that can be played as they are: "Similar tracks".
+/// Lists related to the item that can be played as they are: "Similar tracks".
 std::vector<TavuNet::TavuDirectory> GetPlayableDirectories(const TavuNet::TavuItem& item);
 
 }  // namespace Tavu

@@ -2,7 +2,7 @@
 
 namespace Tavu {
 
-/// The forms in which the section of a library can be listed. The numbers stand in saved files.
+/// The forms in which the section of a library can be listed. The numbers are stored in files.
 enum class LibraryViewType {
     None = 0,
     RecentlyAdded = 1,

@@ -12,7 +12,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// The account service has no badges.
+/// The server to ask for badges. The account service has none, so any other server is asked for its items.
 TavuClient::Pointer BadgeClient(const TavuItem& item) {
     const auto& client = item.Client();
     return client && client->IsMyTavu() ? TavuClient::FromAnyPrimaryServer() : client;

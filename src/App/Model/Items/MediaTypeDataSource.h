@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// What a player plays of one kind of media: a line of the list that shows all of them. Main thread only.
+/// What a player plays of one type of media: a line of the list that shows all types. Main thread only.
 class MediaTypeDataSource : public TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -24,16 +24,16 @@ public:
     MediaTypeDataSource(TavuNet::MediaType mediaType, std::shared_ptr<TavuNet::TavuItem> item);
 
     TavuNet::MediaType MediaType() const { return mediaType_; }
-    /// The film or photo itself; of everything else what it belongs to: the show, the artist.
+    /// The title of a film or photo; for everything else that of its show or artist.
     QString Title() const;
-    /// Which episode, the album, or from when a film is.
+    /// The number of the episode, the album, or the year of the film.
     QString Subtitle() const;
     /// Empty for a film, whose title stands above.
     QString ItemTitle() const;
 
-    // Pictures, by the names that `Picture.source` takes.
+    // Pictures, as keys for `Picture.source`.
     QString Image() const;
-    /// Of an episode the picture of its show.
+    /// For an episode this is the picture of its show.
     QString ShowImage() const;
     QString Glyph() const;
     /// Its picture is a poster.

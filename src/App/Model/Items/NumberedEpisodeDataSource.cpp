@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// A queue that was made of a playlist tells both, and knows its entries only by its own.
+/// An item in a queue that was made from a playlist has both identifiers, and the queue accepts only its own.
 int NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(const TavuNet::TavuItem& item) {
     return item.Get<int>(item.Has("playQueueItemID") ? "playQueueItemID" : "playlistItemID");
 }

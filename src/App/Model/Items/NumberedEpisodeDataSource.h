@@ -5,7 +5,7 @@
 namespace Tavu {
 
 /// A line of a play queue or playlist, with its number there. Main thread only.
-class NumberedEpisodeDataSource : public Tavu::PlayQueueItemDataSource {  // qmllint finds no base without that
+class NumberedEpisodeDataSource : public Tavu::PlayQueueItemDataSource {  // qmllint needs the namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -25,14 +25,14 @@ public:
     void SetCurrentPlayQueueItem(bool isCurrent) {
         SetProperty(isCurrent_, isCurrent, &NumberedEpisodeDataSource::isCurrentPlayQueueItemChanged);
     }
-    /// By which the server knows this line: the same episode may stand in the list twice. 0 when it does not say.
+    /// The server's identifier for this line, since the same episode may be in the list twice. 0 when there is none.
     int PlayQueueOrPlaylistItemId() const { return Item() ? GetPlayQueueOrPlaylistItemId(*Item()) : 0; }
     static int GetPlayQueueOrPlaylistItemId(const TavuNet::TavuItem& item);
 
     bool HasMusicVideo() const {
         return Item() && Item()->Type() == TavuNet::TavuItemType::TrackItem && Item()->Has("primaryExtraKey");
     }
-    /// The titles of the lists of songs that a song leads to, in the order of `GetPlayableDirectories`.
+    /// The titles of the song lists that are related to a song, in the order of `GetPlayableDirectories`.
     QStringList Related() const;
 
     std::optional<int> previousNumber;  ///< while the user moves it

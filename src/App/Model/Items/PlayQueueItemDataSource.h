@@ -4,8 +4,7 @@
 
 namespace Tavu {
 
-/// What the line of a play queue or playlist says of its item. An episode stands under the name of its show. Main
-/// thread only.
+/// The data of a line in a play queue or playlist. An episode has the title of its show. Main thread only.
 class PlayQueueItemDataSource : public TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -18,13 +17,13 @@ class PlayQueueItemDataSource : public TavuItemDataSource {
 public:
     using TavuItemDataSource::TavuItemDataSource;
 
-    /// An extra says what it is to its film: "Night Tram (Trailer)".
+    /// The title of an extra includes its kind: "Night Tram (Trailer)".
     QString Title() const;
     /// The year, the number of the episode, or the artist.
     QString Subtitle() const;
-    /// In brackets; empty for everything else.
+    /// The title of the episode itself, in brackets; empty for everything else.
     QString EpisodeTitle() const;
-    /// A picture, by the name that `Picture.source` takes.
+    /// A picture, as a key for `Picture.source`.
     QString Thumb() const;
 };
 

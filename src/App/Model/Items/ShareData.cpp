@@ -25,7 +25,7 @@ QString GetMessage(const TavuItem& item) {
     }
 }
 
-/// For who gave all stars.
+/// For a user who has given the item all stars.
 QString GetPraise(const TavuItem& item) {
     if (item.Get<double>("userRating") < 9.999) return {};
     switch (item.Type()) {

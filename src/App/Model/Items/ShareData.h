@@ -13,7 +13,7 @@ struct ShareData {
     QString title;  ///< "Varne - Season 2, Episode 4: The Lower Road"
     QString description;
     QString text;
-    QUrl webLink;  ///< where everybody finds it; invalid without one
+    QUrl webLink;  ///< a public page about the item; invalid without one
 };
 
 }  // namespace Tavu

@@ -30,7 +30,7 @@ signals:
 protected:
     explicit StreamDataSource(const TavuNet::TavuStream& stream);
 
-    /// What two streams with equal numbers and languages may still differ in.
+    /// The values in which two streams with equal identifiers and languages may still differ.
     virtual std::pair<QString, int> Form() const = 0;
 
 private:

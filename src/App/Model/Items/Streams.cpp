@@ -12,8 +12,8 @@ namespace {
 
 using StreamPointer = std::shared_ptr<TavuStream>;
 
-/// Films have a few dozen. The menu for thousands, which a server can tell in a few bytes, would hold the window up for
-/// minutes.
+/// Films have a few dozen streams. A menu with thousands, which a server can describe in a few bytes, would block the
+/// window for minutes.
 constexpr std::size_t mostLines = 500;
 
 std::vector<StreamPointer> StreamsOfType(const TavuPart& part, TavuStreamType type) {
@@ -23,7 +23,7 @@ std::vector<StreamPointer> StreamsOfType(const TavuPart& part, TavuStreamType ty
     return streams;
 }
 
-/// What people choose by, in an order that files do not share.
+/// Language and channels of each stream, by which people choose. Sorted, since the order differs between files.
 std::vector<std::pair<QString, QString>> Choices(const TavuPart& part, TavuStreamType type) {
     std::vector<std::pair<QString, QString>> choices;
     for (const StreamPointer& stream : StreamsOfType(part, type))

@@ -7,22 +7,22 @@
 /// The sound and subtitles of a video, as pages and players offer them.
 namespace Tavu {
 
-/// Those of the first part. Empty without parts.
+/// The streams of the first part. Empty without parts.
 std::vector<std::shared_ptr<TavuNet::TavuStream>> GetStreams(const TavuNet::TavuMedia& media,
                                                              TavuNet::TavuStreamType type);
-/// That of the first part; null when there is none.
+/// The selected stream of the first part; null when there is none.
 std::shared_ptr<TavuNet::TavuStream> GetSelectedStream(const TavuNet::TavuMedia& media, TavuNet::TavuStreamType type);
 
 /// Whether all files of an item offer the same languages and channels, so that one choice holds for all.
 bool AreStreamsEquivalent(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);
 
-/// Whether people can choose before they play. Old servers keep one choice for all parts.
+/// Whether people can choose a stream before playback. Old servers keep one choice for all parts.
 bool CanSetStreams(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);
-/// Whether they can while they watch.
+/// Whether people can choose streams during playback.
 bool CanSetStreams(const TavuNet::TavuItem& item);
 
-/// The lines of the menu; that of subtitles begins with none. Who may not choose, as on a server that others share and
-/// that does not tell its users apart, sees what is selected.
+/// The lines of the menu; that for subtitles begins with "None". A user who may not choose, as on a shared server that
+/// does not tell its users apart, gets only the selected stream.
 std::vector<std::shared_ptr<StreamDataSource>> GetStreamDataSources(const TavuNet::TavuMedia& media,
                                                                     TavuNet::TavuStreamType type);
 

@@ -15,7 +15,7 @@ public:
     explicit TavuItemDataSource(std::shared_ptr<TavuNet::TavuItem> item = nullptr) : item_(std::move(item)) {}
 
     const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return item_; }
-    /// Takes over what a refresh brought, and announces it.
+    /// Replaces the item, as after a refresh, and announces the change.
     void SetItem(std::shared_ptr<TavuNet::TavuItem> item);
 
     /// Shows the item that the page was opened with.

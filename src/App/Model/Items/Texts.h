@@ -7,8 +7,8 @@
 
 namespace Tavu {
 
-/// Texts for values that only a view knows, as the place under the pointer on a time line. All others come from the
-/// objects that views show.
+/// Texts for values that only a view knows, such as the position under the pointer on a time line. All others come from
+/// the objects that views show.
 class Texts : public QObject {
     Q_OBJECT
     QML_ELEMENT

@@ -6,19 +6,20 @@
 
 namespace Tavu {
 
-/// A list that fetches its items from a server when people come near them, and says how that goes, so that a page can
-/// show it. One piece is fetched at a time. After a failure the list waits until somebody asks it again.
+/// A list that fetches its items from a server as people scroll towards them, and signals progress and failure, so that
+/// a page can show them. Fetches one piece at a time. After a failure it waits until it is asked again.
 class FetchedList : public ListModel {
     Q_OBJECT
     QML_ANONYMOUS
 
 public:
-    /// Fetches what comes next, or what failed, and is over when the list has come to rest. It never fails:
-    /// `incrementalLoadError` has told of that.
+    /// Fetches the next piece, or the one that failed, and ends when the list loads nothing any more. It never fails
+    /// itself: `incrementalLoadError` reports failures.
     virtual Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) = 0;
     /// The last piece could not be fetched.
     bool HasGivenUp() const { return hasGivenUp_; }
-    /// The user does not want to try again now. What he comes to from now on is fetched all the same.
+    /// Call this when the user does not want to try again now. Rows that people scroll to later are fetched all the
+    /// same.
     void GoOnLater() { hasGivenUp_ = hasGivenUp_ && !Count(); }
     /// The server's last answer; null before the first.
     const std::shared_ptr<TavuNet::TavuContainer>& LastContainer() const { return lastContainer_; }
@@ -29,7 +30,7 @@ signals:
     void incrementalLoadComplete();
     void incrementalLoadError(std::exception_ptr error);
 
-    /// An answer of the server.
+    /// The server has answered.
     void containerAvailable(std::shared_ptr<TavuNet::TavuContainer> container);
     void cameToRest();
 

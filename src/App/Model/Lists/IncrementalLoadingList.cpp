@@ -47,7 +47,7 @@ void IncrementalLoadingList::RemoveItem(int row) {
 }
 
 QVariant IncrementalLoadingList::data(const QModelIndex& index, int role) const {
-    // Asking does not change the list; what arrives does, in a later event.
+    // This does not change the list yet: rows that are fetched now are added in a later event.
     if (index.isValid() && !hasGivenUp_)
         const_cast<IncrementalLoadingList*>(this)->Want(index.row() + 1 + 2 * rowsInView);
     return ListModel::data(index, role);
@@ -66,7 +66,7 @@ Async::Task<> IncrementalLoadingList::LoadWantedAsync(std::stop_token) {
         isLoading_ = false;
         emit cameToRest();
     });
-    co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
+    co_await Async::Enter{Async::Home::Current()};  // later: the view that asks is in the middle of its layout
     hasGivenUp_ = false;
     while (!hasGivenUp_ && IsMoreWanted()) co_await LoadPieceAsync(piece_.Begin());
 }
@@ -77,13 +77,13 @@ Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
         const auto listing = successor_ ? successor_ : listing_;
         const auto container = co_await listing->ReadAsync(NextPageSize(), token);
         if (container) SetLastContainer(container);
-        Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
+        Async::ThrowIfCanceled(token);  // a receiver of the signal may have called `Show`
         const auto items = container ? container->Children() : TavuNet::TavuContainer::Items();
         if (listing == successor_) TakeFreshItems(items);
         else AppendItems(items);
     } catch (...) {
         const auto failure = std::current_exception();
-        hasGivenUp_ = !token.stop_requested();  // else another listing is to be shown
+        hasGivenUp_ = !token.stop_requested();  // it stops when another listing replaces this one
         if (!TavuNet::IsOperationCanceledException(failure)) {
             emit incrementalLoadError(failure);
             co_return;

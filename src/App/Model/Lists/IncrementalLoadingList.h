@@ -7,11 +7,12 @@
 
 namespace Tavu {
 
-/// The generic part of `IncrementalLoadingCollection`: when the next items are fetched, and who hears of it.
+/// The part of `IncrementalLoadingCollection` that does not depend on the type of its rows: decides when to fetch the
+/// next items, and signals progress.
 ///
-/// Views ask for more only when they stand at the last row, so the list itself keeps
-/// two views ahead of the rows that are shown. After a failure it waits: for `LoadMoreItemsAsync`, which asks for the
-/// same piece again, or for a view that comes to its end once more.
+/// Views ask for more only at the last row, so the list itself fetches two views ahead of the rows that are shown.
+/// After a failure it waits for `LoadMoreItemsAsync`, which asks for the same piece again, or for a view that reaches
+/// the last row once more.
 class IncrementalLoadingList : public Tavu::FetchedList {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -22,12 +23,12 @@ public:
 
     bool HasMoreItems() const { return listing_ && !listing_->IsComplete() && (!maxItems_ || Count() < maxItems_); }
 
-    /// Empties the list to fill it from `listing`. What is under way for the old one is given up.
+    /// Empties the list to fill it from `listing`. A request that is under way for the old one is cancelled.
     void Show(std::shared_ptr<Listing> listing);
-    /// Reads again what is shown. The rows stay until as many new ones are there, and for good when that fails. What is
-    /// among both stays the same object, so that nobody loses his place.
+    /// Reads the list again, from `listing`. The old rows stay until as many new ones have arrived, and for good when
+    /// that fails. Items that are still there keep their objects, so that focus and scroll position stay.
     void Refresh(std::shared_ptr<Listing> listing);
-    /// With the first rows already there, after which `rest` goes on.
+    /// Begins with the first items, which the caller has already. `rest` reads those that follow.
     void Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest);
     Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) override;
     void RemoveItem(int row) override;
@@ -37,7 +38,7 @@ public:
     void fetchMore(const QModelIndex& parent) override;
 
 protected:
-    /// 0 is no limit.
+    /// `maxItems` is a limit; 0 for none.
     explicit IncrementalLoadingList(int maxItems) : maxItems_(maxItems) {}
 
 private:
@@ -56,8 +57,8 @@ private:
 
     const int maxItems_;
     std::shared_ptr<Listing> listing_;          ///< null before the first `Show`
-    std::shared_ptr<Listing> successor_;        ///< takes its place when it has read as much
-    TavuNet::TavuContainer::Items freshItems_;  ///< what it has read so far
+    std::shared_ptr<Listing> successor_;        ///< of a refresh: replaces `listing_` when it has read as much
+    TavuNet::TavuContainer::Items freshItems_;  ///< what `successor_` has read so far
     int wantedRows_ = 0;
     bool isLoading_ = false;
     Async::Latest piece_{Token()};

@@ -5,7 +5,8 @@
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <Foundation/Library/ItemKeys.h>
 
-/// Lists whose rows show items: refreshed items, and events about an item, find the row that shows the same thing.
+/// For lists whose rows show items: finds the row that shows the same thing as a refreshed item or the item of an
+/// event.
 namespace Tavu {
 
 /// `SmartRefresh(*tiles, container->Children(), MergeItems([](const auto& item) { return Async::Make<Tile>(item); }));`

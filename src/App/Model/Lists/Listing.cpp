@@ -6,7 +6,8 @@ namespace Tavu {
 
 namespace {
 
-/// The same server, by the way that leads there now: people scroll for long, and come back after a restart.
+/// A client for the same server with its present connection, which may have changed while the user scrolled, or since
+/// the last start.
 TavuNet::TavuClient::Pointer Reach(const TavuNet::TavuClient::Pointer& client) {
     if (client->DeviceId().isEmpty()) return client;
     const auto now = TavuNet::TavuClient::FromServer(client->DeviceId(), client->Timeout());
@@ -23,7 +24,7 @@ Async::Task<Listing::Container> IncrementalLoadingContainer::ReadAsync(int count
     const Container window = co_await Reach(client_)->GetContainerAsync(address_, start_, count, token);
     const int size = int(window->Children().size());
     start_ += std::max(count, size);
-    // Who does not know windows sends everything at once, whatever was asked for, and mostly no total.
+    // A server that does not support windows sends everything at once, whatever was asked for, and mostly no total.
     const auto total = window->Get<std::optional<int>>("totalSize");
     isComplete_ = !total || size < count || start_ >= *total;
     co_return window;

@@ -5,8 +5,8 @@
 
 namespace Tavu {
 
-/// What a list reads from a server, piece by piece. Each reads it once: a list that starts over gets a new one. Made
-/// with `Async::Make`. Main thread only.
+/// A source from which a list reads its items, piece by piece. Each listing is read once: a list that starts over gets
+/// a new one. Made with `Async::Make`. Main thread only.
 class Listing : public Async::Object {
 public:
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
@@ -17,7 +17,7 @@ public:
     virtual Async::Task<Container> ReadAsync(int count, std::stop_token token) = 0;
     /// Whether there is nothing more to read.
     bool IsComplete() const { return isComplete_; }
-    /// One of those that it has read. All behind it have moved up on the server.
+    /// Call this when an item that was read is deleted: all items after it have moved up on the server.
     virtual void OnItemDeleted() {}
 
 protected:
@@ -26,10 +26,11 @@ protected:
     bool isComplete_;
 };
 
-/// What the server sends in windows: a library section, a folder, what a search has found.
+/// Reads a list that the server sends in windows of a given start and size: a library section, a folder, the results of
+/// a search.
 class IncrementalLoadingContainer : public Listing {
 public:
-    /// `start` is for who has the first items already.
+    /// `start` is the number of items that the caller has already.
     IncrementalLoadingContainer(TavuNet::TavuClient::Pointer client, QString address, int start = 0);
     Async::Task<Container> ReadAsync(int count, std::stop_token token) override;
     void OnItemDeleted() override { --start_; }
@@ -40,8 +41,8 @@ private:
     int start_;
 };
 
-/// What several conditions have in common that the server cannot join. Each condition is a group of addresses, and
-/// holds for the items of any of them. It comes in one piece.
+/// Reads the items that meet several conditions, which the server cannot combine. Each condition is a group of
+/// addresses, and holds for the items of any of them. All items come in one piece.
 class IntersectingContainer : public Listing {
 public:
     using Addresses = std::vector<QStringList>;
@@ -54,7 +55,8 @@ private:
     const Addresses addresses_;
 };
 
-/// What the server divides into pages itself, as channels do: the last item of a page leads to the next.
+/// Reads a list that the server itself divides into pages, as channels do: the last item of a page has the address of
+/// the next.
 class IncrementalLoadingPagedContainer : public Listing {
 public:
     IncrementalLoadingPagedContainer(TavuNet::TavuClient::Pointer client, Container firstPage);

@@ -8,7 +8,8 @@ std::vector<bool> FindSettled(const std::vector<int>& rows, std::optional<std::s
     };
     if (center && rows[*center] == isNew) center.reset();
 
-    // The longest ascending selection: `ends[n]` is where the one of n + 1 elements ends that ends lowest.
+    // The longest increasing subsequence: of all those with n + 1 elements, `ends[n]` is the end of the one that ends
+    // lowest.
     std::vector<std::size_t> ends;
     std::vector<std::size_t> previous(rows.size());
     for (std::size_t i = 0; i < rows.size(); ++i) {

@@ -7,11 +7,12 @@
 
 #include <optional>
 
-/// These bring the rows of a list in line with what a server says now. A row whose thing is still there stays the same
-/// object, so that views keep its tile, the focus and their place. Each change is told once, and nothing else is.
+/// Updates the rows of a list to a newer answer of a server. A row whose element is still there keeps its object, so
+/// that views keep its tile, the focus and the scroll position. Signals each change once, and nothing that has not
+/// changed.
 namespace Tavu {
 
-/// How the rows of a list stand for the elements of a source:
+/// How to match the rows of a list with the elements of a source, and to make and update them:
 ///
 ///     SmartRefresh(*players, found, Merge{
 ///         .key = [](const FoundPlayer& player) { return player.id; },
@@ -34,8 +35,8 @@ namespace Detail {
 
 constexpr int isNew = -1;
 
-/// `rows` tells where each element of a new order stands now. The answer says which can stay there while the others
-/// move: as many as possible. `center`, a place in the new order, is one of them.
+/// `rows` has the present row of each element, in the new order. Returns which elements can stay while the others move:
+/// as many as possible, and always the one at `center`, an index in the new order.
 std::vector<bool> FindSettled(const std::vector<int>& rows, std::optional<std::size_t> center);
 
 template <class T, class Base, class Source, class How, class IsMember, class Key>
@@ -43,7 +44,7 @@ void Refresh(ObservableCollection<T, Base>& rows, const Source& source, const Ho
              const std::optional<Key>& center) {
     using Pointer = std::shared_ptr<T>;
 
-    // Rows by their numbers, counted from 1. Those with equal keys stand for equal elements in the same order.
+    // Row numbers, counted from 1. Rows with equal keys are matched with equal elements in the same order.
     QHash<Key, int> firstWithKey;
     std::vector<int> nextWithKey(std::size_t(rows.Count()));
     bool areAllMembers = true;
@@ -105,14 +106,14 @@ using KeyOf = std::decay_t<decltype(std::declval<How>().key(*std::begin(std::dec
 
 }  // namespace Detail
 
-/// The rows become what the source says, in its order.
+/// Makes the rows match the source, in its order.
 template <class T, class Base, class Source, class How>
 void SmartRefresh(ObservableCollection<T, Base>& rows, const Source& source, const How& how) {
     Detail::Refresh(rows, source, how, [](const T&) { return true; }, std::optional<Detail::KeyOf<How, Source>>());
 }
 
-/// For a source that speaks only of rows for which `isMember` holds. When there are others, nothing moves, and new rows
-/// come last.
+/// For a source that knows only the rows for which `isMember` holds. When there are others, nothing moves, and new rows
+/// are appended.
 template <class T, class Base, class Source, class How, class IsMember>
 void SmartRefreshPartial(ObservableCollection<T, Base>& rows, const Source& source, const How& how,
                          const IsMember& isMember) {

@@ -15,7 +15,7 @@ namespace Tavu {
 
 namespace {
 
-// Each takes room here, so a server that counts beyond this would take all memory.
+// Every row takes memory, so a server could use up all of it by sending a huge total.
 constexpr int mostRows = 2'000'000;
 
 }  // namespace
@@ -63,7 +63,7 @@ BindableBase* WindowedItems::ObjectAt(int row) const {
 }
 
 QVariant WindowedItems::data(const QModelIndex& index, int role) const {
-    // Asking does not change the list; what arrives does, in a later event.
+    // This does not change the list yet: items that are fetched now are shown in a later event.
     if (index.isValid()) const_cast<WindowedItems*>(this)->Want(index.row());
     return FetchedList::data(index, role);
 }
@@ -112,7 +112,7 @@ std::optional<WindowedItems::Window> WindowedItems::FindWindow(int lastIndex, in
 
 void WindowedItems::Want(int row) {
     if (!IsBlank(row)) return;
-    // What people scrolled past is forgotten.
+    // Forget the rows that people have scrolled past.
     std::erase(wanted_, row);
     if (int(wanted_.size()) > rowsInView) wanted_.erase(wanted_.begin());
     wanted_.push_back(row);
@@ -140,7 +140,7 @@ Async::Task<> WindowedItems::LoadWantedAsync(std::stop_token token) {
         isLoading_ = false;
         emit cameToRest();
     });
-    co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
+    co_await Async::Enter{Async::Home::Current()};  // later: the view that asks is in the middle of its layout
     hasGivenUp_ = false;
     while (const auto window = NextWindow()) {
         co_await LoadWindowAsync(*window, token);
@@ -154,7 +154,7 @@ Async::Task<> WindowedItems::LoadWindowAsync(Window window, std::stop_token toke
         const int changes = changes_;
         const auto listing = Async::Make<IncrementalLoadingContainer>(client_, address_, window.start);
         const auto container = co_await listing->ReadAsync(window.count, token);
-        if (changes == changes_) TakeWindow(window, container);  // else the next one brings what is still missing
+        if (changes == changes_) TakeWindow(window, container);  // else rows have moved: the next window fills them
     } catch (...) {
         const auto failure = std::current_exception();
         hasGivenUp_ = true;
@@ -169,7 +169,7 @@ Async::Task<> WindowedItems::LoadWindowAsync(Window window, std::stop_token toke
 void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container) {
     const auto& items = container->Children();
     const int end = window.start + int(items.size());
-    // Who does not know windows sends everything at once, and no total.
+    // A server that does not support windows sends everything at once, and no total.
     const auto total = container->Get<std::optional<int>>("totalSize").value_or(window.start == 0 ? end : -1);
     if (end > total || end < std::min(window.start + window.count, total) || total > mostRows) {
         TavuNet::Log("WindowedItems")
@@ -194,9 +194,9 @@ void WindowedItems::Fill(int start, const TavuNet::TavuContainer::Items& items) 
     }
 }
 
-/// Those that no view shows any more, so that a list costs what people have looked at.
+/// Deletes the placeholders that no view shows any more, so that they do not take memory.
 void WindowedItems::DropPlaceholders() {
-    constexpr int ownUses = 2;  // by the list, and by this question
+    constexpr int ownUses = 2;  // `place.row`, and the result of `KeepAlive`
     std::erase_if(placeholders_, [this](int row) {
         Place& place = rows_[std::size_t(row)];
         if (place.isFetched) return true;

@@ -7,9 +7,9 @@
 
 namespace Tavu {
 
-/// A long list that has all its rows from the first answer on, since the server says how many there are. An item comes
-/// when people look at its row or near it; until then the row is a placeholder without one. However fast people scroll,
-/// only what they see in the end is asked for. Main thread only.
+/// A long list that has all its rows from the first answer on, since the server says how many there are. An item is
+/// fetched when its row or one nearby is shown; until then the row has a placeholder without an item. However fast
+/// people scroll, only the rows where they stop are fetched. Main thread only.
 class WindowedItems : public Tavu::FetchedList {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ANONYMOUS
@@ -27,9 +27,9 @@ public:
     };
 
     WindowedItems(TavuNet::TavuClient::Pointer client, QString address, Factory factory);
-    /// With the first rows already there, out of `count`.
+    /// Begins with the first items, which the caller has already, out of `count`.
     void Restore(int count, const std::shared_ptr<TavuNet::TavuContainer>& first);
-    /// Reads again what people look at, and the rest when they come there. What is shown stays until then.
+    /// Fetches the rows in sight again, and the others when people scroll to them. The old items stay until then.
     Async::Task<> RefreshAsync(std::stop_token token);
 
     int Count() const override { return int(rows_.size()); }
@@ -40,17 +40,17 @@ public:
     Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) override;
     void RemoveItem(int row) override;
 
-    /// What to fetch for who looks at `lastIndex` and as many rows before it as fit on the screen: two screens back,
-    /// and one more on each side where nothing has been fetched yet. None when everything is there.
+    /// The window to fetch when `lastIndex` is the last row on the screen: two screens back, and one more on each side
+    /// where nothing has been fetched yet. Nothing when all of it was fetched.
     std::optional<Window> FindWindow(int lastIndex, int itemsOnScreen) const;
 
 signals:
-    /// The server does not send the windows that it is asked for. Only a list that grows can show what it has.
+    /// The server does not send the windows that it is asked for. Use an `IncrementalLoadingCollection` instead.
     void windowsRefuted();
 
 private:
     struct Place {
-        Row row;  ///< null where nobody has looked
+        Row row;  ///< null until a view shows the row
         bool isFetched = false;
     };
 
@@ -72,7 +72,7 @@ private:
     mutable std::vector<Place> rows_;
     mutable std::vector<int> placeholders_;
     std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
-    int changes_ = 0;          ///< how often rows have gone, so that an older answer does not fit any more
+    int changes_ = 0;          ///< how many rows were removed; an answer to an earlier request does not fit any more
     bool isLoading_ = false;
 };
 
