@@ -27,7 +27,7 @@ QSizeF ToNonZeroEdges(QSizeF size) {
 /// The picture is requested in `updatePolish`, before the next frame, when all properties are set.
 void BetterImage::SetSource(const QString& source) {
     if (std::exchange(source_, source) == source) return;
-    isOther_ = true;
+    isNewSource_ = true;
     polish();
     SetFailed(false);
     emit sourceChanged();
@@ -82,14 +82,15 @@ qreal BetterImage::Reduction() const {
 void BetterImage::updatePolish() {
     if (!window()) return;
     const QSizeF size = NeededSize();
-    const QSizeF enough = askedSize_ * worthwhileGrowth;
-    if (isOther_ || (isPostponed_ && isVisible()) || size.width() > enough.width() || size.height() > enough.height())
+    const QSizeF enough = requestedSize_ * worthwhileGrowth;
+    if (isNewSource_ || (isPostponed_ && isVisible()) || size.width() > enough.width() ||
+        size.height() > enough.height())
         Load(size);
 }
 
 void BetterImage::Load(QSizeF size) {
     GiveUp();
-    askedSize_ = size;
+    requestedSize_ = size;
     const auto pixels = TavuNet::Scale(size.width(), size.height(), 1, TavuNet::ScaledSizes::Any);
     request_ = {.source = source_,
                 .size = {pixels.x.value(), pixels.y.value()},
@@ -100,7 +101,7 @@ void BetterImage::Load(QSizeF size) {
     const bool isPossible = !source_.isEmpty() && !request_.size.isEmpty();
     const QImage picture = isPossible ? store->Find(request_) : QImage();
     // A picture of the same source stays until its larger version has arrived.
-    if (std::exchange(isOther_, false) || !picture.isNull()) Show(picture);
+    if (std::exchange(isNewSource_, false) || !picture.isNull()) Show(picture);
     isPostponed_ = isPossible && picture.isNull() && !isVisible();
     if (!isPossible || !picture.isNull() || isPostponed_) return;
     isWaiting_ = true;

@@ -86,8 +86,8 @@ private:
     std::optional<int> fadeDuration_;
     std::unique_ptr<QPropertyAnimation> fading_;
 
-    bool isOther_ = true;  ///< `source_` has changed since `picture_` was loaded
-    QSizeF askedSize_;     ///< the size of the last request
+    bool isNewSource_ = true;  ///< `source_` has changed since `picture_` was loaded
+    QSizeF requestedSize_;     ///< the size of the last request
     PictureRequest request_;
     bool isWaiting_ = false;    ///< in the `PictureStore`, also after a failure
     bool isPostponed_ = false;  ///< loads once the item is visible

@@ -68,7 +68,7 @@ QUrl AddressOf(const PictureRequest& request) {
     return TranscodedImageSource::FromKey(request.source).ToAddress(request.EvenSize(), request.fit);
 }
 
-Found Look(PictureRequest request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
+Found FindPicture(PictureRequest request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
     auto source = TranscodedImageSource::FromKey(request.source);
     if (source.IsEmpty()) return {};
     if (source.isFile) {
@@ -89,7 +89,7 @@ Found Look(PictureRequest request, const PictureFiles& files, const PictureStore
     source.deviceId = original->serverId;
     source.address = original->path;
     request.source = source.Key();
-    return Look(request, files, findSynced);
+    return FindPicture(request, files, findSynced);
 }
 
 }  // namespace
@@ -145,17 +145,17 @@ QImage PictureStore::Find(const PictureRequest& request) const {
 void PictureStore::Bring(const PictureRequest& request, PictureViewer& viewer) {
     auto load = loads_.value(request);
     if (!load) {
-        load = std::make_shared<Load>(request, ++wishes_);
+        load = std::make_shared<Load>(request, ++requestCount_);
         loads_.insert(request, load);
-        if (fresh_.empty()) Async::Home::Current().Post([this, self = KeepAlive()] { BeginLoads(); });
-        fresh_.push_back(load);
+        if (newLoads_.empty()) Async::Home::Current().Post([this, self = KeepAlive()] { BeginLoads(); });
+        newLoads_.push_back(load);
     }
     load->viewers.push_back(&viewer);
 }
 
 /// Begins to load what was requested for this frame, the newest request first.
 void PictureStore::BeginLoads() {
-    const auto fresh = std::exchange(fresh_, {});
+    const auto fresh = std::exchange(newLoads_, {});
     std::for_each(fresh.rbegin(), fresh.rend(), [this](const auto& load) { LogExceptionIfFaulted(LoadAsync(load)); });
 }
 
@@ -174,11 +174,11 @@ void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) 
 
 Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
     const PictureRequest request = load->request;
-    const auto bringing = BringAsync(load);
-    co_await bringing.Ended();
+    const auto fetch = FetchAsync(load);
+    co_await fetch.Ended();
     QImage picture;
     try {
-        picture = bringing.Get();
+        picture = fetch.Get();
     } catch (const std::exception& failure) {
         if (!load->viewers.empty())  // else it was given up
             Log("PictureStore")
@@ -198,11 +198,11 @@ Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
     if (loads_.value(request) == load) loads_.remove(request);
 }
 
-Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
+Async::Task<QImage> PictureStore::FetchAsync(std::shared_ptr<Load> load) {
     const Found found = co_await Async::RunInBackground(
         [wanted = load->request, turn = load->turn, files = files_, find = findSyncedFile_] {
             const bool isGivenUp = turn.Awaited().IsDone();
-            return isGivenUp ? Found() : Look(wanted, files, find);
+            return isGivenUp ? Found() : FindPicture(wanted, files, find);
         });
     if (found.address.isEmpty()) co_return found.picture;
     const PictureRequest request = found.request;

@@ -56,7 +56,7 @@ private:
 
     void BeginLoads();
     Async::Task<> LoadAsync(std::shared_ptr<Load> load);
-    Async::Task<QImage> BringAsync(std::shared_ptr<Load> load);
+    Async::Task<QImage> FetchAsync(std::shared_ptr<Load> load);
     Async::Task<QByteArray> DownloadAsync(PictureRequest request);
     Async::Task<> TryAgainLaterAsync(Server* server, std::stop_token token);
 
@@ -65,9 +65,9 @@ private:
     const FindSyncedFile findSyncedFile_;
     QCache<PictureRequest, QImage> memory_;
     QHash<PictureRequest, std::shared_ptr<Load>> loads_;
-    std::vector<std::shared_ptr<Load>> fresh_;  ///< requested since the last event, not begun yet
+    std::vector<std::shared_ptr<Load>> newLoads_;  ///< requested since the last event, not begun yet
     std::vector<std::pair<PictureRequest, PictureViewer*>> failures_;
-    int wishes_ = 0;                     ///< the number of requests so far
+    int requestCount_ = 0;               ///< the number of requests so far
     std::map<QString, Server> servers_;  ///< by host and port
     const QObject context_;
     Async::Latest user_{Token()};

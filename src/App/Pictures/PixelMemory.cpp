@@ -9,7 +9,7 @@ namespace Tavu {
 
 namespace {
 
-constexpr qsizetype mostLeft = 16 << 20;
+constexpr qsizetype mostFreeBytes = 16 << 20;
 
 struct Block {
     explicit Block(qsizetype size) : size(size), pixels(new uchar[std::size_t(size)]) {}
@@ -20,7 +20,7 @@ struct Block {
 
 /// The pixel buffers that deleted pictures have left. Tiles of one kind are all of one size, so the next picture mostly
 /// fits into one of them.
-class LeftBlocks {
+class FreeBlocks {
 public:
     std::unique_ptr<Block> Take(qsizetype size) {
         std::scoped_lock lock(mutex_);
@@ -36,7 +36,7 @@ public:
         std::scoped_lock lock(mutex_);
         bytes_ += block->size;
         blocks_.push_back(std::move(block));
-        for (; bytes_ > mostLeft; blocks_.erase(blocks_.begin())) bytes_ -= blocks_.front()->size;
+        for (; bytes_ > mostFreeBytes; blocks_.erase(blocks_.begin())) bytes_ -= blocks_.front()->size;
     }
 
 private:
@@ -44,15 +44,15 @@ private:
     std::vector<std::unique_ptr<Block>> blocks_;  ///< the oldest first
     qsizetype bytes_ = 0;
 };
-LeftBlocks& leftBlocks = *new LeftBlocks;  // never destroyed, since pictures may outlive static objects
+FreeBlocks& freeBlocks = *new FreeBlocks;  // never destroyed, since pictures may outlive static objects
 
 }  // namespace
 
 QImage MakeCanvas(QSize size) {
     const qsizetype line = qsizetype(size.width()) * 4;
-    if (size.isEmpty() || line * size.height() > mostLeft) return {};
-    Block* block = leftBlocks.Take(line * size.height()).release();
-    const auto leave = [](void* left) { leftBlocks.Leave(std::unique_ptr<Block>(static_cast<Block*>(left))); };
+    if (size.isEmpty() || line * size.height() > mostFreeBytes) return {};
+    Block* block = freeBlocks.Take(line * size.height()).release();
+    const auto leave = [](void* left) { freeBlocks.Leave(std::unique_ptr<Block>(static_cast<Block*>(left))); };
     return QImage(block->pixels.get(), size.width(), size.height(), line, QImage::Format_RGB32, leave, block);
 }
 

@@ -14,7 +14,7 @@ TileView::TileView() {
     setFlag(ItemIsFocusScope);
     connect(this, &TileView::layoutChanged, this, &TileView::Relayout);
     connect(this, &TileView::visibleChanged, this, &TileView::polish);
-    connect(&sight_, &Sight::changed, this, &TileView::polish);
+    connect(&viewport_, &ViewportTracker::changed, this, &TileView::polish);
 }
 
 void TileView::SetModel(ListModel* model) {
@@ -45,7 +45,7 @@ void TileView::SetCurrentIndex(int index) {
     if (index < 0 || index >= Count()) return;
     const int before = current_;
     if (index != current_) MoveCurrent(index);
-    isOnItsWay_ = true;
+    isScrollingToCurrent_ = true;
     // Makes the tile of the new row at once. The former current tile stays for now: if it were reused for the new row,
     // it would keep the focus, and nothing would notice that the focus has moved.
     Layout(before);
@@ -68,7 +68,7 @@ void TileView::SetSelection(SelectedItems* selection) {
 }
 
 int TileView::IndexInSight() const {
-    const auto isInSight = [area = sight_.Area()](const auto& entry) {
+    const auto isInSight = [area = viewport_.VisibleArea()](const auto& entry) {
         const qreal top = entry.second.tile->y();
         return top >= area.top() && top < area.bottom();
     };
@@ -121,7 +121,7 @@ void TileView::componentComplete() {
 void TileView::updatePolish() {
     // On a new page, the rows around may not be laid out yet, and then all of them seem to be in sight.
     for (QQuickItem* item = isStale_ ? parentItem() : nullptr; item; item = item->parentItem()) item->ensurePolished();
-    Look();
+    FollowScrolling();
     Layout();
 }
 
@@ -152,7 +152,7 @@ void TileView::keyPressEvent(QKeyEvent* event) {
 }
 
 void TileView::timerEvent(QTimerEvent*) {
-    landing_.stop();
+    fastScroll_.stop();
     polish();
 }
 
@@ -184,20 +184,20 @@ void TileView::MoveCurrent(int index) {
     if (std::exchange(current_, index) != index) emit currentIndexChanged();
 }
 
-void TileView::Look() {
-    const QRectF before = std::exchange(visibleArea_, sight_.Area());
+void TileView::FollowScrolling() {
+    const QRectF before = std::exchange(visibleArea_, viewport_.VisibleArea());
     const QPointF way = visibleArea_.topLeft() - before.topLeft();
     if (!sinceMove_.isValid()) return sinceMove_.start();
     if (way.isNull()) return;
-    if (way.x() != 0) way_.setX(way.x());
-    if (way.y() != 0) way_.setY(way.y());
+    if (way.x() != 0) scrollStep_.setX(way.x());
+    if (way.y() != 0) scrollStep_.setY(way.y());
     // When the view scrolls by more than two of its lengths a second, nobody can make out the pictures, so they are not
     // loaded.
     const bool isRow = columns_ <= 0;
     const qreal distance = std::abs(isRow ? way.x() : way.y());
     const qreal extent = isRow ? visibleArea_.width() : visibleArea_.height();
-    if (distance * 500 > extent * qreal(sinceMove_.restart())) landing_.start(100, this);
-    else landing_.stop();
+    if (distance * 500 > extent * qreal(sinceMove_.restart())) fastScroll_.start(100, this);
+    else fastScroll_.stop();
 }
 
 void TileView::Layout(int rowBefore) {
@@ -205,7 +205,7 @@ void TileView::Layout(int rowBefore) {
     const auto outdated = TakeOutdatedTiles();  // deleted below, after the focus has moved on
     if (isStale_) Measure();
     inSight_ = RowsInSight();
-    if (inSight_.Has(current_)) isOnItsWay_ = false;
+    if (inSight_.Has(current_)) isScrollingToCurrent_ = false;
     if (inSight_.end > inSight_.begin) {
         model_->rowsInView = inSight_.end - inSight_.begin;
         model_->endOfView = inSight_.end;
@@ -236,11 +236,11 @@ void TileView::Measure() {
 
 TileView::Range TileView::RowsInSight() const {
     QRectF area = visibleArea_;
-    if (!landing_.isActive()) {  // the next tiles in scroll direction load before they are seen
-        if (way_.x() < 0) area.setLeft(area.left() - ColumnWidth());
-        if (way_.x() > 0) area.setRight(area.right() + ColumnWidth());
-        if (way_.y() < 0) area.setTop(area.top() - RowHeight());
-        if (way_.y() > 0) area.setBottom(area.bottom() + RowHeight());
+    if (!fastScroll_.isActive()) {  // the next tiles in scroll direction load before they are seen
+        if (scrollStep_.x() < 0) area.setLeft(area.left() - ColumnWidth());
+        if (scrollStep_.x() > 0) area.setRight(area.right() + ColumnWidth());
+        if (scrollStep_.y() < 0) area.setTop(area.top() - RowHeight());
+        if (scrollStep_.y() > 0) area.setBottom(area.bottom() + RowHeight());
     }
     const bool isAnythingInSight = isVisible() && area.width() > 0 && area.height() > 0 && area.left() < width() &&
                                    area.right() > 0 && area.top() < height() && area.bottom() > 0;
@@ -360,7 +360,7 @@ std::optional<int> TileView::Follow(int key) const {
     const int columns = Columns();
     const int last = Count() - 1;
     // When the wheel has moved the current tile out of sight, the key starts from a tile in sight.
-    const int seen = isOnItsWay_ || inSight_.Has(current_) ? -1 : IndexInSight();
+    const int seen = isScrollingToCurrent_ || inSight_.Has(current_) ? -1 : IndexInSight();
     const int here = seen < 0 ? current_ : std::min(seen / columns * columns + current_ % columns, last);
     const int column = here % columns;
     const int page = std::max(1, int(visibleArea_.height() / RowHeight())) * columns;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "SelectedItems.h"
-#include "Sight.h"
 #include "Tile.h"
+#include "ViewportTracker.h"
 
 #include <QBasicTimer>
 #include <QElapsedTimer>
@@ -122,7 +122,7 @@ private:
     void MoveCurrent(int index);
 
     bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
-    void Look();
+    void FollowScrolling();
     /// `rowBefore` keeps its tile, even out of sight.
     void Layout(int rowBefore = -1);
     void Measure();
@@ -143,7 +143,7 @@ private:
     int RowOf(const QQuickItem* tile);
     void OnSelectionChanged();
     void ShowSelection(const Shown& shown) const;
-    bool IsPictureWanted(int row) const { return inSight_.Has(row) && !landing_.isActive(); }
+    bool IsPictureWanted(int row) const { return inSight_.Has(row) && !fastScroll_.isActive(); }
     void ShowPictures();
 
     QPointer<ListModel> model_;
@@ -162,16 +162,17 @@ private:
     const QQmlComponent* delegateOfTiles_ = nullptr;
     bool isStale_ = true;  ///< rows or places have changed since the last layout
     int current_ = -1;
-    bool isOnItsWay_ = false;  ///< the current tile is still scrolling into sight; keys go on from it all the same
+    bool isScrollingToCurrent_ =
+        false;  ///< the current tile is still scrolling into sight; keys go on from it all the same
     QPersistentModelIndex currentRow_;
     QPointer<SelectedItems> selection_;
 
-    Sight sight_{*this};
+    ViewportTracker viewport_{*this};
     QRectF visibleArea_;
-    QPointF way_;    ///< the last scroll movement, for its direction
-    Range inSight_;  ///< the rows in sight, and the next ones in scroll direction
+    QPointF scrollStep_;  ///< the last scroll movement, for its direction
+    Range inSight_;       ///< the rows in sight, and the next ones in scroll direction
     QElapsedTimer sinceMove_;
-    QBasicTimer landing_;  ///< runs while the view scrolls too fast to load pictures
+    QBasicTimer fastScroll_;  ///< runs while the view scrolls too fast to load pictures
 };
 
 }  // namespace Tavu

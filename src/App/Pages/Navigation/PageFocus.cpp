@@ -289,7 +289,7 @@ ScrollPositionBackState PageFocus::GetPosition() const {
         position.scrollers.push_back({ItemPath(view_, *item), content - BeginningOf(*item), SavePlace(*item)});
     }
     QQuickItem* last = LastFocused();
-    position.isLeftBehind = !Sight(*last).Area().intersects(last->boundingRect());
+    position.isLeftBehind = !ViewportTracker(*last).VisibleArea().intersects(last->boundingRect());
     if (QQuickItem* list = ListAround(last)) last = list;
     if (view_.isAncestorOf(last)) position.focused = ItemPath(view_, *last);
     return position;

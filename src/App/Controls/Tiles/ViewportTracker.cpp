@@ -1,4 +1,4 @@
-#include "Sight.h"
+#include "ViewportTracker.h"
 
 #include <algorithm>
 #include <limits>
@@ -13,9 +13,11 @@ constexpr int verticalFlick = 2;
 
 }  // namespace
 
-Sight::Sight(QQuickItem& item) : item_(item) { connect(&item, &QQuickItem::windowChanged, this, &Sight::Follow); }
+ViewportTracker::ViewportTracker(QQuickItem& item) : item_(item) {
+    connect(&item, &QQuickItem::windowChanged, this, &ViewportTracker::Follow);
+}
 
-QRectF Sight::Area() const {
+QRectF ViewportTracker::VisibleArea() const {
     constexpr qreal farAway = std::numeric_limits<int>::max() / 4;
     QPointF begin(-farAway, -farAway);
     QPointF end(farAway, farAway);
@@ -39,7 +41,7 @@ QRectF Sight::Area() const {
     return {begin, end};
 }
 
-void Sight::Follow() {
+void ViewportTracker::Follow() {
     connections_ = std::make_unique<QObject>();
     for (const QQuickItem* item = item_.window() ? &item_ : nullptr; item; item = item->parentItem()) {
         connect(item, &QQuickItem::parentChanged, connections_.get(), [this] { Follow(); });

@@ -8,15 +8,15 @@
 namespace Tavu {
 
 /// Computes which part of an item is visible inside all Flickables around it, and follows their scrolling.
-class Sight : public QObject {
+class ViewportTracker : public QObject {
     Q_OBJECT
 
 public:
-    explicit Sight(QQuickItem& item);
+    explicit ViewportTracker(QQuickItem& item);
 
     /// In the item's coordinates. The area goes on beyond the item's edges, so its distance says how far away the item
     /// is; where one Flickable has scrolled another out of sight, it has a negative size.
-    QRectF Area() const;
+    QRectF VisibleArea() const;
 
 signals:
     /// Something around the item has scrolled, moved, or changed its size.
