@@ -84,7 +84,7 @@ Flickable {
     }
 
     // Scrolls back to the focused item when the wheel has moved it out of sight. True when that was so.
-    function bringBack(item: Item): bool {
+    function scrollBackTo(item: Item): bool {
         const wasAway = isAway(item)
         if (wasAway)
             reveal(item)

@@ -52,7 +52,7 @@ KeyboardScroller {
         const at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the focus
         const begin = LayoutMirroring.enabled ? width : 0
         const x = focused.mapToItem(null, at < 0 ? begin : focused.width / 2, 0).x
-        if (at < 0 && step > 0 && distance === 0 && goWherePeopleLook(x))
+        if (at < 0 && step > 0 && distance === 0 && focusRowInSight(x))
             return true
         const top = row => row.mapToItem(column, 0, 0).y
         const isWithin = row => Math.abs(top(row) - (at < 0 ? 0 : top(rows[at]))) < distance
@@ -65,7 +65,7 @@ KeyboardScroller {
     }
 
     // Moves the focus to the first row in sight. False when no row there takes it.
-    function goWherePeopleLook(x: real): bool {
+    function focusRowInSight(x: real): bool {
         const next = stops().find(row => !isAway(row) && entry(row))
         if (next?.takeKeyboard) next.takeKeyboard()            // a long grid takes it at a tile in sight
         else if (next) take(next, x, false)
@@ -73,12 +73,12 @@ KeyboardScroller {
     }
     // Moves the focus to a row in sight when the wheel has moved the row of this item out of sight. A long grid that is
     // still in sight does the same for its own tiles.
-    function catchUp(item: Item): bool { return stops().some(row => stands(item, row) && isAway(row)) && goWherePeopleLook(middle(item)) }
+    function focusInSight(item: Item): bool { return stops().some(row => stands(item, row) && isAway(row)) && focusRowInSight(middle(item)) }
     // The same for Home and End, which lead past all rows.
-    function catchUpAtBegin(item: Item): bool { return isAway(item) && go(-1, Infinity) }
-    function catchUpAtEnd(item: Item): bool { return isAway(item) && go(1, Infinity) }
+    function focusBegin(item: Item): bool { return isAway(item) && go(-1, Infinity) }
+    function focusEnd(item: Item): bool { return isAway(item) && go(1, Infinity) }
     // The same when the focus comes back from another part of the window, to an item that is out of sight now.
-    function welcome(item: Item): bool { return isAway(item) && goWherePeopleLook(middle(item)) }
+    function restoreFocus(item: Item): bool { return isAway(item) && focusRowInSight(middle(item)) }
     function middle(item: Item): real { return item.mapToItem(null, item.width / 2, 0).x }
 
     // Lays out all rows at once.

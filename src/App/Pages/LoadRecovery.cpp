@@ -146,7 +146,7 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
                                              .content = QString::fromStdString(TavuNet::GetMessage(failure)),
                                              .commands = {{tr("Home"), Outcome::Home}},
                                              .defaultOutcome = Outcome::Home,
-                                             .meaning = PageScope().Token()});
+                                             .token = PageScope().Token()});
         if (IsInPage()) GoHome();
         co_return false;
     }
@@ -172,7 +172,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
          .content = Explain(failure, server.get()),
          .commands = {{tr("Retry"), Retry}, other},
          .defaultOutcome = Cancel,
-         .meaning = back.Token()});
+         .token = back.Token()});
     if (outcome == Back) GoBack();
     co_return outcome == Retry || (back.HasHappened() && IsInPage());
 }
@@ -224,7 +224,7 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     auto question = SimpleYesNoDialog(tr("Connection lost"),
                                       tr("The connection to the server was lost. Would you like to browse your local "
                                          "device instead?"));
-    question.meaning = back.Token();
+    question.token = back.Token();
     if (isAsked ? co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes : isSelfThere && !lost) {
         manager->RevertToSelfServer();
         co_return GoHome();

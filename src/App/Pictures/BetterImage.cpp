@@ -105,7 +105,7 @@ void BetterImage::Load(QSizeF size) {
     isPostponed_ = isPossible && picture.isNull() && !isVisible();
     if (!isPossible || !picture.isNull() || isPostponed_) return;
     isWaiting_ = true;
-    store->Bring(request_, *this);
+    store->Request(request_, *this);
 }
 
 void BetterImage::GiveUp() {

@@ -142,7 +142,7 @@ QImage PictureStore::Find(const PictureRequest& request) const {
     return picture ? *picture : QImage();
 }
 
-void PictureStore::Bring(const PictureRequest& request, PictureViewer& viewer) {
+void PictureStore::Request(const PictureRequest& request, PictureViewer& viewer) {
     auto load = loads_.value(request);
     if (!load) {
         load = std::make_shared<Load>(request, ++requestCount_);
@@ -160,7 +160,7 @@ void PictureStore::BeginLoads() {
 }
 
 void PictureStore::TryAgain() {
-    for (const auto& [request, viewer] : std::exchange(failures_, {})) Bring(request, *viewer);
+    for (const auto& [request, viewer] : std::exchange(failures_, {})) Request(request, *viewer);
 }
 
 void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) {

@@ -39,7 +39,7 @@ public:
 
     /// Null when it is not in memory.
     QImage Find(const PictureRequest& request) const;
-    void Bring(const PictureRequest& request, PictureViewer& viewer);
+    void Request(const PictureRequest& request, PictureViewer& viewer);
     /// Withdraws a request. A viewer calls this before it is destroyed or requests another picture, unless its picture
     /// has arrived.
     void GiveUp(const PictureRequest& request, PictureViewer& viewer);

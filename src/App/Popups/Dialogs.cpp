@@ -21,7 +21,7 @@ Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const 
     ShowNext();
 
     const std::stop_callback endOfDialogs(Token(), [dialog] { dialog->answer.Cancel(); });
-    const std::stop_callback givenUp(dialog->meaning, [dialog] { dialog->answer.Cancel(); });
+    const std::stop_callback givenUp(dialog->token, [dialog] { dialog->answer.Cancel(); });
     const auto answer = dialog->answer.Awaited();
     co_await answer.Ended();
     std::erase(queue_, dialog);
@@ -55,7 +55,7 @@ void Dialogs::CloseAll() {
 void Dialogs::CloseThoseOfPage() {
     for (const auto& [type, kind] : kinds_)
         for (const auto& dialog : {kind.asked, kind.waiting})
-            if (dialog && !dialog->isForAnybody && !dialog->meaning.stop_possible()) dialog->answer.Cancel();
+            if (dialog && !dialog->isForAnybody && !dialog->token.stop_possible()) dialog->answer.Cancel();
 }
 
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_token token) {
@@ -65,7 +65,7 @@ Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_to
                                               .content = content,
                                               .commands = {{QObject::tr("OK"), Read::Ok}},
                                               .defaultOutcome = Read::Ok,
-                                              .meaning = token});
+                                              .token = token});
 }
 
 Async::Task<> ShowNoticeAsync(QString title, QString content) {

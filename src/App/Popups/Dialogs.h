@@ -22,7 +22,7 @@ struct Question {
     std::vector<std::pair<QString, Outcome>> commands;  ///< the buttons, in their order
     Outcome defaultOutcome;                             ///< the answer when the dialog is closed without a button
     std::optional<Outcome> destructive = {};            ///< cannot be undone; its button is red
-    std::stop_token meaning = {};                       ///< closes the question when it has become pointless
+    std::stop_token token = {};                         ///< closes the question when it has become pointless
     bool isForAnybody = false;  ///< contains nothing personal, so it need not wait until the account is unlocked
 };
 
@@ -50,7 +50,7 @@ public:
     Q_INVOKABLE void Answer(int command) { answer.Set(command); }
 
     const Async::Completion<int> answer;
-    std::stop_token meaning;
+    std::stop_token token;
     bool isForAnybody = false;
 };
 
@@ -69,7 +69,7 @@ public:
     MessageDialog* Shown() const { return shown_; }
     void SetCovered(bool isCovered);
 
-    /// Any thread. Returns the default outcome when the question cannot be asked, or when `meaning` stops. Fails only
+    /// Any thread. Returns the default outcome when the question cannot be asked, or when `token` stops. Fails only
     /// with a cancellation, when the program ends while the question is open.
     template <class Outcome>
     static Async::Task<Outcome> AskAsync(Question<Outcome> question) {
@@ -79,7 +79,7 @@ public:
             .Crumb(TavuEventLevel::Info, "Showing dialog (Title '{0}', Content '{1}')", question.title,
                    question.content);
         auto dialog = Async::Make<MessageDialog>();
-        dialog->meaning = question.meaning;
+        dialog->token = question.token;
         dialog->isForAnybody = question.isForAnybody;
         dialog->title = question.title;
         dialog->content = question.content;
@@ -100,7 +100,7 @@ public:
 
     /// Closes all questions with their default answers.
     void CloseAll();
-    /// The same for questions about the current page. A question with a `meaning` stays until that stops.
+    /// The same for questions about the current page. A question with a `token` stays until that stops.
     void CloseThoseOfPage();
 
 signals:

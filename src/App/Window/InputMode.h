@@ -40,8 +40,8 @@ public:
     /// Gives the focus back to the item that had it before a popup or, when that item is hidden now, to the focus scope
     /// around it.
     Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
-    /// For an arrow key that leads into another part of the window: see `FocusWherePeopleLook`.
-    Q_INVOKABLE static void EnterPart(QQuickItem* part) { FocusWherePeopleLook(*part); }
+    /// For an arrow key that leads into another part of the window: see `FocusItemInSight`.
+    Q_INVOKABLE static void EnterPart(QQuickItem* part) { FocusItemInSight(*part); }
 
 signals:
     void keyboardInUseChanged();

@@ -79,7 +79,7 @@ bool IsStep(const QKeyEvent& event, bool isText) {
 
 /// Calls this QML function on every ancestor of `item` that has it: a KeyboardScroller or a RowsView. True when one of
 /// them returned true.
-bool Ask(const char* function, QQuickItem& item) {
+bool CallAncestors(const char* function, QQuickItem& item) {
     bool hasHelped = false;
     for (QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
         if (around->metaObject()->indexOfMethod(QByteArray(function) + "(QQuickItem*)") < 0) continue;
@@ -119,15 +119,15 @@ bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {
     const bool isText = focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
     if (IsStep(event, isText)) {
         const bool isHome = event.key() == Qt::Key_Home, isEnd = event.key() == Qt::Key_End;
-        return Ask(isHome ? "catchUpAtBegin" : isEnd ? "catchUpAtEnd" : "catchUp", *focused);
+        return CallAncestors(isHome ? "focusBegin" : isEnd ? "focusEnd" : "focusInSight", *focused);
     }
-    return (isText || IsPress(event)) && Ask("bringBack", *focused) && !isText;
+    return (isText || IsPress(event)) && CallAncestors("scrollBackTo", *focused) && !isText;
 }
 
-void FocusWherePeopleLook(QQuickItem& part) {
+void FocusItemInSight(QQuickItem& part) {
     QQuickItem* last = &part;
     while (last->isFocusScope() && last->scopedFocusItem()) last = last->scopedFocusItem();
-    if (Ask("welcome", *last)) return;
+    if (CallAncestors("restoreFocus", *last)) return;
     const QPointer<QQuickItem> before = part.window()->activeFocusItem();
     part.forceActiveFocus(Qt::OtherFocusReason);
     // A focus scope shows no focus ring: go on to its first control, or back to the item before when it has none.

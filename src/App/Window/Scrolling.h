@@ -19,6 +19,6 @@ bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event);
 
 /// Gives the focus to this part of the window: to the item that had it there last or, when that is scrolled out of
 /// sight, to the rows in sight.
-void FocusWherePeopleLook(QQuickItem& part);
+void FocusItemInSight(QQuickItem& part);
 
 }  // namespace Tavu

@@ -25,9 +25,9 @@ protected:
     static PictureRequest Poster(int number) { return {.source = Key(number), .size = {40, 60}}; }
 
     /// The picture of `source`, from wherever the store has it.
-    static QImage Bring(Tavu::PictureStore& store, const PictureRequest& request) {
+    static QImage Request(Tavu::PictureStore& store, const PictureRequest& request) {
         Viewer viewer;
-        store.Bring(request, viewer);
+        store.Request(request, viewer);
         EXPECT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
         return viewer.picture.value_or(QImage());
     }
@@ -37,10 +37,10 @@ TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     std::array<Viewer, 36> viewers;  // several requests at once may overtake each other, but not so many
-    for (int i = 0; i < 12; ++i) store->Bring(Poster(i), viewers[i]);
+    for (int i = 0; i < 12; ++i) store->Request(Poster(i), viewers[i]);
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 6; }));
 
-    for (int i = 12; i < 36; ++i) store->Bring(Poster(i), viewers[i]);
+    for (int i = 12; i < 36; ++i) store->Request(Poster(i), viewers[i]);
     viewers[35].isInSight = false;
     Async::Home::Settle();  // they wait for their turn
     store->GiveUp(Poster(14), viewers[14]);
@@ -69,7 +69,7 @@ TEST_F(PictureStoreTest, AsksInTheNameOfWhoIsHere) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     std::array<Viewer, 20> viewers;
-    for (int i = 0; i < 20; ++i) store->Bring(Poster(i), viewers[i]);
+    for (int i = 0; i < 20; ++i) store->Request(Poster(i), viewers[i]);
     ASSERT_TRUE(Eventually([&] { return Asked().size() == 6; }));
     EXPECT_TRUE(server.Log("/photo/:/transcode").front().target.contains("jane"));
 
@@ -94,7 +94,7 @@ TEST_F(PictureStoreTest, ReportsNoFailureOfTheUserBefore) {
         answer.late = HttpAnswer::untilReleased;
     });
     Viewer viewer;
-    store->Bring(Poster(1), viewer);
+    store->Request(Poster(1), viewer);
     ASSERT_TRUE(Eventually([&] { return Asked().size() == 1; }));
     server.EndDisturbances();
     server.Release();
@@ -106,12 +106,12 @@ TEST_F(PictureStoreTest, ReportsNoFailureOfTheUserBefore) {
 
 TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {
     const auto store = MakeStore();
-    const QImage picture = Bring(*store, Poster(1));
+    const QImage picture = Request(*store, Poster(1));
     EXPECT_EQ(picture.size(), QSize(40, 60));
     EXPECT_EQ(store->Find(Poster(1)), picture);
     store->ClearMemory();
     EXPECT_TRUE(store->Find(Poster(1)).isNull());
-    EXPECT_EQ(Bring(*store, Poster(1)), picture);
+    EXPECT_EQ(Request(*store, Poster(1)), picture);
     EXPECT_EQ(Asked().size(), 1);
 
     QDirIterator files(folder.path(), QDir::Files);
@@ -120,13 +120,13 @@ TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {
     ASSERT_TRUE(file.open(QIODevice::ReadWrite));
     file.setFileTime(QDateTime::currentDateTime().addSecs(-7201), QFileDevice::FileModificationTime);
     store->ClearMemory();
-    EXPECT_EQ(Bring(*store, Poster(1)), picture);
+    EXPECT_EQ(Request(*store, Poster(1)), picture);
     EXPECT_EQ(Asked().size(), 2);
 }
 
 TEST_F(PictureStoreTest, ForgetsPicturesWithTheUser) {
     const auto store = MakeStore();
-    ASSERT_FALSE(Bring(*store, Poster(1)).isNull());
+    ASSERT_FALSE(Request(*store, Poster(1)).isNull());
     EXPECT_FALSE(QDir(folder.path()).isEmpty());
     serverManager.SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
     EXPECT_TRUE(store->Find(Poster(1)).isNull());
@@ -146,7 +146,7 @@ TEST_F(PictureStoreTest, RemovesOldFilesWhileItRuns) {
 TEST_F(PictureStoreTest, HasNoMoreThanAHundredInMemory) {
     const auto store = MakeStore();
     for (int i = 0; i < 101; ++i)
-        Bring(*store, {.source = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png", .size = {2, i + 2}});
+        Request(*store, {.source = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png", .size = {2, i + 2}});
     const auto find = [&](int i) {
         return store->Find(
             {.source = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png", .size = {2, i + 2}});
@@ -169,7 +169,7 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
     });
     const auto bring = [&](const QByteArray& path) {
         const Tavu::TranscodedImageSource source{.address = self.Url(path).toString(QUrl::FullyEncoded)};
-        return Bring(*store, {.source = source.Key(), .size = {40, 60}}).size();
+        return Request(*store, {.source = source.Key(), .size = {40, 60}}).size();
     };
     EXPECT_EQ(bring("/library/1/thumb"), QSize(40, 60));
     EXPECT_EQ(self.Log().size(), 1);
@@ -190,7 +190,7 @@ TEST_F(PictureStoreTest, AsksTheServerForThePictureOfACopyThatWasDeleted) {
     const QString copy = "/sync/device/" + server.Identifier() + "/library/pictures/posters/amber.jpg";
     const Tavu::PictureRequest request{.source = Tavu::ToTranscodedImageSource(*self, copy).Key(), .size = {40, 60}};
     const auto store = MakeStore();
-    EXPECT_EQ(Bring(*store, request).size(), QSize(40, 60));
+    EXPECT_EQ(Request(*store, request).size(), QSize(40, 60));
     EXPECT_EQ(Asked().size(), 1);
     TavuNet::SetSelfServerPort({});
 }
@@ -200,7 +200,7 @@ TEST_F(PictureStoreTest, AsksNothingOfThisMachineForAStranger) {
     const QString printer = server.Url("/library/pictures/posters/amber.jpg").toString();
     const auto bring = [&](const char* stranger, const QString& path) {
         const TavuNet::TavuClient client(TavuNet::TavuConnection::FromDeviceId(QUrl(stranger), "a guest's server", ""));
-        return Bring(*store, {.source = Tavu::ToTranscodedImageSource(client, path).Key(), .size = {40, 60}});
+        return Request(*store, {.source = Tavu::ToTranscodedImageSource(client, path).Key(), .size = {40, 60}});
     };
     server.ClearLog();
     EXPECT_TRUE(bring("http://10.0.0.9:32400", printer).isNull());
@@ -212,11 +212,11 @@ TEST_F(PictureStoreTest, BringsWhatDidNotComeOnceTheServerIsBack) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Viewer viewer;
-    store->Bring(Poster(1), viewer);
+    store->Request(Poster(1), viewer);
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
     EXPECT_TRUE(viewer.picture->isNull());
     server.EndDisturbances();
-    EXPECT_FALSE(Bring(*store, Poster(2)).isNull());
+    EXPECT_FALSE(Request(*store, Poster(2)).isNull());
     EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
 }
 
@@ -225,7 +225,7 @@ TEST_F(PictureStoreTest, AsksAgainThoughNobodyWantsAnotherPicture) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Viewer viewer;
-    store->Bring(Poster(1), viewer);
+    store->Request(Poster(1), viewer);
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
     viewer.picture.reset();
     clock.Turn(10s);
@@ -238,18 +238,18 @@ TEST_F(PictureStoreTest, AsksAgainThoughNobodyWantsAnotherPicture) {
 TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
     const auto store = MakeStore();
     EXPECT_TRUE(
-        Bring(*store, {.source = Tavu::TranscodedImageSource{"nobody", "/thumb"}.Key(), .size = {9, 9}}).isNull());
+        Request(*store, {.source = Tavu::TranscodedImageSource{"nobody", "/thumb"}.Key(), .size = {9, 9}}).isNull());
     server.On("/photo/:/transcode", HttpAnswer::Html("<p>Busy</p>"));
-    EXPECT_TRUE(Bring(*store, Poster(1)).isNull());
+    EXPECT_TRUE(Request(*store, Poster(1)).isNull());
     server.On("/photo/:/transcode",
               HttpAnswer{.body = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"});
-    EXPECT_TRUE(Bring(*store, Poster(2)).isNull()) << "it could name files of this machine";
+    EXPECT_TRUE(Request(*store, Poster(2)).isNull()) << "it could name files of this machine";
     server.On("/photo/:/transcode", HttpAnswer{.status = 500});
-    EXPECT_TRUE(Bring(*store, Poster(3)).isNull());
+    EXPECT_TRUE(Request(*store, Poster(3)).isNull());
     const QString thread = folder.filePath("thread.jpg");
     QImage(1, 60'000, QImage::Format_RGB32).save(thread);
     server.On("/photo/:/transcode", HttpAnswer{.file = thread});
-    EXPECT_TRUE(Bring(*store, Poster(4)).isNull()) << "to cover the tile it would take 400 MB";
+    EXPECT_TRUE(Request(*store, Poster(4)).isNull()) << "to cover the tile it would take 400 MB";
     QFile::remove(thread);
     EXPECT_TRUE(QDir(folder.path()).isEmpty());
 }

@@ -197,7 +197,7 @@ TEST_F(Popups, ScrollOnlyWhatFindsNoRoom) {
 TEST_F(Popups, TakeAQuestionBack) {
     std::stop_source reason;
     auto question = SimpleYesNoDialog("Connection lost", "Wait?");
-    question.meaning = reason.get_token();
+    question.token = reason.get_token();
     const auto answer = Dialogs::AskAsync(question);
     ASSERT_TRUE(Eventually([&] { return IsShown("Connection lost"); }));
     reason.request_stop();

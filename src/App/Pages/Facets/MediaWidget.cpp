@@ -75,7 +75,7 @@ void MediaWidget::BringArt(const QString& source) {
     playing_.artFile.clear();
     art_ = {.source = source, .size = artSize, .fit = PhotoFit::Within};
     auto* pictures = PictureStore::Current();  // goes with the window, maybe before the last page
-    if (pictures && !source.isEmpty()) pictures->Bring(art_, *this);
+    if (pictures && !source.isEmpty()) pictures->Request(art_, *this);
 }
 
 /// The next user need not see what the last one watched.

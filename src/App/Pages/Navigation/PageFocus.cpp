@@ -210,7 +210,7 @@ bool PageFocus::Restore() {
     back_.reset();
     if (list) focused = list.CurrentItem();
     if (!focused) return FocusFirstTile();
-    if (isLeftBehind) FocusWherePeopleLook(*focused);
+    if (isLeftBehind) FocusItemInSight(*focused);
     else focused->forceActiveFocus(Qt::OtherFocusReason);
     if (!command) return true;
     for (QQuickItem* item : GetItems(*host_.window()->contentItem()))

@@ -82,7 +82,7 @@ void LoadVideoPlayer() {
 
 Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
     auto question = SimpleYesNoDialog(title, text);
-    question.meaning = token;
+    question.token = token;
     co_return co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes;
 }
 

@@ -155,7 +155,7 @@ Async::Task<> SplashScreenPage::ShowSkipPopupAsync(std::stop_token visit) {
                       "needs an account. You can sign in at any time."),
         .commands = {{tr("Cancel"), Cancel}, {tr("Go on"), SkipMyTavuPopupOutcome::Skip}},
         .defaultOutcome = Cancel,
-        .meaning = visit,
+        .token = visit,
     };
     if (co_await Dialogs::AskAsync(question) == SkipMyTavuPopupOutcome::Skip) EndFirstRun();
 }

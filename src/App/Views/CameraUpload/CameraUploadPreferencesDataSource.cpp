@@ -318,7 +318,7 @@ void CameraUploadPreferencesDataSource::Reset() { LogExceptionIfFaulted(ResetAsy
 Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token token) {
     auto question = SimpleYesNoDialog(tr("Reset Camera Uploads"),
                                       tr("Are you sure you want to reset your camera uploads back to the beginning?"));
-    question.meaning = token;
+    question.token = token;
     if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     try {
         co_await ForgetUploadedFilesAsync();

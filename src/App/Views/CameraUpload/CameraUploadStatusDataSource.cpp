@@ -253,7 +253,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
     if (GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) {
         auto question = SimpleYesNoDialog(tr("Device is Using Cellular Data"),
                                           tr("Are you sure you want to upload photos over a cellular network?"));
-        question.meaning = token;
+        question.token = token;
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
     }
     CameraUploadTarget target;

@@ -121,7 +121,7 @@ Async::Task<> FriendsPageDataSource::PerformFriendActionAsync(std::shared_ptr<Fr
                                                               Action action) {
     if (!action.question.isEmpty()) {
         auto question = SimpleYesNoDialog(action.title, action.question);
-        question.meaning = PageScope().Token();
+        question.token = PageScope().Token();
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     }
     const auto request = (MyTavuFriendClient().*action.request)(person->Item()->Get("id"));

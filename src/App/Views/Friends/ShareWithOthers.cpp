@@ -33,7 +33,7 @@ Async::Task<> OfferToLinkAsync(std::stop_token visit) {
          .content = QObject::tr("Would you like to link a social network to your Tavu account?"),
          .commands = {{QObject::tr("Link"), Link}, {QObject::tr("Cancel"), Cancel}},
          .defaultOutcome = Cancel,
-         .meaning = visit});
+         .token = visit});
     if (outcome == Link) QDesktopServices::openUrl(helpPages.accountWebSite.resolved(QUrl("/users/edit#social")));
 }
 

@@ -106,7 +106,7 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing
                      .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
     if (playing.empty()) co_return Leave(page);
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, players.ReasonOfLoss());
-    question.meaning = page.PageScope().Token();
+    question.token = page.PageScope().Token();
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);

@@ -18,14 +18,14 @@ constexpr auto timelineLimit = 10s;
 enum class CancelPlayDialogOutcome { Cancel = 0, Play = 1 };
 
 Question<CancelPlayDialogOutcome> ReplaceRemotePlayerPlaybackSessionDialog(const QString& player,
-                                                                           std::stop_token meaning) {
+                                                                           std::stop_token token) {
     using enum CancelPlayDialogOutcome;
     return {.name = "ReplaceRemotePlayerPlaybackSessionDialog",
             .title = player,
             .content = QObject::tr("%1 is currently playing other media. Play this anyway?").arg(player),
             .commands = {{QObject::tr("Play"), Play}, {QObject::tr("Cancel"), Cancel}},
             .defaultOutcome = Cancel,
-            .meaning = std::move(meaning)};
+            .token = std::move(token)};
 }
 
 /// What the player plays now, not what it told before it was asked. Null when it says nothing.

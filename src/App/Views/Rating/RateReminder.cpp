@@ -56,7 +56,7 @@ Async::Task<> ShowReminderAsync() {
         .content = QObject::tr("A rating helps others to find it. It takes a minute."),
         .commands = {{QObject::tr("Never"), Never}, {QObject::tr("Later"), Later}, {QObject::tr("Rate"), Rated}},
         .defaultOutcome = Later,
-        .meaning = page->PageScope().Token(),
+        .token = page->PageScope().Token(),
     };
     const auto answer = co_await Dialogs::AskAsync(question);
     auto& preferences = *Preferences::Current();

@@ -17,7 +17,7 @@ QString GetTitle(TavuNet::NetworkBehavior behavior) {
 
 }  // namespace
 
-Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token meaning) {
+Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token token) {
     using enum NetworkUsageOptIn;
     return Dialogs::AskAsync(Question<NetworkUsageOptIn>{
         .name = "NetworkOptInDialog",
@@ -27,7 +27,7 @@ Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehav
                      {QObject::tr("Play with limited quality"), ProceedWithLimitedQuality},
                      {QObject::tr("Stop"), Stop}},
         .defaultOutcome = Stop,
-        .meaning = std::move(meaning)});
+        .token = std::move(token)});
 }
 
 }  // namespace Tavu

@@ -5,7 +5,7 @@
 namespace Tavu {
 
 /// Asks how to play a video on a network where data cost money. Who closes the question does not play it.
-/// It goes away with its `meaning`.
-Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token meaning);
+/// It closes when `token` stops.
+Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token token);
 
 }  // namespace Tavu

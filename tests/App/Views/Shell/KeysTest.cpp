@@ -154,7 +154,8 @@ TEST_F(Keys, ComeBackFromTheHeadingToWhatPeopleSee) {
     Window().resize(700, 480);
     const auto page = [&] {
         QQuickItem* around = Window().activeFocusItem();
-        while (around && around->metaObject()->indexOfMethod("welcome(QQuickItem*)") < 0) around = around->parentItem();
+        while (around && around->metaObject()->indexOfMethod("restoreFocus(QQuickItem*)") < 0)
+            around = around->parentItem();
         return around;
     };
     for (const char* name : {"MainPage", "SectionPage"}) {
@@ -185,7 +186,7 @@ TEST_F(Keys, LeadFromTheTabsToWhatPeopleSee) {
         QQuickItem* page = nullptr;
         ASSERT_TRUE(Eventually([&] {
             for (QQuickItem* item : FindItems<QQuickItem>(*Window().contentItem()))
-                if (item->metaObject()->indexOfMethod("welcome(QQuickItem*)") >= 0) page = item;
+                if (item->metaObject()->indexOfMethod("restoreFocus(QQuickItem*)") >= 0) page = item;
             return page && page->property("contentHeight").toInt() > 1200;
         }));
         QTest::qWait(500);

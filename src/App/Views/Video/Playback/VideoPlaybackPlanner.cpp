@@ -175,7 +175,7 @@ Async::Task<bool> VideoPlaybackPlanner::WantsOriginalInsteadAsync(Item item, Med
                               QObject::tr("Your server is not capable of converting this item for playback at the "
                                           "current quality setting. Would you like to attempt to play the original "
                                           "quality?"));
-        question.meaning = token;
+        question.token = token;
         if (co_await Dialogs::AskAsync(std::move(question)) == SimpleYesNoDialogOutcome::Yes) co_return true;
     }
     co_return false;
