@@ -16,7 +16,8 @@ Rectangle {
     readonly property var allShown: all.filter(command => !command.isHidden)
     readonly property var inView: Theme.narrow ? allShown.slice(0, 4) : allShown
     readonly property var rest: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
-    readonly property var behindDots: rest.filter(command => !isDelete(command)).concat(rest.filter(isDelete))     // deleting comes last
+    // Deleting comes last.
+    readonly property var behindDots: rest.filter(command => !isDelete(command)).concat(rest.filter(isDelete))
     readonly property int shown: inView.length + (behindDots.length > 0 ? 1 : 0)
 
     // In a narrow window all buttons have the same width or, when one of the names does not fit into it, the same gaps

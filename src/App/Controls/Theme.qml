@@ -5,7 +5,7 @@ import Tavu.App
 // Every colour, size and duration of the user interface.
 // Pages take them from here and never write a number of their own.
 QtObject {
-    // What the desktop asks for; we have no settings of our own for it.
+    // The desktop's accessibility settings; we have no settings of our own for these.
     property real textScale: 1.0
     property bool reducedMotion: false
     property bool highContrast: false
@@ -55,12 +55,12 @@ QtObject {
     readonly property int s7: 48
     readonly property int s8: 64
 
-    // What one looks at has soft corners, what one presses is a pill.
+    // Pictures and surfaces have soft corners, buttons are pills.
     readonly property int radiusSmall: 6
     readonly property int radius: 10
     readonly property int radiusLarge: 18
     readonly property int control: Math.max(44, Math.round(28 * textScale))
-    readonly property int titleBar: isFullScreen ? 0 : 40      // what it takes from the window
+    readonly property int titleBar: isFullScreen ? 0 : 40      // its height
 
     // Three shapes of a page; the window keeps the width up to date.
     property int windowWidth: 1440

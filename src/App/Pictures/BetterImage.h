@@ -65,7 +65,7 @@ protected:
 
 private:
     void FollowWidth();
-    /// In pixels of the screen.
+    /// The size to load, in pixels of the screen.
     QSizeF NeededSize() const;
     qreal Reduction() const;
     void Load(QSizeF size);

@@ -14,7 +14,7 @@ namespace {
 constexpr qint64 mostPixels = 32 << 20;
 
 /// The size in which to decode a file, before it is cropped. A picture that a server has scaled is right to within a
-/// pixel or two: to scale it again would cost time and sharpness.
+/// pixel: to scale it again would cost time and sharpness.
 QSize DecodedSize(QSize file, QSize target, TavuNet::PhotoFit fit) {
     const bool covers = fit == TavuNet::PhotoFit::Covering;
     const QSize exact = file.scaled(target, covers ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);

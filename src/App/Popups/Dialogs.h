@@ -13,7 +13,7 @@
 
 namespace Tavu {
 
-/// What a dialog asks. Each button stands for a value of `Outcome`.
+/// A question for a dialog. Each button stands for a value of `Outcome`.
 template <class Outcome>
 struct Question {
     const char* name;  ///< in the log: "PageLoadingErrorDialog"

@@ -72,7 +72,7 @@ protected:
     Async::Task<bool> ShowUntilClosedAsync(std::stop_token visit);
     /// Called before the view is made.
     virtual void OnPopupOpening() {}
-    /// For the log; empty for an outcome without a name.
+    /// The name of the outcome in the log; empty when it has none.
     virtual std::string_view OutcomeName() const { return {}; }
 
 private:

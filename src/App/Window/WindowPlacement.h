@@ -16,9 +16,9 @@ struct WindowPlacement {
     QSize size{1440, 900};
     QWindow::Visibility visibility = QWindow::Windowed;
 
-    /// As the last run left it.
+    /// The placement that the last run has stored.
     static WindowPlacement Remembered(const Preferences& preferences);
-    /// The same as initial properties for a new window.
+    /// The placement as initial properties for a new window.
     QVariantMap Properties() const;
 };
 

@@ -7,7 +7,7 @@ class QQuickWindow;
 
 namespace Tavu {
 
-/// What pages can do with the application's one window, to which they have no reference. Main thread only.
+/// Lets pages control the application's one window, to which they have no reference. Main thread only.
 class WindowState : public QObject {
     Q_OBJECT
     QML_ELEMENT

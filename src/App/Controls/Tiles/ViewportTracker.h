@@ -14,8 +14,8 @@ class ViewportTracker : public QObject {
 public:
     explicit ViewportTracker(QQuickItem& item);
 
-    /// In the item's coordinates. The area goes on beyond the item's edges, so its distance says how far away the item
-    /// is; where one Flickable has scrolled another out of sight, it has a negative size.
+    /// The visible area in the item's coordinates. It goes on beyond the item's edges, so its distance says how far
+    /// away the item is; where one Flickable has scrolled another out of sight, it has a negative size.
     QRectF VisibleArea() const;
 
 signals:

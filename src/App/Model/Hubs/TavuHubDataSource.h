@@ -38,7 +38,7 @@ class TavuHubDataSource : public BindableBase {
     Q_PROPERTY(Look look READ GetLook NOTIFY hasItemsChanged)
 
 public:
-    /// What its tiles look like.
+    /// How the tiles of the hub look.
     enum class Look { None, ContinueWatching, Video, HomeVideo, Photo, Music, Directory, Playlist };
     Q_ENUM(Look)
 

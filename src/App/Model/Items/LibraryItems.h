@@ -15,7 +15,7 @@ QString ToIconGlyph(TavuNet::TavuItemType type);
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
 /// "Episode 5"; empty for anything else than an episode with a number.
 QString FormatEpisodeNumber(const TavuNet::TavuItem& item);
-/// What a list that is sorted by this field says of each item: "yesterday" for "addedAt", "1080p" for "mediaHeight".
+/// The text that a list sorted by this field adds to each item: "yesterday" for "addedAt", "1080p" for "mediaHeight".
 /// Empty for fields that say nothing more.
 QString ToSortedValue(const TavuNet::TavuItem& item, const QString& sortKey);
 /// Lists related to the item that can be played as they are: "Similar tracks".

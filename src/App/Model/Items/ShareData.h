@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// What a user tells others of an item: "I just watched Night Train. I love this movie!"
+/// The message in which a user tells others of an item: "I just watched Night Train. I love this movie!"
 struct ShareData {
     explicit ShareData(const TavuNet::TavuItem& item);
 

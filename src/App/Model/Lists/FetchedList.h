@@ -26,7 +26,7 @@ public:
 
 signals:
     void incrementalLoadStarting();
-    // One of these follows.
+    // One of these two follows each `incrementalLoadStarting`.
     void incrementalLoadComplete();
     void incrementalLoadError(std::exception_ptr error);
 
