@@ -116,7 +116,7 @@ std::optional<SyncMediaTransfer::Place> SyncMediaTransfer::FindPlace(const TavuP
     const QString serverPath = part.Address();
     if (serverPath.isEmpty()) return std::nullopt;
     const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath, found_.serverId));
-    return Place{serverPath, file, file + ".tmp", part.Get<qint64>("size")};
+    return Place{serverPath, file, file + ".tmp", std::max<qint64>(part.Get<qint64>("size"), 0)};
 }
 
 Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part) {
@@ -182,6 +182,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
         }
         const HttpBinaryTransfer transfer{.address = way->MakeAbsoluteUrl(path),
                                           .file = place.temporaryFile,
+                                          .size = place.size,
                                           .allowCellular = Preferences::Current()->SyncUseCellularData(),
                                           .progressed = [this, synced](qint64 progress, qint64 size) {
                                               emit run_.partTransferProgress({synced, progress, size});

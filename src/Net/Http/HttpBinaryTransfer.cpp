@@ -134,6 +134,11 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
 
     const qint64 length = *response->ContentLength();
     transferLog.Verbose("Response {0} with content length {1}", response->StatusCode(), length);
+    if (transfer.size && offset + length != transfer.size)
+        throw BinaryTransferException(ServerError, QStringLiteral("%1 has %2 bytes instead of %3")
+                                                       .arg(transfer.address)
+                                                       .arg(offset + length)
+                                                       .arg(transfer.size));
     Check(file.resize(offset) && file.seek(offset), file);
     while (true) {
         const QByteArray block = co_await ReadBlockAsync(response, token);

@@ -92,6 +92,13 @@ TEST_F(HttpBinaryTransferTest, TakesNothingForAFilmThatIsNone) {
     EXPECT_EQ(Transfer(), NetworkError);
 }
 
+TEST_F(HttpBinaryTransferTest, RefusesAFileOfAnotherSizeBeforeItFillsTheDisk) {
+    const HttpBinaryTransfer transfer{
+        .address = server.Url("/film").toString(), .file = file.fileName(), .size = film.size() - 1};
+    EXPECT_EQ(Await(transfer.RunAsync({})), ServerError);
+    EXPECT_EQ(file.size(), 0);
+}
+
 TEST_F(HttpBinaryTransferTest, SaysHowFarItIsAndStopsAtOnce) {
     server.Disturb("/film", [](HttpAnswer& answer) { answer.haltAfter = 2'000'000; });
     Leave(film.left(500'000));
