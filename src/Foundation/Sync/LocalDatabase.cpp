@@ -154,9 +154,12 @@ Async::Task<> LocalDatabase::DeleteLocalSyncErrorsAsync(SyncTransferOutcome kind
     });
 }
 
-Async::Task<bool> LocalDatabase::HasLocalSyncErrorsAsync() {
-    return RunAsync(
-        [](SqliteDatabase& database) { return database.Prepare("SELECT Id FROM LocalSyncErrors LIMIT 1").Next(); });
+Async::Task<bool> LocalDatabase::HasLocalSyncErrorsAsync(SyncTransferOutcome mild) {
+    return RunAsync([mild](SqliteDatabase& database) {
+        auto errors = database.Prepare("SELECT Id FROM LocalSyncErrors WHERE Error > ? LIMIT 1");
+        errors.Bind(1, qint64(mild));
+        return errors.Next();
+    });
 }
 
 Async::Task<QList<LocalSyncError>> LocalDatabase::GetLocalSyncErrorsAsync(qint64 syncItemId) {

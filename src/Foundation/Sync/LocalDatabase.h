@@ -56,7 +56,8 @@ public:
     Async::Task<> AddLocalSyncErrorAsync(LocalSyncError error);
     Async::Task<> DeleteLocalSyncErrorsAsync();
     Async::Task<> DeleteLocalSyncErrorsAsync(SyncTransferOutcome kind);
-    Async::Task<bool> HasLocalSyncErrorsAsync();
+    /// Whether there is one that is more severe than `mild`.
+    Async::Task<bool> HasLocalSyncErrorsAsync(SyncTransferOutcome mild = SyncTransferOutcome::Success);
     Async::Task<QList<LocalSyncError>> GetLocalSyncErrorsAsync(qint64 syncItemId);
     /// `Success` when there is none.
     Async::Task<SyncTransferOutcome> GetMostSevereLocalSyncErrorAsync(qint64 syncItemId);

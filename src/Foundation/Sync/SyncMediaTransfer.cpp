@@ -250,6 +250,7 @@ Async::Task<> SyncMediaTransfer::ReportAsync(SyncTransferOutcome outcome) {
     syncOperationLog.Verbose("Attempted transfer of {0} / {1} ready media item(s)", ++run_.attemptedCount_,
                              run_.mediaCount_.load());
     if (!IsLocalError(outcome)) co_return;
+    if (outcome == NetworkError) run_.hasLostConnection_ = true;
     if (media_.ratingKey.isEmpty())
         syncOperationLog.Error("Unable to find unique identifier for media item at {0}", found_.item->Address());
     else co_await LocalDatabase::Current()->AddLocalSyncErrorAsync({media_.syncItemId, media_.ratingKey, outcome});

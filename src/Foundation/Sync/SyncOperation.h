@@ -73,6 +73,8 @@ public:
     void Cancel();
     /// It ended because the process had to stop working. The user still wants the rest.
     bool IsBrokenOff() const { return cancellationReason_ == CancellationReason::CancelledByUser && !isUnwanted_; }
+    /// Something did not arrive because the network or its server went away. The run tried everything else.
+    bool HasLostConnection() const { return hasLostConnection_; }
     /// It ended because the account service did not tell what the user wants.
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
     /// When the disk was full: so much must be free for the rest.
@@ -169,6 +171,7 @@ private:
     /// none, and are in the order of their names.
     std::map<qint64, std::map<std::pair<qint64, QString>, Found>> itemsToTransfer_;
     std::atomic<int> mediaCount_ = 0;  ///< in there
+    std::atomic<bool> hasLostConnection_ = false;
     int attemptedCount_ = 0;
 
     AvailableDiskSpace availableDiskSpace_;

@@ -132,9 +132,12 @@ Async::Task<> SyncOperationManager::RunAsync() {
 void SyncOperationManager::GoOnAfter(const SyncOperation& run) {
     missingRoom_ = run.MissingRoom();
     // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
-    const bool isWorthAsking = run.HasFoundMedia() && run.State() == SyncOperationState::Complete;
-    if (std::exchange(isMoreReady_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
-    if (run.IsBrokenOff()) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
+    const bool isThrough = run.State() == SyncOperationState::Complete;
+    const bool isCutOff = isThrough && run.HasLostConnection();
+    if (std::exchange(isMoreReady_, false) && run.HasFoundMedia() && isThrough && !isCutOff)
+        LogExceptionIfFaulted(lists_.TryRefreshAsync());
+    if (run.IsBrokenOff()) LogExceptionIfFaulted(StartWhenPossibleAsync(10s, waiting_.Begin()));
+    else if (isCutOff) LogExceptionIfFaulted(StartWhenPossibleAsync(60s, waiting_.Begin()));  // it may happen each time
     else if (preferences_.SyncLastSyncOperationDiskFull() && preferences_.SyncWhenItemsReadyOnServer())
         LogExceptionIfFaulted(StartWhenThereIsRoomAsync(waiting_.Begin()));
 }
@@ -176,8 +179,8 @@ Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Def
 
 /// The network and the servers may come back later than the machine, and a film has the way for itself. The first look
 /// comes when an answer from before the sleep does not count any more.
-Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::stop_token token) {
-    for (std::chrono::seconds pause(10);; pause = std::min(pause * 2, std::chrono::seconds(60))) {
+Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::chrono::seconds pause, std::stop_token token) {
+    for (;; pause = std::min<std::chrono::seconds>(pause * 2, 60s)) {
         co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto* page = PageNavigation::Current();
         const bool isWatching = page && page->IsVideoPlayerPage();
@@ -199,7 +202,7 @@ Async::Task<> SyncOperationManager::StartWhenThereIsRoomAsync(std::stop_token to
     storage_.ForgetWhatWasLacking();  // which begins the next run
 }
 
-/// One that has something for this device. Without it a run fails, after which only the user begins another.
+/// One that has something for this device. Without it a run can only fail.
 Async::Task<bool> SyncOperationManager::IsServerThereAsync(std::stop_token token) const {
     const auto items = lists_.SyncItems();
     const bool isAnyReady = std::ranges::any_of(items, &TavuSyncItem::HasReadyItems);
@@ -229,7 +232,9 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
         co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync(SyncTransferOutcome::DiskError);
         isDiskMissing.Reset();
     }
-    const bool hasErrors = co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync();
+    // What the network broke off goes on by itself.
+    const bool hasErrors =
+        co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync(SyncTransferOutcome::NetworkError);
     const std::pair<bool, const char*> obstacles[] = {
         {hasErrors, "there are local errors"},
         {preferences_.SyncLastSyncOperationDiskFull(), "out of disk space during last sync"},
@@ -245,7 +250,7 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
         }
     if (!IsBusy() && !co_await IsServerThereAsync(Token())) {
         listLog.Debug("Automatic sync operation was postponed: no server is available");
-        co_return co_await StartWhenPossibleAsync(waiting_.Begin());
+        co_return co_await StartWhenPossibleAsync(10s, waiting_.Begin());
     }
     if (IsBusy()) {
         isMoreReady_ = true;

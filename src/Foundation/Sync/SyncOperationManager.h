@@ -79,7 +79,7 @@ private:
 
     void StartWhenReady(bool areItemsReady);
     Async::Task<> StartWhenReadyAsync();
-    Async::Task<> StartWhenPossibleAsync(std::stop_token token);
+    Async::Task<> StartWhenPossibleAsync(std::chrono::seconds pause, std::stop_token token);
     Async::Task<> StartWhenThereIsRoomAsync(std::stop_token token);
     Async::Task<bool> IsServerThereAsync(std::stop_token token) const;
 

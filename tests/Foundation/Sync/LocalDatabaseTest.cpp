@@ -90,7 +90,7 @@ TEST_F(LocalDatabaseTest, BeginsAnewWhenTheFileIsDamaged) {
     EXPECT_TRUE(QFile::exists(file + ".damaged"));
 
     // The beginning is whole, so this shows only when somebody reads on.
-    Await(database.AddLocalSyncErrorAsync({.syncItemId = 7, .ratingKey = "1"}));
+    Await(database.AddLocalSyncErrorAsync({7, "1", SyncTransferOutcome::ServerError}));
     Await(database.RunAsync([](auto& open) { open.Run("PRAGMA wal_checkpoint(TRUNCATE)"); }));
     ASSERT_TRUE(damaged.open(QIODevice::ReadWrite));
     damaged.seek(4096);
@@ -98,6 +98,6 @@ TEST_F(LocalDatabaseTest, BeginsAnewWhenTheFileIsDamaged) {
     damaged.close();
     LocalDatabase other;
     EXPECT_FALSE(Await(other.HasLocalSyncErrorsAsync()));
-    Await(other.AddLocalSyncErrorAsync({.syncItemId = 7, .ratingKey = "1"}));
+    Await(other.AddLocalSyncErrorAsync({7, "1", SyncTransferOutcome::ServerError}));
     EXPECT_TRUE(Await(other.HasLocalSyncErrorsAsync()));
 }

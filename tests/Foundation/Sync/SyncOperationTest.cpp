@@ -578,6 +578,27 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
+TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    const auto loseConnection = [&](int count) {
+        Want(count);
+        attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
+        manager->StartSync();
+        ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+        attic.EndDisturbances();
+    };
+    Async::TurnedClock clock;
+    loseConnection(1);
+    clock.Turn(30s);
+    EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every line would be asked without a pause";
+    EXPECT_TRUE(GoesOn(clock));
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+
+    loseConnection(2);
+    emit lists.readinessLearned(true);  // as at the next start
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 2; }));
+}
+
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
     Want(4);
     std::minstd_rand random(7);
