@@ -252,6 +252,15 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
               episodes.at(2)->GetTitle());
 }
 
+TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Await(NavigateByItemAsync(*PageNavigation::Current(), film));
+    const auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current());
+    ASSERT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+}
+
 /// The page knows only the first window of a long list.
 TEST_F(SyncedFilmTest, AFilteredListPlaysNoMoreThanItsFilterShows) {
     const auto client = TavuClient::FromServer(attic.Identifier());

@@ -8,6 +8,7 @@
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
@@ -69,7 +70,9 @@ ImageAttributes VideoPreplayPageDataSource::ArtAttributes() const {
 Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
     const auto checkFiles = Item()->IsLibraryItem() ? CheckFiles::Yes : CheckFiles::No;
-    const auto container = co_await GetDetailedItemContainerAsync(Item(), checkFiles, token);
+    const QString serverId = TavuClient::FromItem(*Item())->DeviceId();
+    auto container = co_await FindCopiesWithoutServerAsync(serverId, Item()->Address(), token);
+    if (!container) container = co_await GetDetailedItemContainerAsync(Item(), checkFiles, token);
     co_await ApplyDirtyViewStateAsync(container);
     SetContainer(container);
     SetItem(Container()->Children().front());
