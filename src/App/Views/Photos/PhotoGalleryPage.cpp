@@ -106,23 +106,19 @@ void PhotoGalleryPage::OnPhotoChanged() {
 std::optional<TimelineData> PhotoGalleryPage::GetMediaTimelineData(TimelineDataTargets targets) {
     const PhotoGalleryPageDataSource& data = DataSource();
     if (!data.IsDataLoaded() || remote_) return {};
-    const auto item = data.GetSelectedItem();
-    if (data.IsVideoSelected()) {
-        auto* video = dynamic_cast<IMediaTimelineDataGenerator*>(GetVideoPage());
-        auto timeline = video ? video->GetMediaTimelineData(targets) : std::nullopt;
-        if (!timeline) {
-            timeline = TimelineData::FromItem(item);
-            timeline->playState = TimelineState::Paused;
-            timeline->controllable = PlayerControl::PlayPause;
-        }
+    const bool isClip = data.IsVideoSelected();
+    // A clip that the user has just left is still open.
+    auto* video = isClip ? dynamic_cast<IMediaTimelineDataGenerator*>(GetVideoPage()) : nullptr;
+    if (auto timeline = video ? video->GetMediaTimelineData(targets) : std::nullopt) {
         timeline->type = MediaType::Photo;
         timeline->itemType = MediaType::Video;
         return timeline;
     }
-    auto timeline = TimelineData::FromItem(item);
-    timeline.type = timeline.itemType = MediaType::Photo;
-    timeline.playState = data.IsPlaying() ? TimelineState::Playing : TimelineState::Paused;
-    timeline.controllable = PlayerControllable();
+    auto timeline = TimelineData::FromItem(data.GetSelectedItem());
+    timeline.type = MediaType::Photo;
+    timeline.itemType = isClip ? MediaType::Video : MediaType::Photo;
+    timeline.playState = data.IsPlaying() && !isClip ? TimelineState::Playing : TimelineState::Paused;
+    timeline.controllable = isClip ? PlayerControl::PlayPause : PlayerControllable();
     if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
     *timeline.controllable |= PlayerControl::Stop;
     if (data.CanSkipPrevious()) *timeline.controllable |= PlayerControl::SkipPrevious;

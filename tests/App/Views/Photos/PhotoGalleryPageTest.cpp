@@ -290,6 +290,7 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
 TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     OpenAlbum(4, "Waves");
     EXPECT_TRUE(player->sources.empty()) << "only when somebody wants it";
+    EXPECT_EQ(Controllable(), PlayerControl::Stop | PlayerControl::PlayPause | PlayerControl::SkipPrevious);
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
     player->Begin(16s);
