@@ -23,6 +23,8 @@ public:
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
 
     bool IsPlaying() const override { return playback_ && playback_->IsPlaying(); }
+    /// It plays, or was told to.
+    bool IsWanted() const { return playback_ && (playback_->IsPlaying() || playback_->IsStarting()); }
     void SetMuted(bool isMuted) override;
 
     TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override;

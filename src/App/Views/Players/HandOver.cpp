@@ -111,9 +111,12 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
 
+    // Photos that the player never got are still on the screen, and stay there.
+    const bool isWatching = page.IsMediaPlayerPage() && !page.IsRemoteControlPage();
+    const auto extra = isWatching ? PagePlayMediaFlag::WithoutPage : PagePlayMediaFlags();
     for (const Start& each : playing)  // a player that is lost never answers
         LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
-    for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing));
+    for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing) | extra);
 }
 
 }  // namespace
@@ -131,7 +134,7 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
     }
     Playing playing;
     // Between two songs only the player itself knows that it goes on.
-    if (musicThere_->IsPlaying() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
+    if (musicThere_->IsWanted() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
         playing.push_back(musicThere_->GetPlaying());
     musicThere_->FollowPlayer();
     PageBase* page = FindPage();
@@ -178,7 +181,7 @@ Async::Task<> HandOver::ResumeIfLostAsync(Async::Task<> handOver, std::stop_toke
         co_await handOver;
     } catch (const std::exception&) {  // it is in the log
         const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
-        if (isLost && !musicThere_->IsPlaying())  // else the user is asked about it
+        if (isLost && !musicThere_->IsWanted())  // else the user is asked about it
             music_->Obey(PlayerOrder::Play());
     }
 }

@@ -33,6 +33,8 @@ public:
     /// Empty before it told anything.
     const TavuNet::TimelineData& Timeline() const { return timeline_; }
     bool IsPlaying() const { return Tavu::IsPlaying(timeline_.playState.value_or(TavuNet::TimelineState::Stopped)); }
+    /// It was told to play something, and has not said yet what became of that.
+    bool IsStarting() const { return !isUpToDate_ && !timeline_.playState; }
     /// Which commands it takes at the moment.
     TavuNet::PlayerControllable Controllable() const { return controllable_; }
     bool Can(Control control) const { return controllable_.testFlag(control); }

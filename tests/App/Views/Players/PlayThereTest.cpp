@@ -438,6 +438,19 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     }
 }
 
+TEST_F(PlayThereTest, MusicThatAPlayerRefusesCanGoOnHere) {
+    den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 3);
+    ASSERT_TRUE(Shows("Disconnect from Den: Your music could not start"));
+    Press("Yes");
+    EXPECT_TRUE(Eventually([] {
+        const auto* page = PageAs<MusicPlayerPage>();
+        const auto song = page && !page->IsRemoteControlPage() ? page->DataSource().NowPlayingItem() : nullptr;
+        return song && song->GetTitle() == "Tin Roof";
+    }));
+}
+
 /// A film is on its way to a player that takes connections, and never answers.
 TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     Await(Players().SubscribeAsync(player));
