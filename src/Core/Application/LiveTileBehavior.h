@@ -2,6 +2,7 @@
 
 #include "ApplicationBehavior.h"
 
+#include <Async/Lock.h>
 #include <Foundation/Lifetime/BackgroundTaskSchedule.h>
 
 namespace TavuNet {

@@ -12,7 +12,7 @@ ItemKey KeyOf(const TavuItem& item) {
     const auto& client = item.Client();
     // Items in the lists of the account service have a complete address, which may lead to any server and identifies
     // them alone.
-    if (!client || PathHasScheme(address)) return {{}, address};
+    if (!client || TavuNet::PathHasScheme(address)) return {{}, address};
     const QString& device = client->DeviceId();
     return {device.isEmpty() ? client->Address().toString() : device, address};
 }

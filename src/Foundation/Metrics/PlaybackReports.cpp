@@ -6,6 +6,7 @@
 #include <Foundation/MediaDecision/PartDecision.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/TavuItem.h>
 
 #include <QUrl>
 

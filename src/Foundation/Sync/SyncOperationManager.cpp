@@ -4,6 +4,7 @@
 #include "SyncListManager.h"
 
 #include <Async/Sampling.h>
+#include <Async/Together.h>
 #include <Foundation/Display/DisplayInfoService.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>

@@ -1,6 +1,7 @@
 #include "TavuSyncItem.h"
 
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Storage/Saved.h>
 #include <Net/Tools/LenientNumber.h>

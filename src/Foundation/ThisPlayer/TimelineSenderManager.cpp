@@ -1,5 +1,6 @@
 #include "TimelineSenderManager.h"
 
+#include <Async/Thread.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>

@@ -1,5 +1,6 @@
 #include "NetworkPlace.h"
 
+#include <Async/Completion.h>
 #include <Net/Devices/Addresses.h>
 
 #include <QHostInfo>
