@@ -5,8 +5,8 @@
 
 namespace Tavu {
 
-/// What the user has deleted from his libraries, as long as the music queue has songs of it: its server may be away, or
-/// take its time. Main thread only.
+/// Items that were deleted from the libraries while the music queue still has songs of them. The queue's server may be
+/// away or slow, so each item stays here until the queue is rid of its songs. Main thread only.
 class DeletedSongs : public Async::Object {
 public:
     using Item = EventManager::Item;
@@ -14,19 +14,20 @@ public:
     /// `queues` lives longer.
     explicit DeletedSongs(ApplicationPlayQueueManager& queues) : queues_(queues) {}
 
-    /// A song, an album or an artist.
+    /// `item` is a song, an album or an artist.
     void Add(Item item) { items_.push_back(std::move(item)); }
     bool IsEmpty() const { return items_.empty(); }
     /// False for null.
     bool Contains(const Item& song) const;
-    /// They leave the queue, unless one of them is `heard` just now: it goes on to its end.
+    /// Takes the deleted songs out of the queue. If `heard`, the song that plays, is one of them, they stay until it
+    /// has ended.
     void Forget(const Item& heard);
 
 private:
     Async::Task<> ForgetAsync(Item item);
 
     ApplicationPlayQueueManager& queues_;
-    const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< when Tavu ends, they would go before us
+    const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< at Tavu's end they would be deleted first
     std::vector<Item> items_;
 };
 

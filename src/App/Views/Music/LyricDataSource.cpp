@@ -45,7 +45,7 @@ Async::Task<> LyricDataSource::RetrieveAsync() {
     SetProperty(isFetching_, false, &LyricDataSource::isFetchingChanged);
 }
 
-/// The server has them in several forms. Null when it sends another one.
+/// Asks for XML, since the server has lyrics in several formats. Null when it sends another one.
 Async::Task<std::shared_ptr<TavuItem>> LyricDataSource::GetContentAsync() {
     const auto client = TavuClient::FromItem(*track_);
     const QString key = stream_->Get("key");

@@ -8,7 +8,8 @@
 
 namespace Tavu {
 
-/// The words of a song, in one of the versions that its server has. Timed ones follow the song. Main thread only.
+/// The lyrics of a song, in one of the versions that its server has. Timed lyrics know which line is sung.
+/// Main thread only.
 class LyricDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -27,23 +28,23 @@ public:
     LyricDataSource(std::shared_ptr<TavuNet::TavuItem> track, Stream stream)
         : track_(std::move(track)), stream_(std::move(stream)) {}
 
-    /// Those of a track, in the order of its server.
+    /// All versions of a track's lyrics, in the order of its server.
     static std::vector<std::shared_ptr<LyricDataSource>> Of(const std::shared_ptr<TavuNet::TavuItem>& track);
 
     bool IsTimed() const { return stream_->Get("format") == "lrc"; }
-    /// Whose logo has to stand beside the words.
+    /// This provider has to be named beside its lyrics.
     bool IsFromLyricFind() const { return stream_->Get("provider") == "com.tavuapp.agents.lyricfind"; }
     const QStringList& Lines() const { return lines_; }
     bool IsFetching() const { return isFetching_; }
     bool HasFailed() const { return isFetched_ && !isFetching_ && lines_.isEmpty(); }
 
-    /// Brings the lines, once.
+    /// Loads the lines, unless they are there already.
     void Retrieve();
 
-    /// -1 between two lines.
+    /// The line that is sung; -1 between two lines.
     int ActiveLine() const { return activeLine_; }
     void SetPosition(Time position);
-    /// Where a line begins; none when it has no time of its own.
+    /// The position in the song at which `line` begins; none when the line has no time of its own.
     std::optional<Time> GetStart(int line) const;
 
 signals:

@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The words of a song. Timed ones go with it, until the reader looks elsewhere; a press on a line goes there.
+// The lyrics of a song. Timed lyrics scroll with it until the user scrolls them; a click on a line seeks to it.
 Rectangle {
     id: lyrics
 
@@ -27,19 +27,19 @@ Rectangle {
         currentIndex: lyrics.lyric?.activeLine ?? -1
         highlightFollowsCurrentItem: lyrics.isTimed && lyrics.dataSource.isTimedLyricInSync
         highlightRangeMode: highlightFollowsCurrentItem ? ListView.ApplyRange : ListView.NoHighlightRange
-        // In the middle, and in a low list with all of its letters.
+        // Keeps the current line in the middle; in a low list it is at least visible as a whole.
         readonly property real lineHeight: currentItem?.height ?? 0
         preferredHighlightBegin: Math.min(0.4 * height, Math.max(0, (height - lineHeight) / 2))
         preferredHighlightEnd: Math.max(0.6 * height, preferredHighlightBegin + lineHeight)
         highlightMoveDuration: Theme.slow
         onMovementStarted: lyrics.dataSource.isTimedLyricInSync = false
-        // By itself the list follows only the next line.
-        function keepInSight() {
+        // ListView scrolls by itself only when the next line becomes current, not back to the start or after a resize.
+        function keepVisible() {
             if (!highlightFollowsCurrentItem) return
             if (currentIndex < 0) positionViewAtBeginning()
             else positionViewAtIndex(currentIndex, ListView.Center)
         }
-        onCurrentIndexChanged: if (currentIndex < 0) keepInSight()
+        onCurrentIndexChanged: if (currentIndex < 0) keepVisible()
         onWidthChanged: arranging.restart()
         onHeightChanged: arranging.restart()
         ScrollBar.vertical: SlimScrollBar {}
@@ -47,9 +47,9 @@ Rectangle {
             id: line
             required property string modelData
             required property int index
-            // A list makes its first line the current one when its lines come.
+            // Not `ListView.isCurrentItem`, since a ListView makes the first line of a new model current.
             readonly property bool isSung: !lyrics.isTimed || index === lyrics.lyric?.activeLine
-            // At the edges lines come and go as a whole, without half letters.
+            // How much of this line the edge of the list cuts off: such lines fade out instead of showing half letters.
             readonly property real hidden: Math.max(lines.contentY - y, y + height - lines.contentY - lines.height)
             width: lines.width
             opacity: height > lines.height / 2 ? 1 : 1 - hidden / Theme.s3
@@ -62,7 +62,7 @@ Rectangle {
             TapHandler { enabled: lyrics.isTimed; onTapped: lyrics.page.SeekToLyric(line.index) }
         }
 
-        Timer { id: arranging; interval: 0; onTriggered: lines.keepInSight() }      // when the lines have their new heights
+        Timer { id: arranging; interval: 0; onTriggered: lines.keepVisible() }      // once the lines have new heights
         WheelHandler { blocking: false; onWheel: lyrics.dataSource.isTimedLyricInSync = false }
     }
     PlainText {
@@ -79,7 +79,7 @@ Rectangle {
         anchors { left: parent.left; right: follow.left; bottom: parent.bottom; margins: Theme.s3 }
         spacing: Theme.s2
 
-        // Several versions, as the server has them.
+        // One button for each version of the lyrics.
         Repeater {
             model: (lyrics.track?.lyrics.count ?? 0) > 1 ? lyrics.track.lyrics.count : 0
             ActionButton {

@@ -24,7 +24,7 @@ public:
     bool CanSkipNext() const override { return dataSource_->CanSkipNext(); }
     bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(); }
     bool IsAvailable() const override { return !dataSource_->Items().IsEmpty(); }
-    /// With what it could go on elsewhere. The queue is null when there is none.
+    /// The queue and the position from which another player can go on. The queue is null when there is none.
     PlayQueuePageNavigationParams GetPlaying() const;
 
 protected:

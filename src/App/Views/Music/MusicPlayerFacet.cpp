@@ -41,7 +41,7 @@ namespace {
 constexpr Log musicLog{"MusicPlayerFacet"};
 constexpr auto ProgressInterval = 250ms;
 constexpr auto ShortestSession = 30s;
-/// Before the server is asked again for the part of the queue that plays.
+/// The wait before the server is asked again for the part of the queue that plays; it doubles with each failure.
 constexpr auto FirstPause = 2s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
@@ -63,8 +63,8 @@ TimelineState ToTimelineState(AudioPlayerStatus::State state) {
     }
 }
 
-/// Queues that only this device has do not number their entries.
-bool IsIt(const TavuItem& item, const TrackIdentifier& track) {
+/// Compares audio tags when the queue is only on this device, since its entries have no numbers.
+bool IsSameTrack(const TavuItem& item, const TrackIdentifier& track) {
     return track.playQueueItemId.isEmpty() ? GetAudioTag(item) == track.tag
                                            : item.Get("playQueueItemID") == track.playQueueItemId;
 }
@@ -81,50 +81,51 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
         if (type == MediaType::Music) OnQueueChanged();
     });
     connect(link_.get(), &Communicator::messageReceived, this,
-            [this](const AudioNews::Any& news) { std::visit([this](const auto& each) { Hear(each); }, news); });
+            [this](const AudioNews::Any& news) { std::visit([this](const auto& each) { Handle(each); }, news); });
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
             &MusicPlayerFacet::OnServerAnswered);
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (change == AccountChange::Locked || change == AccountChange::Unlocked) TellLock();
+        if (change == AccountChange::Locked || change == AccountChange::Unlocked) SendLockState();
     });
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& server) {
                 if (!server->IsAvailable()) return;
-                if (isQueueMissing_) LogExceptionIfFaulted(BringQueueAsync());
+                if (isQueueMissing_) LogExceptionIfFaulted(ReloadQueueAsync());
                 else if (dataSource_->IsPartMissing()) OnActivated();
                 ForgetDeleted();
             });
     connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
-        if (IsLocallySyncedItem(*item)) return;  // songs go on from their server
+        if (IsLocallySyncedItem(*item)) return;  // only the copy on this device: the song plays on from its server
         deleted_->Add(item);
         ForgetDeleted();
     });
 }
 
-// With the life of the application.
+// Start, end and sleep of the application.
 
 Async::Task<> MusicPlayerFacet::LoadStateAsync() {
-    co_await AudioLink::EndOtherVersionsAsync(Token());  // first, since they store where the music was
+    co_await AudioLink::EndOtherVersionsAsync(Token());  // first, since at their end they store the position
     const auto before = queues_.GetPlayQueue(MediaType::Music);
     if (!before || isQueueMissing_)
         isQueueMissing_ =
             before == co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
     // When Tavu has ended meanwhile, the music goes on without it.
     if (Token().stop_requested() || !co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) co_return;
-    TellLock();
+    SendLockState();
     if (!queues_.GetPlayQueue(MediaType::Music)) co_await link_->TrySendMessageAsync(AudioRequest::GetPlayQueue{});
     OnActivated();
 }
 
-/// The desktop's media controls reach the process without the window.
-void MusicPlayerFacet::TellLock() {
+/// The desktop's media controls reach the audio process directly, so it has to know whether the account is locked.
+void MusicPlayerFacet::SendLockState() {
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     if (Player().IsConnected())
         LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::AccountLocked{isLocked}));
 }
 
-/// The server is away or has lost the queue, but what plays can be seen and stopped.
+/// Shows the queue as the audio process has kept it: the server is away or has lost it, but the user wants to see and
+/// stop what plays.
 Async::Task<> MusicPlayerFacet::RestoreQueueAsync(TavuContainerState state) {
     const auto queue = co_await Async::RunInBackground([state] { return ToContainer(state); });
     if (!queue || queue->Children().empty()) co_return;
@@ -133,19 +134,19 @@ Async::Task<> MusicPlayerFacet::RestoreQueueAsync(TavuContainerState state) {
     ReportState();
 }
 
-/// Its server was away when the window came. The music may have gone on.
-Async::Task<> MusicPlayerFacet::BringQueueAsync() {
+/// Loads the queue whose server was away when the window opened. The music may have gone on since.
+Async::Task<> MusicPlayerFacet::ReloadQueueAsync() {
     co_await LoadStateAsync();
     ReportState();
 }
 
-/// The process answers with what it plays.
+/// The audio process answers with what it plays.
 void MusicPlayerFacet::OnActivated() {
     LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::AppStateChanged{true}));
 }
 
 void MusicPlayerFacet::OnSuspending() {
-    // The music goes on, and no server has to hear of an end.
+    // The music goes on without the window, so no server is told that it ended.
     timeline_.reset();
     state_ = AudioPlayerStatus::State::Closed;
     link_->OnSuspending();
@@ -168,10 +169,10 @@ void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
 }
 
 void MusicPlayerApplicationBehavior::OnCurrentUserChanged() {
-    // Each start tells that somebody is signed in, who may have music on since the last one.
+    // Each start reports a change of the user. When it is the same as in the last run, the music may go on.
     const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
     if (std::exchange(user_, user) != user) player_->Shutdown();
-    LogExceptionIfFaulted(remote_->LoadStateAsync());  // what it shows was fetched for somebody else
+    LogExceptionIfFaulted(remote_->LoadStateAsync());  // its data was loaded for the former user
 }
 
 void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player_->LoadStateAsync()); }
@@ -180,7 +181,7 @@ void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player
 
 bool MusicPlayerFacet::IsHeard() const {
     const auto track = dataSource_->NowPlayingItem();
-    return Player().IsOpen() && track && heard_ && IsIt(*track, *heard_);
+    return Player().IsOpen() && track && heard_ && IsSameTrack(*track, *heard_);
 }
 
 MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
@@ -192,14 +193,15 @@ MusicPlayerFacet::Time MusicPlayerFacet::Duration() const {
     return IsHeard() && Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
 }
 
-/// Another queue, or an edit of the present one. What plays goes on; when it was taken out, what followed it does.
+/// Shows another queue, or an edit of the present one. The current song plays on; if it was removed, the one after it
+/// follows.
 void MusicPlayerFacet::OnQueueChanged() {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
     const auto before = dataSource_->CurrentQueue();
     const auto playing = IdOf(dataSource_->NowPlayingItem());
     const bool isSame = queue && before && queue->IsSameAs(*before);
     bool isGone = false;
-    // A server may still call an entry selected that it has taken out.
+    // A server may still report an entry as selected that it has removed.
     if (isSame && playing && IdOf(queue->SelectedItem()) != playing) {
         const QList<int> order = OrderOf(*queue), former = OrderOf(*before);
         const auto place = former.indexOf(*playing);
@@ -209,29 +211,30 @@ void MusicPlayerFacet::OnQueueChanged() {
         const int id = next != former.end() ? *next : neighbour;
         const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order.contains(id);
         isGone = !order.contains(*playing);
-        // Another part of a long queue: whoever asked for it says what plays there.
+        // This is another part of a long queue: the code that asked for it selects the song.
         if (isGone && !isPlaceHere && queue->ItemCount() > order.size()) return;
         if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
         else if (place >= 0 && order.contains(id)) queues_.SetSelectedItem(MediaType::Music, id);
     }
     dataSource_->ShowQueue(queue);
     dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
-    // It goes on elsewhere. The window could not even stop what the desktop's media controls would begin here.
+    // The music moves to the player that the user controls. End it here, since the desktop's media controls could start
+    // it again, and the window has no buttons to stop it.
     const auto* players = PlayerSubscriptionManager::Current();
     if (before && !queue && players && players->Player()) Shutdown();
     if (!isSame) {
         dataSource_->SetPartMissing(false);
         dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
-        return;  // whoever wants to hear it says so
+        return;  // `ChangeCurrentItemAsync` starts it
     }
-    if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // it was the last one
+    if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // the last song was removed
     if (isGone && (IsPlaying() || trouble_ == Trouble::Deletion)) return LogExceptionIfFaulted(PlayFromAsync(0ms));
-    // Who took it out while it paused goes on with the beginning of the next one.
+    // When the removed song was paused, `Play` begins with the start of the next one.
     const Time position = isGone ? 0ms : Position();
     if (isGone) dataSource_->SetProgress(position, dataSource_->NowPlayingItem()->Duration());
     const auto definition = CreateDefinition(position);
-    // A deletion from the library leaves the version as it is.
+    // A deletion from the library does not change the queue's version, so compare the tracks, too.
     const bool isKnown =
         !isGone && sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
@@ -263,7 +266,7 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     if (!track) co_return;
     dataSource_->SetProgress(position, track->Duration());
     const bool isHeard = co_await WritePlaylistAsync<AudioRequest::PlaylistPlay>(position, Start::IfNeeded);
-    // Else the queue has gone meanwhile, or a slow server still sends it.
+    // No failure: the queue was emptied meanwhile, or a slow server is still sending the song.
     if (!isHeard && dataSource_->NowPlaying() && !Player().IsOpen())
         co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayWish());
 }
@@ -296,12 +299,12 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
     if (!queue->IsLocal()) return definition;
-    // Only this device knows what the user chose and took out, and which songs it has put together itself.
+    // The audio process cannot ask a server for this queue. Send it what the user selected, removed or shuffled.
     const TavuContainer& container = *queue->GetContainer();
     const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
     if (queue->HasBeenEdited() || isSelection) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
-        if (isSelection) definition.originatingContainerAddress.clear();  // which may have far more
+        if (isSelection) definition.originatingContainerAddress.clear();  // the container may have far more songs
     } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
                seed && queue->IsShuffled()) {
         definition.mustShuffle = true;
@@ -310,11 +313,11 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     return definition;
 }
 
-// What the user wants.
+// The user's orders.
 
 void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
     if (!dataSource_->NowPlaying()) return musicLog.Error("No valid NowPlaying value, aborting playback");
-    // What paused may have been taken out, which the other process learns in a moment.
+    // The paused song may just have been removed from the queue, which the audio process does not know yet.
     if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask() &&
         (IsHeard() || dataSource_->IsPartMissing()))
         return Player().Play();
@@ -324,7 +327,7 @@ void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
 void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
     if (IsOpen()) stoppedAt_ = Position();
     Player().Stop();
-    // Nobody else does when it was only left from another day.
+    // The audio process does this only if it runs, not for a song that is left from an earlier run.
     preferences_.MusicPlayQueueSelectedItemProgress.Set(0ms);
     SeekTo(0ms);
     if (auto* page = Page(); page && page->IsMusicPlayerPage() && page->IsInPage()) page->GoBack();
@@ -366,7 +369,7 @@ void MusicPlayerFacet::Do(const PlayerOrder::SkipTo& order) {
     LogExceptionIfFaulted(SkipToOtherPartAsync(queue, order.key, UntilNextPlayWish()));
 }
 
-/// Controllers are led to more of a long queue than the window has.
+/// Remote controls can choose songs of a long queue outside the part that is loaded here.
 Async::Task<> MusicPlayerFacet::SkipToOtherPartAsync(std::shared_ptr<PlayQueue> queue, QString key,
                                                      std::stop_token token) {
     const QString address =
@@ -401,7 +404,7 @@ void MusicPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
     preferences_.MusicPlayerVolume.Set(double(percent));
     Player().SetVolume(percent / 100.0);
     dataSource_->SetVolume(percent, dataSource_->IsMuted());
-    if (percent > 0 && dataSource_->IsMuted()) SetMuted(false);  // who chooses a volume wants to hear it
+    if (percent > 0 && dataSource_->IsMuted()) SetMuted(false);  // the user wants to hear the chosen volume
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
@@ -423,34 +426,34 @@ void MusicPlayerFacet::Do(const PlayerOrder::SetRepeat& order) {
         LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::PlaylistChange>(Position()));
 }
 
-// What the other process tells.
+// Messages from the audio process.
 
-void MusicPlayerFacet::Hear(const AudioNews::CurrentTrack& track) {
+void MusicPlayerFacet::Handle(const AudioNews::CurrentTrack& track) {
     heard_ = track;
     LogExceptionIfFaulted(CheckCurrentTrackAsync(track, trackCheck_.Begin()));
 }
 
-void MusicPlayerFacet::Hear(const AudioNews::PlayQueue& queue) { LogExceptionIfFaulted(RestoreQueueAsync(queue)); }
+void MusicPlayerFacet::Handle(const AudioNews::PlayQueue& queue) { LogExceptionIfFaulted(RestoreQueueAsync(queue)); }
 
-void MusicPlayerFacet::Hear(const AudioNews::PingResponse& response) {
+void MusicPlayerFacet::Handle(const AudioNews::PingResponse& response) {
     if (!response.hasPlaylist)
         LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::InitialPlaylistSetup>(Position()));
 }
 
-void MusicPlayerFacet::Hear(const AudioNews::SkippedTracks& skipped) const {
-    if (!deleted_->IsEmpty()) return;  // nobody wonders that he cannot hear them
+void MusicPlayerFacet::Handle(const AudioNews::SkippedTracks& skipped) const {
+    if (!deleted_->IsEmpty()) return;  // the user has just deleted songs, and expects this
     const auto count = skipped.titles.size();
     Toast::Show({.content = count == 1 ? tr("“%1” can’t be played and was skipped").arg(skipped.titles.front())
                                        : tr("%1 songs can’t be played and were skipped").arg(count)});
 }
 
-void MusicPlayerFacet::Hear(const AudioNews::Failure& failure) {
+void MusicPlayerFacet::Handle(const AudioNews::Failure& failure) {
     trouble_ = deleted_->Contains(dataSource_->NowPlayingItem()) ? Trouble::Deletion : Trouble::Failure;
-    if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
+    if (trouble_ == Trouble::Deletion) return;  // the user has deleted it, and expects this
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayWish()));
 }
 
-void MusicPlayerFacet::Hear(const AudioNews::ButtonPressed& pressed) {
+void MusicPlayerFacet::Handle(const AudioNews::ButtonPressed& pressed) {
     using enum Platform::MediaControls::Button;
     switch (pressed.button) {
         case Play: return Do(PlayerOrder::Play());
@@ -472,19 +475,19 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
     }
 }
 
-/// Another track than the window shows; maybe one that its part of the queue does not have. False when the server did
-/// not give the right part, and may do so later.
+/// Shows the track that the audio process plays, and loads the part of the queue around it where necessary. False when
+/// the server did not send that part, but may do so later.
 Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std::stop_token token) {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
-    if (!queue) co_return true;  // when it comes, it has the right selection: that was stored
+    if (!queue) co_return true;  // once loaded, it has the right selection, which was stored
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
-    // Not among the lines: what the user has just taken out of those can still play.
+    // Searches the queue instead of the lines on the page: a song that was just removed from those may still play.
     const auto find = [&]() -> PlayQueue::Item {
         const auto latest = queues_.GetPlayQueue(MediaType::Music);
         if (!latest) return nullptr;
         const auto& items = latest->GetContainer()->Children();
-        const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsIt(*item, track); });
+        const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsSameTrack(*item, track); });
         return found == items.end() ? nullptr : *found;
     };
     bool isPartMissing = false, mayComeLater = false;
@@ -493,17 +496,17 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
         ShowProgress();
     };
     PlayQueue::Item item = find();
-    // The server may have more, before the first and behind the last.
+    // Before the first and after the last song here, the server may have more.
     const auto& items = queue->GetContainer()->Children();
     const bool isAtEdge =
         item && (item == items.front() || item == items.back()) && queue->ItemCount() > std::ssize(items);
     const bool isPartWanted = !item || isAtEdge;
-    // What was to follow the next track may have been deleted from the library.
+    // Load the part anew for each new track: songs after it may have been deleted from the library.
     const bool isNext = item && IdOf(item) != IdOf(dataSource_->NowPlayingItem());
     if (isAtEdge || isNext) select(item);
     if ((isPartWanted || isNext) && hasNumber && queue->IsOnServer()) {
         musicLog.Debug("Shifting PlayQueue window to the current track.");
-        dataSource_->SetPartMissing(isPartWanted);  // the user can go on before the server has answered
+        dataSource_->SetPartMissing(isPartWanted);  // so that the user can skip before the server has answered
         try {
             co_await ObtainEditTurnAsync(*queue, token);
             co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, token);
@@ -511,7 +514,7 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
             musicLog.Failed("centering PQ");
             isPartMissing = isPartWanted;
             const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-            mayComeLater = isPartWanted && (!refusal || refusal->statusCode != 404);  // else the queue is lost
+            mayComeLater = isPartWanted && (!refusal || refusal->statusCode != 404);  // 404: the queue is lost
         }
         item = find();
         if (!item && !dataSource_->NowPlaying() && deleted_->IsEmpty())
@@ -530,7 +533,7 @@ void MusicPlayerFacet::OnStatusChanged() {
     if (state != Closed && state != Stopped) ShowProgress();
     if (state == Stopped)
         dataSource_->SetProgress(0ms, dataSource_->NowPlayingItem() ? dataSource_->NowPlayingItem()->Duration()
-                                                                    : 0ms);  // it was the last track
+                                                                    : 0ms);  // the last track has ended
     const bool wasPlaying = dataSource_->IsPlaying();
     dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
     dataSource_->SetSounding(state == Playing);
@@ -549,7 +552,7 @@ void MusicPlayerFacet::OnStatusChanged() {
 void MusicPlayerFacet::OnPlayingChanged() {
     if (IsPlaying()) {
         trouble_ = Trouble::None;
-        // Another device can begin it during a film, and who wants to hear it means it.
+        // A remote control can start music here during a film. Pause the film then.
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
             LogExceptionIfFaulted(page->ObeyAsync(PlayerOrder::Pause(), MediaType::Video));
         if (auto* theme = BackgroundAudioElement::Current()) theme->FadeOut();
@@ -576,7 +579,7 @@ Async::Task<> MusicPlayerFacet::FollowProgressAsync(std::stop_token token) {
 // Servers and controllers.
 
 void MusicPlayerFacet::ReportState() {
-    if (Token().stop_requested()) return;  // Tavu ends, and nobody is left to tell
+    if (Token().stop_requested()) return;  // Tavu ends, and with it what sends timelines
     const auto track = dataSource_->NowPlayingItem();
     if (IsPlaying() && !timeline_ && track) timeline_ = TimelineSenderManager::Current()->AddContext(track);
     if (timeline_) timeline_->SetIsPaused(!IsPlaying());
@@ -591,14 +594,16 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     timeline.playState = ToTimelineState(Player().State());
     if (const auto& queue = dataSource_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
     if (track) {
-        // A server ends its session then; to a controller there is something to go on with.
+        // `Stopped` ends the session with a server. Controllers are told `Paused`, since there is a song to go on with.
         if (timeline.playState == TimelineState::Stopped && targets.testFlag(TimelineDataTarget::Controller))
             timeline.playState = TimelineState::Paused;
-        // Who is told that it plays, and for how long, may count it as heard.
+        // A server that is told `Playing` and a position may count the song as played, so wait until it is heard.
         if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
         timeline.position = Position();
-        // A book is to go on there another time. Else the last song was heard to its end.
-        const bool isOver = Player().State() == AudioPlayerStatus::State::Stopped && heard_ && IsIt(*track, *heard_);
+        // Where the user stopped, so that an audio book can go on there; or the end, when the last song has ended by
+        // itself.
+        const bool isOver =
+            Player().State() == AudioPlayerStatus::State::Stopped && heard_ && IsSameTrack(*track, *heard_);
         if (timeline.playState == TimelineState::Stopped && (stoppedAt_ || isOver))
             timeline.position = stoppedAt_.value_or(Duration());
         timeline.duration = Duration();
@@ -631,7 +636,7 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
 }
 
 void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer, MediaType type) {
-    if (type != MediaType::Music) return;  // it pauses behind a film
+    if (type != MediaType::Music) return;  // the answer is about a video, while the music pauses
     const auto track = dataSource_->NowPlayingItem();
     const auto client =
         track && ToTimelineState(Player().State()) != TimelineState::Stopped ? TavuClient::FromItem(*track) : nullptr;
@@ -648,7 +653,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
             "Ignoring received termination order ({0}), since we're already in the process of terminating playback",
             code.value_or(0));
     musicLog.Error("Session terminated by server with code {0}. Reason: {1}", code.value_or(0), text);
-    // A server that wants a new one again and again has something else in mind.
+    // Renew the session once, but not again and again: then the server wants the music to end.
     const Time now = Async::Clock::Current().Uptime();
     if (code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut &&
         (!renewedAt_ || now - *renewedAt_ > ShortestSession)) {
@@ -660,7 +665,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text, UntilNextPlayWish()));
 }
 
-/// Nobody has to notice.
+/// Begins a new session with the server while the music plays on.
 Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
     timeline_.reset();
     musicLog.Info("Sending message to background task and trying to restart playback");

@@ -12,8 +12,9 @@
 
 namespace Tavu {
 
-/// The music of this device, on whatever page the user is. Another process plays it: this hands it the play queue,
-/// follows what it tells, reports to servers and controllers, and shows it all in `DataSource`. Main thread only.
+/// The music of this device, whatever page is open. Another process plays it, the audio process: this class sends it
+/// the play queue, follows its messages, reports to servers and controllers, and keeps `DataSource` up to date. Main
+/// thread only.
 class MusicPlayerFacet : public MusicPlayer {
     Q_OBJECT
 public:
@@ -22,17 +23,17 @@ public:
     /// `queues` and `preferences` live longer.
     MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues, Preferences& preferences);
 
-    /// Finds out what plays already: the music has gone on without the window.
+    /// Finds out what plays already: the music goes on while the window is closed.
     Async::Task<> LoadStateAsync() override;
-    /// The window comes to the front, or goes.
+    /// The window got the focus, or Tavu is about to end or sleep.
     void OnActivated();
     void OnSuspending();
-    /// Nothing of the user plays on who is here no more.
+    /// Ends the audio process, so that it plays nothing more of a user who has signed out.
     void Shutdown();
 
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
 
-    /// As of now: the data source follows the position only while a page shows it.
+    /// Asks for the position at this moment: the data source follows it only while a page shows it.
     bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(Position()); }
     bool IsPlaying() const override { return Player().IsPlaying(); }
     bool IsOpen() const override { return Player().IsOpen(); }
@@ -47,13 +48,14 @@ private:
     using Start = BackgroundMediaPlayer::Start;
 
     BackgroundMediaPlayer& Player() const { return link_->Player(); }
-    /// The song that the window shows is the one that can be heard. Another one goes on for a moment when the next
-    /// queue begins, and the window may still look for the part of the queue with the next song.
+    /// Whether the song that the window shows is the one that can be heard. When another queue begins, the former song
+    /// can be heard for a moment longer; and the window may still be loading the part of the queue that has the next
+    /// song.
     bool IsHeard() const;
     Time Position() const;
     Time Duration() const;
 
-    // What the user wants.
+    // The user's orders.
     void CarryOut(const PlayerOrder::Any& order) override {
         std::visit([this](const auto& each) { Do(each); }, order);
     }
@@ -73,14 +75,14 @@ private:
     void Do(const NotForMusic&) {}
     void SeekTo(Time position);
 
-    // The queue, here and there.
+    // The play queue, in the window and in the audio process.
     void OnQueueChanged();
-    void TellLock();
+    void SendLockState();
     void ForgetDeleted();
-    Async::Task<> BringQueueAsync();
+    Async::Task<> ReloadQueueAsync();
     Async::Task<> RestoreQueueAsync(TavuNet::TavuContainerState state);
     Async::Task<> PlayFromAsync(Time position);
-    /// `position` is where in its current track it begins.
+    /// Sends the play queue to the audio process, to begin at `position` in its current track.
     template <class Request>
     Async::Task<bool> WritePlaylistAsync(Time position, Start start = Start::Never);
     /// None while there is nothing to play.
@@ -89,22 +91,23 @@ private:
     void PlayLine(const NumberedEpisodeDataSource& line);
     Async::Task<> SkipToOtherPartAsync(std::shared_ptr<PlayQueue> queue, QString key, std::stop_token token);
 
-    // What the other process tells.
-    void Hear(const AudioNews::CurrentTrack& track);
-    void Hear(const AudioNews::PlayQueue& queue);
-    void Hear(const AudioNews::PingResponse& response);
-    void Hear(const AudioNews::SkippedTracks& skipped) const;
-    void Hear(const AudioNews::Failure& failure);
-    void Hear(const AudioNews::ButtonPressed& pressed);
-    // Whoever asked knows, or `BackgroundMediaPlayer` does.
-    void Hear(const AudioNews::MessageAcknowledged&) const {}
-    void Hear(const AudioNews::ReceivedPlaylist&) const {}
-    void Hear(const AudioNews::ErrorProcessPlaylistFailed&) const {}
-    void Hear(const AudioNews::CurrentStateChanged&) const {}
+    // Messages from the audio process.
+    void Handle(const AudioNews::CurrentTrack& track);
+    void Handle(const AudioNews::PlayQueue& queue);
+    void Handle(const AudioNews::PingResponse& response);
+    void Handle(const AudioNews::SkippedTracks& skipped) const;
+    void Handle(const AudioNews::Failure& failure);
+    void Handle(const AudioNews::ButtonPressed& pressed);
+    // These are handled by `BackgroundMediaPlayer`, or by the code that awaits the answer.
+    void Handle(const AudioNews::MessageAcknowledged&) const {}
+    void Handle(const AudioNews::ReceivedPlaylist&) const {}
+    void Handle(const AudioNews::ErrorProcessPlaylistFailed&) const {}
+    void Handle(const AudioNews::CurrentStateChanged&) const {}
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
     Async::Task<bool> TryShowTrackAsync(TrackIdentifier track, std::stop_token token);
     void OnStatusChanged();
-    /// Whoever hears something to its end, or pauses it, is content with us.
+    /// Also counts each time the music pauses or ends without a failure: after some of them the user is asked to rate
+    /// Tavu.
     void OnPlayingChanged();
     void ShowProgress();
     Async::Task<> FollowProgressAsync(std::stop_token token);
@@ -118,27 +121,27 @@ private:
 
     const std::shared_ptr<Communicator> link_;
     ApplicationPlayQueueManager& queues_;
-    const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< when Tavu ends, they would go before us
+    const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< at Tavu's end they would be deleted first
     Preferences& preferences_;
 
-    std::optional<Definition> sent_;  ///< what the other process has
+    std::optional<Definition> sent_;  ///< the playlist that the audio process has
     std::optional<int> sentVersion_;
     const std::shared_ptr<DeletedSongs> deleted_ = Async::Make<DeletedSongs>(queues_);
-    bool isQueueMissing_ = false;  ///< its server has not given it since the window came
+    bool isQueueMissing_ = false;  ///< the server has not sent the queue since the window opened
     std::shared_ptr<TimelineSendContext> timeline_;
-    AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
-    std::optional<Time> stoppedAt_;         ///< by the user, until his server has heard of it
-    std::optional<TrackIdentifier> heard_;  ///< as the other process told last
-    std::optional<Time> renewedAt_;         ///< by the clock's `Uptime`
+    AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as reported to servers last
+    std::optional<Time> stoppedAt_;         ///< where the user stopped, until the server was told
+    std::optional<TrackIdentifier> heard_;  ///< the track that the audio process plays
+    std::optional<Time> renewedAt_;         ///< when a server session was renewed last, in the clock's `Uptime`
     enum class Trouble { None, Failure, Deletion, Termination };
-    Trouble trouble_ = Trouble::None;  ///< that ended the music
+    Trouble trouble_ = Trouble::None;  ///< why the music ended, unless the user or the queue ended it
     bool isFollowing_ = false;
     Async::Latest trackCheck_{Token()};
     Async::Latest progress_{Token()};
     Async::Latest offsets_{Token()};
 };
 
-/// Has the players follow the life of the application.
+/// Tells both music players when the application starts, sleeps or changes its user.
 class MusicPlayerApplicationBehavior : public ApplicationBehavior {
 public:
     MusicPlayerApplicationBehavior(std::shared_ptr<MusicPlayerFacet> player, std::shared_ptr<MusicPlayer> remote)

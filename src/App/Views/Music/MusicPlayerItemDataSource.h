@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// The track that plays, as people see it large: its names, its cover, its words. Main thread only.
+/// The current track as the player shows it: title, artist, album, cover and lyrics. Main thread only.
 class MusicPlayerItemDataSource : public Tavu::TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -31,17 +31,17 @@ public:
     QString Album() const { return Item()->Get("parentTitle"); }
     QString AlbumArtist() const { return Item()->Get("grandparentTitle"); }
     QString Image() const { return GetImage(Item()); }
-    /// Empty without an item.
+    /// Empty without a track.
     static QString GetImage(const std::shared_ptr<TavuNet::TavuItem>& track);
     bool HasMusicVideo() const { return !Item()->Get("primaryExtraKey").isEmpty(); }
 
     bool HasLyrics() const { return !lyrics_->IsEmpty(); }
     ListModel* Lyrics() const { return lyrics_.get(); }
-    /// Null without any.
+    /// The chosen version of the lyrics; null for a track without lyrics.
     LyricDataSource* ActiveLyric() const { return activeLyric_.get(); }
     int ActiveLyricRow() const { return int(std::ranges::find(*lyrics_, activeLyric_) - lyrics_->begin()); }
     Q_INVOKABLE void ChooseLyric(int row);
-    /// Brings the words of the chosen one.
+    /// Loads the chosen version of the lyrics.
     void RetrieveLyric();
 
 signals:

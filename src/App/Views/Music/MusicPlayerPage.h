@@ -8,8 +8,8 @@ namespace Tavu {
 
 class MusicPlayer;
 
-/// Shows the music that plays, as its cover or its words, and what comes next. While the user controls another player,
-/// a new page is about the music there.
+/// Shows the current song, by its cover or its lyrics, and the play queue. A page that opens while the user controls
+/// another player is about the music there.
 class MusicPlayerPage : public SuspendResumePage<MusicPlayerPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -26,17 +26,17 @@ public:
     bool IsRemoteControlPage() const override;
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "player"}, {"type", "music"}}; }
     void OnNavigatedTo(NavigationMode mode) override;
-    /// It is open already.
+    /// The music player is open already.
     Async::Task<> MusicAsync() override { co_return; }
 
-    /// Where only one of them finds room, the queue can take the place of the player. The way back leads there first.
+    /// A narrow window shows either the player or the play queue. Going back leads from the queue to the player first.
     bool IsQueueInFront() const { return isQueueInFront_; }
     void SetQueueInFront(bool isInFront) {
         SetProperty(isQueueInFront_, isInFront, &MusicPlayerPage::isQueueInFrontChanged);
     }
     bool OnBackPress() override;
 
-    // The buttons. Those that other devices have, too, do the same.
+    // The buttons. They send the same orders as media keys and remote controls.
 
     Q_INVOKABLE void PlayPause();
     Q_INVOKABLE void SkipNext();
@@ -49,12 +49,12 @@ public:
     Q_INVOKABLE void SetVolume(int percent);
     Q_INVOKABLE void ToggleMute();
 
-    /// Goes to that line of the words; one without a time of its own leads nowhere.
+    /// Seeks to where this line of the lyrics begins; does nothing for a line without a time.
     Q_INVOKABLE void SeekToLyric(int line);
     Q_INVOKABLE void OpenArtist() { NavigateToAncestor("grandparentKey"); }
     Q_INVOKABLE void OpenAlbum() { NavigateToAncestor("parentKey"); }
     Q_INVOKABLE void PlayMusicVideo();
-    /// The ways to tell others what plays, at the button at `place` in the window.
+    /// Opens the menu for sharing the current song, beside the button at `place` in the window.
     Q_INVOKABLE void Share(const QRectF& place);
 
 signals:
@@ -75,8 +75,8 @@ private:
     const std::shared_ptr<MusicPlayer> player_;
     const std::shared_ptr<Command> players_;
     bool isQueueInFront_ = false;
-    std::optional<Async::Scope> wait_;      ///< for the first sound, or for more; none while music is heard
-    std::optional<ProgressBarScope> busy_;  ///< shows that wait, once it is long enough to be noticed
+    std::optional<Async::Scope> wait_;      ///< while a song opens or buffers; none while music is heard
+    std::optional<ProgressBarScope> busy_;  ///< the progress bar of `wait_`, once that is long enough to be noticed
 };
 
 }  // namespace Tavu

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What plays, as its cover or its words, and what comes next. A narrow window has one of them at a time.
+// The current song, by its cover or its lyrics, and the play queue. A narrow window shows one of them at a time.
 FocusScope {
     id: player
 
@@ -11,7 +11,7 @@ FocusScope {
     readonly property MusicPlayerItemDataSource track: dataSource.nowPlaying
     readonly property bool isEmpty: !track
     readonly property bool hasLyric: dataSource.isLyricShown && (track?.hasLyrics ?? false)
-    // Only one of the two finds room.
+    // Too narrow for the player and the queue side by side.
     readonly property bool isTight: width < 860
     onIsTightChanged: page.isQueueInFront = false
     readonly property bool isQueueShown: (isTight ? page.isQueueInFront : dataSource.isPlaylistOpen) && !isEmpty
@@ -19,7 +19,8 @@ FocusScope {
         if (isTight) page.isQueueInFront = isOpen
         else dataSource.isPlaylistOpen = isOpen
     }
-    // The keyboard goes along from the button that opens it to the one that closes it, and back from wherever it is there.
+    // The focus moves from the button that opens the queue to the one that closes it, and back from anywhere in the
+    // queue.
     onIsQueueShownChanged: {
         const opener = corner.hasRoom ? cornerOpen : open
         if (isQueueShown && (open.activeFocus || cornerOpen.activeFocus)) close.forceActiveFocus(Qt.TabFocusReason)
@@ -28,7 +29,7 @@ FocusScope {
     readonly property real footHeight: stage.visible ? height - stage.y - column.y - (stage.isLow ? head.height : names.y) : 0
 
     component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
-    // At the queue or, without it, where there is room.
+    // Stands in the heading of the queue or, while that is closed, where there is room.
     component Players: PlayersButton { implicitWidth: Theme.control; implicitHeight: Theme.control; glyphSize: 20 }
     component Link: ActionButton { implicitHeight: 28; leftPadding: 0; rightPadding: 0; flat: true; font: Theme.body; foreground: Theme.textSoft }
 
@@ -45,8 +46,8 @@ FocusScope {
 
     Item {
         id: stage
-        // Of the cover: above the names or, where it would be narrower than the buttons and not much larger, beside them,
-        // half of the width each.
+        // The cover's side, above the names or beside them. It is beside them where it would otherwise be narrower than
+        // the buttons and not much larger; cover and names then share the width.
         readonly property real sideAbove: Math.max(0, Math.min(height - 240, width))
         readonly property real sideBeside: Math.min(height - 176, (width - Theme.s5) / 2)
         readonly property bool isLow: sideAbove < column.least && sideBeside > Math.max(208, 0.8 * sideAbove)
@@ -58,7 +59,7 @@ FocusScope {
         Column {
             id: column
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
-            // For all buttons, and for the volume where the window is not narrow.
+            // The least width that has room for all buttons and, unless the window is narrow, for the volume.
             readonly property real least: player.dataSource.hasSteps ? (Theme.narrow ? 388 : 440) : Theme.narrow ? 328 : 380
             width: stage.isLow ? 2 * stage.side + Theme.s5 : Math.max(stage.side, Math.min(stage.width, least))
 
@@ -93,14 +94,14 @@ FocusScope {
                 Item {
                     id: names
                     anchors.right: parent.right
-                    y: stage.isLow ? (cover.height - height - aside.height) / 2 : cover.height
+                    y: stage.isLow ? (cover.height - height - actions.height) / 2 : cover.height
                     width: stage.isLow ? stage.side : parent.width
                     height: 80
 
                     PlainText { anchors { left: parent.left; right: makers.right; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
                     Row {
                         id: makers
-                        anchors { left: parent.left; right: stage.isLow ? parent.right : aside.left; bottom: parent.bottom }
+                        anchors { left: parent.left; right: stage.isLow ? parent.right : actions.left; bottom: parent.bottom }
                         height: 28
 
                         Link { id: artist; width: Math.min(implicitWidth, makers.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
@@ -108,8 +109,8 @@ FocusScope {
                         Link { id: album; width: Math.min(implicitWidth, makers.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
                     }
                     Row {
-                        id: aside
-                        // With room for the ring.
+                        id: actions
+                        // Leaves room for the focus ring.
                         anchors { right: parent.right; rightMargin: stage.isLow ? parent.width - width + Theme.s3 : Theme.narrow ? -Theme.s2 : -Theme.s3 }
                         y: stage.isLow ? parent.height : (parent.height - height) / 2
 
@@ -124,7 +125,7 @@ FocusScope {
             Item {
                 width: parent.width
                 height: 60
-                LayoutMirroring.enabled: false                 // time runs the same way everywhere
+                LayoutMirroring.enabled: false                 // time runs from left to right in all languages
                 LayoutMirroring.childrenInherit: true
 
                 TimeRange {
@@ -144,7 +145,7 @@ FocusScope {
             Item {
                 id: keys
                 readonly property bool hasVolumeLine: !Theme.narrow && width >= column.least
-                readonly property real room: (width - middle.width) / 2            // at each side
+                readonly property real room: (width - middle.width) / 2            // at each side of the middle buttons
                 width: parent.width
                 height: 64
                 LayoutMirroring.enabled: false
@@ -210,7 +211,7 @@ FocusScope {
         }
     }
 
-    // Where the queue has them, too.
+    // The buttons of the queue's heading, at the same place while the queue is closed.
     Row {
         id: corner
         anchors { right: queue.right; top: queue.top; margins: Theme.s3 }

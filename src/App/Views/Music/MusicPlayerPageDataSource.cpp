@@ -42,7 +42,7 @@ void MusicPlayerPageDataSource::SetState(bool isPlaying, bool canSeek) {
 
 void MusicPlayerPageDataSource::SetRepeat(RepeatType repeat) {
     if (!SetProperty(repeat_, repeat, &MusicPlayerPageDataSource::stateChanged)) return;
-    emit progressChanged();  // it may go on at the end now
+    emit progressChanged();  // at the end of the queue, `CanSkipNext` depends on it
     OnPropertiesChanged();
 }
 
@@ -98,7 +98,7 @@ bool MusicPlayerPageDataSource::IsPastBeginning() const {
     return progress_ > MediaPlayback::RestartTrackOnSkipPrevPosition;
 }
 
-/// Of what plays after a step back: later on in a song, that is the song itself.
+/// The cover of what skipping back leads to: some seconds after its beginning, that is the current song itself.
 QString MusicPlayerPageDataSource::PreviousImage() const {
     MusicPlayerPlaylistEnumerator place(CurrentRow(), Items().Count(), repeat_);
     return place.MovePrev(progress_, MediaPlayback::RestartTrackOnSkipPrevPosition)
@@ -106,7 +106,7 @@ QString MusicPlayerPageDataSource::PreviousImage() const {
                : QString();
 }
 
-/// What follows the last one comes when the list repeats.
+/// The cover of the next song. After the last one that is the first, when the queue repeats.
 QString MusicPlayerPageDataSource::NextImage() const {
     MusicPlayerPlaylistEnumerator place(CurrentRow(), Items().Count(), repeat_);
     return place.MoveNext() && place.Current() != CurrentRow()
@@ -120,7 +120,7 @@ QString MusicPlayerPageDataSource::NowPlayingTimeRemainingText() const {
     return duration_ > progress_ ? QStringLiteral("−") + ToRuntimeString(duration_ - progress_) : QString();
 }
 
-// The words of the song.
+// Lyrics.
 
 void MusicPlayerPageDataSource::SetLyricShown(bool isShown) {
     if (std::exchange(isLyricShown_, isShown) == isShown) return;

@@ -9,7 +9,7 @@
 
 namespace Tavu {
 
-/// The music that plays, with all that comes before and after it. It lives as long as the player, which keeps it fresh
+/// The current song and the play queue around it. This object lives as long as the player, which keeps it up to date
 /// whether a page shows it or not.
 class MusicPlayerPageDataSource : public Tavu::PlayQueuePageDataSource {
     Q_OBJECT
@@ -47,24 +47,25 @@ public:
 
     MusicPlayerPageDataSource() : PlayQueuePageDataSource(TavuNet::MediaType::Music) {}
 
-    /// With a queue to be played it only tells the player.
+    /// Loads nothing: a queue in `parameter` goes to the player, by `playRequested`.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
 
-    // As the player tells it.
+    // Set by the player.
 
-    /// The present queue, or the same in another state. What plays is its selected item.
+    /// Shows another queue, or a new state of the present one. Its selected item is the current song.
     void ShowQueue(Queue queue);
     void SetState(bool isPlaying, bool canSeek);
     void SetStepping(bool hasSteps) { SetProperty(hasSteps_, hasSteps, &MusicPlayerPageDataSource::stateChanged); }
     void SetRepeat(TavuNet::RepeatType repeat);
-    /// What comes before or after this part of a long queue could not be had. The player looks for it.
+    /// Whether the server has yet to send the part of a long queue that is around the current song. Skipping is
+    /// possible meanwhile, since there may be more songs.
     void SetPartMissing(bool isMissing) {
         SetProperty(isPartMissing_, isMissing, &MusicPlayerPageDataSource::progressChanged);
     }
     void SetProgress(Time progress, Time duration);
     void SetVolume(int volume, bool isMuted);
 
-    /// What another player says of itself. This device has no need to.
+    /// What only another player reports. Not set for this device.
     struct Remote {
         QString player;
         TavuNet::PlayerControllable controllable;
@@ -73,7 +74,7 @@ public:
         bool operator==(const Remote&) const = default;
     };
     void SetRemote(Remote remote);
-    /// Something went wrong there; an empty text takes it away.
+    /// Shows an error of the other player; an empty text removes it.
     void SetFailure(const QString& text);
 
     /// Null when there is nothing to play.
@@ -87,13 +88,15 @@ public:
         return PlayQueuePageDataSource::CanShuffle() && Allows(TavuNet::PlayerControl::Shuffle);
     }
     bool CanSeek() const { return canSeek_; }
-    /// Also while the next song opens, when it cannot step.
+    /// Whether there are buttons for steps of some seconds. They stay while the next song opens, though it cannot step
+    /// yet.
     bool HasSteps() const { return hasSteps_; }
     bool CanStep() const { return hasSteps_ && canSeek_; }
     bool IsPartMissing() const { return isPartMissing_; }
     bool CanSkipNext() const;
     bool CanSkipPrevious() const { return CanSkipPrevious(progress_); }
-    /// When the song has come to `position`: later on it begins anew.
+    /// The same at `position` in the song. Some seconds after its beginning, even the first song can skip back: to its
+    /// own beginning.
     bool CanSkipPrevious(Time position) const;
     bool IsShuffled() const { return remote_ ? remote_->isShuffled : CurrentQueue() && CurrentQueue()->IsShuffled(); }
     TavuNet::RepeatType RepeatState() const { return repeat_; }
@@ -105,21 +108,21 @@ public:
     bool IsMuted() const { return isMuted_; }
     ModelessMessageDataSource* Failure() const { return failure_.get(); }
 
-    // The words of the song.
+    // Lyrics.
 
     bool IsLyricShown() const { return isLyricShown_; }
     void SetLyricShown(bool isShown);
-    /// They move with the song; not any more when the user looked elsewhere.
+    /// Whether timed lyrics scroll with the song. They stop doing so when the user scrolls them.
     bool IsTimedLyricInSync() const { return isTimedLyricInSync_; }
     void SetTimedLyricInSync(bool isInSync);
 
     void OnPageActivated() override { UpdateDisplay(); }
     void OnPageDeactivated() override { display_.reset(); }
-    /// It is up to date already.
+    /// The player has kept the data up to date.
     void OnResumedState() override {}
 
 signals:
-    /// The user wants to hear this.
+    /// The user wants to hear this queue.
     void playRequested(const Tavu::PlayQueuePageNavigationParams& parameter);
 
     void nowPlayingChanged();
@@ -131,7 +134,7 @@ signals:
     void isLyricShownChanged();
 
 protected:
-    /// Only what plays elsewhere needs a heading.
+    /// Names the player when that is another one; this device's music has no heading.
     void SetBreadcrumbs() override;
 
 private:
@@ -141,7 +144,7 @@ private:
     Repeat GetRepeat() const { return Repeat(std::clamp(int(repeat_), 0, 2)); }
     double ProgressInMilliseconds() const { return double(progress_.count()); }
     double DurationInMilliseconds() const { return double(duration_.count()); }
-    /// A step back begins it anew.
+    /// Whether skipping back restarts the song, instead of leading to the one before.
     bool IsPastBeginning() const;
     void UpdateLyric();
     void UpdateDisplay();
@@ -160,7 +163,7 @@ private:
     bool isPlaylistOpen_ = true;
     bool isLyricShown_ = false;
     bool isTimedLyricInSync_ = true;
-    std::optional<DisplayActiveScope> display_;  ///< while people read along
+    std::optional<DisplayActiveScope> display_;  ///< keeps the display on while timed lyrics scroll
 };
 
 }  // namespace Tavu

@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Leads from any page to what plays, or did.
+/// The button that opens the `PlayQueueUpNextPopup` on any page.
 struct NowPlayingCommand {
     static constexpr auto Button = StandardAppBarButton::NowPlaying;
     static void AddTo(PageCommands& commands, PageBase& page);

@@ -22,7 +22,7 @@ Async::Task<PlayQueue::Item> GetActiveItemAsync(MediaType type) {
     co_return queue ? queue->SelectedItem() : nullptr;
 }
 
-/// The page that controls it. False when this device plays by itself.
+/// Opens the page that controls the other player. False when the user controls none.
 bool TryOpenOtherPlayer(PageBase& page, MediaType type) {
     const auto* players = PlayerSubscriptionManager::Current();
     if (!players->Player()) return false;

@@ -13,14 +13,14 @@ namespace Tavu {
 
 class PageBase;
 
-/// The video and the song that play, or would: from any page to either of them.
+/// Shows the current video and the current song, whether they play or not, and leads to their players.
 class PlayQueueUpNextPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
     Q_PROPERTY(Tavu::PlayQueueItemDataSource* video READ Video NOTIFY itemsChanged)
     Q_PROPERTY(Tavu::MusicPlayerItemDataSource* music READ Music NOTIFY itemsChanged)
-    /// On the player that the user controls: here, nobody opens this while one plays.
+    /// Whether the player that the user controls plays a video. On this device none plays while this popup is open.
     Q_PROPERTY(bool isVideoPlaying READ IsVideoPlaying NOTIFY propertiesChanged)
 
 public:
@@ -45,7 +45,7 @@ private:
     static bool IsVideoPlaying();
     Async::Task<> LoadAsync();
 
-    PageBase& page_;  ///< closes it when it is left
+    PageBase& page_;  ///< closes this popup when the user leaves it
     const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
     std::shared_ptr<PlayQueueItemDataSource> video_;
     std::shared_ptr<MusicPlayerItemDataSource> music_;

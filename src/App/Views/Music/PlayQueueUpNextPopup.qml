@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What plays, or was left, at the button that leads there.
+// The current video and the current song, playing or not, in a popup at the button "Now playing".
 PopupFrame {
     id: frame
 

@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// What the music does while people look around, here or on the player that they control. Lists mark the song and its
-/// album by it. Each object follows the music by itself. Main thread only.
+/// The song that is on, here or on the player that the user controls, and whether it plays. Lists mark the song and its
+/// album by it. Each object follows the player by itself. Main thread only.
 class PlayingMusic : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -29,7 +29,7 @@ private:
     void Follow();
     void Update();
 
-    std::unique_ptr<QObject> following_;  ///< the context of what the present player tells
+    std::unique_ptr<QObject> following_;  ///< context of the connections to the present player
     std::shared_ptr<TavuNet::TavuItem> song_;
     bool isPlaying_ = false;
 };

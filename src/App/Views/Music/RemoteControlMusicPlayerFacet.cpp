@@ -16,9 +16,10 @@ namespace {
 /// What a player that has stopped can still do.
 constexpr PlayerControllable controllableWhenStopped = PlayerControl::PlayPause;
 
-/// The entry that the player is at. Without numbers it is the first of the same track.
+/// The entry of the queue that the player plays. If its timeline has no entry number, the first entry with the same
+/// track.
 PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) {
-    if (timeline.playQueueId && timeline.playQueueId != queue.Id()) return nullptr;  // it still plays the one before
+    if (timeline.playQueueId && timeline.playQueueId != queue.Id()) return nullptr;  // the former queue still plays
     PlayQueue::Item found;
     for (const auto& entry : queue.GetContainer()->Children()) {
         if (entry->Get("key") != timeline.key) continue;
@@ -42,7 +43,7 @@ Async::Task<> RemoteControlMusicPlayerFacet::LoadStateAsync() {
     co_return;
 }
 
-// Another player.
+// Which player.
 
 void RemoteControlMusicPlayerFacet::FollowPlayer() {
     if (playback_) std::exchange(playback_, nullptr)->End();
@@ -56,11 +57,11 @@ void RemoteControlMusicPlayerFacet::FollowPlayer() {
     ShowState();
 }
 
-// What the player tells.
+// The player's state.
 
 void RemoteControlMusicPlayerFacet::ShowQueue() {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
-    if (!queue) return;  // it has stopped, and can begin anew
+    if (!queue) return;  // the player has stopped; its last queue stays, to start it again
     const auto playing = FindEntry(*queue, playback_->Timeline());
     const auto id = playing ? playing->PlayQueueItemId() : std::nullopt;
     if (id && id != queue->SelectedItemId()) queues_.SetSelectedItem(MediaType::Music, *id);
@@ -68,7 +69,7 @@ void RemoteControlMusicPlayerFacet::ShowQueue() {
         dataSource_->ShowQueue(queue);
 }
 
-/// It could not be asked, or says itself why it does not play.
+/// Either the player could not be reached, or it says itself why it does not play.
 void RemoteControlMusicPlayerFacet::ShowFailure() {
     const TimelineData& timeline = playback_->Timeline();
     const bool hasFailed = playback_->Failure().isEmpty() && timeline.playState == TimelineState::Error;
@@ -84,19 +85,19 @@ void RemoteControlMusicPlayerFacet::ShowState() {
                             .controllable = isStopped ? controllableWhenStopped : playback_->Controllable(),
                             .isShuffled = timeline.shuffle.value_or(false)});
     dataSource_->SetState(playback_->IsPlaying(), !isStopped && playback_->Can(PlayerControl::SeekTo));
-    // While the next song opens, it can do neither.
+    // While the next song opens, the player can neither seek nor step. The buttons for steps stay.
     if (playback_->Can(PlayerControl::SeekTo)) dataSource_->SetStepping(playback_->Can(PlayerControl::StepForward));
     if (timeline.repeat) dataSource_->SetRepeat(*timeline.repeat);
     dataSource_->SetVolume(qRound(playback_->Volume() * 100), playback_->IsMuted());
     ShowOnDesktop();
 
     const auto track = dataSource_->NowPlayingItem();
-    if (!track || (!timeline.key.isEmpty() && !IsSameItem(timeline, *track))) return;  // its queue is on the way
+    if (!track || (!timeline.key.isEmpty() && !IsSameItem(timeline, *track))) return;  // its queue is loading
     const Time duration = timeline.seekRange ? timeline.seekRange->end : track->Duration();
     dataSource_->SetProgress(timeline.position.value_or(dataSource_->NowPlayingProgress()), duration);
 }
 
-/// A video comes first, wherever it plays.
+/// Shows the song in the desktop's media controls, unless a video page is open: that shows its video there.
 void RemoteControlMusicPlayerFacet::ShowOnDesktop() {
     const auto* page = PageNavigation::Current();
     const bool isVideoShown =
@@ -115,9 +116,9 @@ TimelineData RemoteControlMusicPlayerFacet::GetMediaTimelineData(TimelineDataTar
     return playback_ ? playback_->Timeline() : TimelineData();
 }
 
-// What the user wants.
+// The user's orders.
 
-/// Another track of what the player plays, or something else.
+/// Skips to another track when the player has this queue already, else sends it the queue.
 Async::Task<> RemoteControlMusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) {
     const auto queue = parameter.queue;
     const auto track = queue ? queue->SelectedItem() : nullptr;

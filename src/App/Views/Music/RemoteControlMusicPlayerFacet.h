@@ -9,8 +9,8 @@ namespace Tavu {
 
 class RemotePlayQueueManager;
 
-/// The music of the player that the user controls, on whatever page he is. Shows what it tells in `DataSource`, and
-/// sends it what he wants. Main thread only.
+/// The music of the player that the user controls, whatever page is open. Shows that player's state in `DataSource`,
+/// and sends it the user's orders. Main thread only.
 class RemoteControlMusicPlayerFacet : public MusicPlayer {
     Q_OBJECT
 public:
@@ -23,7 +23,7 @@ public:
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
 
     bool IsPlaying() const override { return playback_ && playback_->IsPlaying(); }
-    /// It plays, or was told to.
+    /// The player plays, or was told to.
     bool IsWanted() const { return playback_ && (playback_->IsPlaying() || playback_->IsStarting()); }
     void SetMuted(bool isMuted) override;
 
@@ -33,7 +33,7 @@ public:
     void FollowPlayer();
 
 private:
-    /// Playing begins anew when the player has stopped.
+    /// `Play` starts the queue again when the player has stopped.
     void CarryOut(const PlayerOrder::Any& order) override;
     void ShowQueue();
     void ShowState();

@@ -50,7 +50,7 @@ struct AnyPage : PageBase {
     std::optional<NavigationPage> opened;
 };
 
-/// The player in the window, and the process that plays for it.
+/// The player in the window, and the audio process.
 struct MusicPlayerFacetTest : testing::Test {
     explicit MusicPlayerFacetTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {
         const auto attic = std::make_shared<TavuServer>(server.Identifier());
@@ -110,7 +110,7 @@ struct MusicPlayerFacetTest : testing::Test {
             {.container = tracks, .selectedItem = tracks->Children().at(std::size_t(track)), .origin = "album"}));
         Await(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
     }
-    /// All songs of a singer, from this one on. Returns the albums of the library.
+    /// Plays all songs of a singer, beginning with this one. Returns the albums of the library.
     TavuContainer::Items PlaySinger(int track) {
         const auto client = TavuClient::FromServer(server.Identifier());
         const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"))->Children();
@@ -118,7 +118,7 @@ struct MusicPlayerFacetTest : testing::Test {
         Play(Await(client->GetContainerAsync(album->Get("parentKey") + "/allLeaves")), track);
         return albums;
     }
-    /// As a page does it.
+    /// Deletes an album as a page does.
     void Delete(const TavuContainer::Items& albums, const char* title) {
         const auto album = *std::ranges::find(albums, QString(title), &TavuItem::GetTitle);
         Await(ItemOperationClient(album).DeleteAsync());
@@ -163,7 +163,7 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     data.SetLyricShown(true);
     player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
-    EXPECT_FALSE(data.IsLyricShown()) << "each song comes with its cover";
+    EXPECT_FALSE(data.IsLyricShown()) << "a new song shows its cover, not its lyrics";
     player->Obey(PlayerOrder::SeekTo{60s});
     data.Delete(data.Items()[data.CurrentRow()].get());
     EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
@@ -210,7 +210,7 @@ TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
     int changes = 0;
     QObject::connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, [&] { ++changes; });
     Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Exclude));
-    EXPECT_EQ(changes, 0) << "the panel looks again at each, and there is still no song";
+    EXPECT_EQ(changes, 0) << "the panel loads again at each, though there is still no song";
 
     Play(0);
     const auto names = [&](const QString& title) {
@@ -275,7 +275,7 @@ TEST_F(MusicPlayerFacetTest, TellsServersNoPositionOfAnotherSong) {
     server.ClearLog();
     player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
-    EXPECT_EQ(std::ranges::count(told(*first), 0), 0) << "it was much further";
+    EXPECT_EQ(std::ranges::count(told(*first), 0), 0) << "the first song was at 60 s, not at 0";
 
     player->Obey(PlayerOrder::SeekTo{60s});
     const auto songs = GetAlbum();
@@ -319,7 +319,7 @@ TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
     player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Gold Dust Hour"));
-    EXPECT_TRUE(Eventually([&] { return data.Items().Count() == songs - 1; })) << "nobody can play it again";
+    EXPECT_TRUE(Eventually([&] { return data.Items().Count() == songs - 1; })) << "the deleted song leaves the queue";
     EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
@@ -343,7 +343,7 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     Delete(albums, "Low Tide Letters");
-    ASSERT_TRUE(Eventually([&] { return !player->DataSource()->CanSeek(); })) << "the song is closed, whoever plays on";
+    ASSERT_TRUE(Eventually([&] { return !player->DataSource()->CanSeek(); })) << "the deleted song is closed";
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Play);
     EXPECT_TRUE(Plays("Two Umbrellas"));
     EXPECT_TRUE(player->CanSkipNext());
@@ -369,7 +369,7 @@ TEST_F(MusicPlayerFacetTest, ForgetsDeletedSongsOnceTheServerIsWellAgain) {
     const int songs = data.Items().Count();
     server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
     Delete(albums, "Small Harbours");
-    Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include));  // the same again
+    Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include));  // it fails
     server.EndDisturbances();
     player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Paper Boats"));
@@ -402,7 +402,7 @@ TEST_F(MusicPlayerFacetTest, NamesTheSongThatPlaysThoughItWasJustRemoved) {
     EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
-/// The server gives three songs of it at a time.
+/// The server sends the queue in parts of three songs.
 struct LongMusicQueueTest : MusicPlayerFacetTest {
     LongMusicQueueTest() : MusicPlayerFacetTest({.queueWindow = 3}) {}
 };
@@ -415,12 +415,13 @@ TEST_F(LongMusicQueueTest, NamesTheSongThatPlaysThoughTheServerAnswersToAnEarlie
     server.ClearLog();
     player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
-    ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); })) << "there may be more behind it";
-    EXPECT_TRUE(player->CanSkipNext()) << "nobody has to wait for the server";
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }))
+        << "the last song of a part makes the window load the next one";
+    EXPECT_TRUE(player->CanSkipNext()) << "skipping does not wait for the server";
     player->Obey(PlayerOrder::SkipPrevious());
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     server.Release();
-    QTest::qWait(300);  // nothing tells that nothing changes
+    QTest::qWait(300);  // no event shows that nothing changes
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
 }
 
@@ -438,7 +439,7 @@ TEST_F(LongMusicQueueTest, GoesOnThoughTheServerFailedToGiveTheNextPart) {
 }
 
 TEST_F(LongMusicQueueTest, AsksNoMoreForThePartsOfALostQueue) {
-    const auto timesAsked = [&] {  // by the window alone
+    const auto timesAsked = [&] {  // not by the audio process
         return std::ranges::count_if(server.Log("/playQueues/*"),
                                      [](const auto& request) { return request.target.contains("includeRelated=1"); });
     };
@@ -449,7 +450,7 @@ TEST_F(LongMusicQueueTest, AsksNoMoreForThePartsOfALostQueue) {
     player->Obey(PlayerOrder::SkipNext());
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     ASSERT_TRUE(Eventually([&] { return timesAsked() == 1; }));
-    QTest::qWait(3000);  // nothing tells that nobody asks
+    QTest::qWait(3000);  // no event shows that nothing is sent
     EXPECT_EQ(timesAsked(), 1);
 }
 
@@ -458,7 +459,7 @@ TEST_F(LongMusicQueueTest, ShowsWhatPlaysWhenTheServerIsWellAgain) {
     ASSERT_TRUE(Plays("Rooms Facing North"));
     player->Obey(PlayerOrder::SetRepeat{RepeatType::All});
     std::atomic hasFailed = false;
-    server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // for the window alone
+    server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // but not for the audio process
         if (!server.Log("/playQueues/*").back().target.contains("includeRelated=1")) return;
         answer.status = 500;
         hasFailed = true;
@@ -506,7 +507,7 @@ TEST_F(LongMusicQueueTest, PlaysWhatIsFarDown) {
     EXPECT_TRUE(Plays("Two Umbrellas"));
 }
 
-/// The server gives five songs of it at a time: more than are left of the album.
+/// The server sends the queue in parts of five songs: more than are left of the album.
 struct AlbumInLongQueueTest : MusicPlayerFacetTest {
     AlbumInLongQueueTest() : MusicPlayerFacetTest({.queueWindow = 5}) {}
 };
@@ -541,7 +542,7 @@ TEST_F(LongMusicQueueTest, GoesOnWhenASongElsewhereIsRemoved) {
     const auto queue = queues->GetPlayQueue(MediaType::Music);
     const int neighbour = *queue->GetContainer()->Children().front()->PlayQueueItemId();
     const QByteArray id = QByteArray::number(*queue->Id());
-    const auto tell = [&](const QByteArray& song) {  // another player says that it is there
+    const auto tell = [&](const QByteArray& song) {  // another player reports that it plays `song`
         const auto songs = GetAlbum()->Children();
         const auto item = std::ranges::find(songs, QString(song), &TavuItem::GetTitle);
         const QByteArray key = (*item)->Get("ratingKey").toUtf8();
@@ -556,7 +557,7 @@ TEST_F(LongMusicQueueTest, GoesOnWhenASongElsewhereIsRemoved) {
     const int playing = *player->DataSource()->NowPlayingItem()->PlayQueueItemId();
     tell("Night Bus");
     Await(queues->DeletePlayQueueItemAsync(queues->GetPlayQueue(MediaType::Music), playing));
-    EXPECT_TRUE(Plays("Rooms Facing North")) << "which follows it";
+    EXPECT_TRUE(Plays("Rooms Facing North")) << "the song after the removed one";
 }
 
 TEST_F(MusicPlayerFacetTest, RemovesASongThoughTheAnswerWasLost) {
@@ -583,10 +584,10 @@ TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     Play(found, 0);
     ASSERT_TRUE(Plays("Tin Roof"));
     player->Obey(PlayerOrder::SkipNext());
-    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "at that address are albums, too";
+    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "the address of the search has albums, too";
     EXPECT_EQ(process.preferences->MusicPlayQueueSelectedItemId(),
               player->DataSource()->NowPlayingItem()->PlayQueueItemId())
-        << "where the next start goes on";
+        << "the next start goes on with this song";
 }
 
 TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
@@ -606,7 +607,8 @@ TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
     OpenPlayer();
     MusicPlayerPageDataSource& data = *player->DataSource();
     data.Play(data.Items()[3].get());
-    EXPECT_TRUE(Eventually([&] { return playsBehind(0s) && !playsBehind(90s); })) << "that is chosen to be heard whole";
+    EXPECT_TRUE(Eventually([&] { return playsBehind(0s) && !playsBehind(90s); }))
+        << "a chapter chosen from the queue begins at its start";
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
@@ -619,7 +621,7 @@ TEST_F(MusicPlayerFacetTest, TellsControllersWhenTheFirstSongCanBeginAnew) {
     ASSERT_TRUE(Plays("Night Bus"));
     player->Obey(PlayerOrder::SeekTo{9s});
     EXPECT_FALSE(canSkip());
-    EXPECT_TRUE(Eventually(canSkip)) << "also while no page follows it";
+    EXPECT_TRUE(Eventually(canSkip)) << "also while no page follows the position";
 }
 
 TEST_F(MusicPlayerFacetTest, TellsControllersThatItCannotPlay) {
@@ -675,7 +677,7 @@ TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     Await(players->SubscribeAsync(television));
     queues->ResetApplicationPlayQueueIfNecessary(*queues->GetPlayQueue(MediaType::Music));
-    Await(run);  // else the desktop's media controls would still play it here
+    Await(run);  // or the desktop's media controls could start the music here
 }
 
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
@@ -691,7 +693,8 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsMuted(); }));
     EXPECT_TRUE(player->DataSource()->IsSounding());
     player->Obey(PlayerOrder::SetVolume{0.4});
-    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); })) << "who chooses one wants to hear it";
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); }))
+        << "the user wants to hear the chosen volume";
     player->Obey(PlayerOrder::Pause());
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());
@@ -703,7 +706,7 @@ TEST_F(MusicPlayerFacetTest, TellsServersOfNoPauseWhenTheWindowClosesAndTheMusic
     ASSERT_TRUE(Plays("Night Bus"));
     server.ClearLog();
     player->OnSuspending();
-    QTest::qWait(300);  // nothing tells that nobody tells anything
+    QTest::qWait(300);  // no event shows that nothing is sent
     EXPECT_FALSE(WasTold("paused"));
     EXPECT_FALSE(WasTold("stopped"));
 }
@@ -717,7 +720,7 @@ TEST_F(MusicPlayerFacetTest, EndsItsSessionWithAServerWhenItIsStopped) {
     EXPECT_EQ(player->DataSource()->NowPlayingProgress(), 0s);
     server.ClearLog();
     Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
-    EXPECT_TRUE(server.Log("/:/timeline").empty()) << "every 75 s";
+    EXPECT_TRUE(server.Log("/:/timeline").empty()) << "a stopped song is not reported again every 75 s";
     player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Plays("Night Bus"));
     EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
@@ -771,7 +774,7 @@ TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     player->Obey(PlayerOrder::SkipPrevious());
     EXPECT_TRUE(Plays("Gold Dust Hour"));
     player->Obey(PlayerOrder::SkipTo{player->DataSource()->Items()[0]->Item()->Get("key")});
-    EXPECT_TRUE(Plays("Night Bus")) << "also what somebody chooses";
+    EXPECT_TRUE(Plays("Night Bus")) << "songs of the list can be chosen, too";
     player->Obey(PlayerOrder::SkipTo{player->DataSource()->Items()[3]->Item()->Get("key")});
     EXPECT_TRUE(Plays("Tin Roof"));
 
@@ -780,7 +783,8 @@ TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     const auto attic = process.serverManager->FindServer(server.Identifier());
     emit process.serverManager->activeConnectionStateChanged(attic, attic->ActiveConnection(),
                                                              ConnectionState::Unavailable, ConnectionState::Available);
-    EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Music) != restored; })) << "it has it again";
+    EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Music) != restored; }))
+        << "the server has the queue again";
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
@@ -868,7 +872,7 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     const auto mirror = Async::Make<RemotePlayQueueManager>(*players, process.events);
     MusicPlayerApplicationBehavior life(player, Async::Make<RemoteControlMusicPlayerFacet>(*mirror));
     life.OnInitializingProcess();
-    life.OnCurrentUserChanged();  // as every start says
+    life.OnCurrentUserChanged();  // reported at every start
     EXPECT_TRUE(Plays("Night Bus"));
     process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
     life.OnCurrentUserChanged();
@@ -926,7 +930,7 @@ TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     Await(run);
     ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); }));
     EXPECT_TRUE(player->IsAvailable());
-    EXPECT_EQ(opened(), std::nullopt) << "its queue alone is no reason to leave a page";
+    EXPECT_EQ(opened(), std::nullopt) << "a queue that does not play is no reason to leave a page";
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
@@ -938,7 +942,7 @@ TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     const auto order = GetAlbum();
     order->Set("terminationCode", 2006);
     emit TimelineSenderManager::Current() -> answered(order, MediaType::Video);
-    EXPECT_FALSE(dialogs->Shown()) << "the film in front of it is meant";
+    EXPECT_FALSE(dialogs->Shown()) << "the order is about the film, not about the music";
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 0);
