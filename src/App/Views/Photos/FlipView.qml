@@ -2,14 +2,14 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// One photo, and out of sight beside it the next ones, so that they are there at once.
+// Shows one photo. The next ones are loaded beside it, out of sight, so that they appear at once.
 Item {
     id: flip
 
     required property PhotoGalleryPageDataSource dataSource
     readonly property real step: width + Theme.s5
-    property real offset: 0                    // of the photos, on their way
-    property bool isHurried: false             // a key is held: nothing moves, it just changes
+    property real offset: 0                    // of the photos from their places, while they slide
+    property bool isHurried: false             // an arrow key is held: the photos change without sliding
     property PhotoGalleryItemDataSource shown: null
 
     signal tapped
@@ -21,7 +21,7 @@ Item {
         return null
     }
 
-    // Held keys go on as fast as the pictures come, and nothing is black meanwhile.
+    // A held key waits until the next picture is loaded, so that the view is never black.
     function flick(forwards: bool, isHeld: bool) {
         const next = photos.itemAt(dataSource.selectedPlace + (forwards ? 1 : -1)) as PhotoView
         if (isHeld && !(next?.isReady ?? true))
@@ -32,7 +32,7 @@ Item {
     }
     function zoomBy(factor: real) { find(shown)?.zoomBy(factor) }
 
-    // What was shown leaves from where it is.
+    // Slides to the selected photo. The former one starts from where it is now, as after a drag.
     function follow() {
         const photo = dataSource.selectedItem
         if (photo === shown)

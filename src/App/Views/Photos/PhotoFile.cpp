@@ -38,11 +38,11 @@ constexpr std::chrono::minutes longestDownload{2};
 QString ToFileName(QString text) {
     for (QChar& character : text)
         if (character == '/' || character.category() == QChar::Other_Control) character = '_';
-    while (text.startsWith('.')) text.remove(0, 1);  // that would hide it
+    while (text.startsWith('.')) text.remove(0, 1);  // a leading dot hides the file
     return text;
 }
 
-/// This device, and others like it, send the file to who asks for it. Servers convert it.
+/// This device and others like it send the file itself. Servers convert it.
 bool IsSentAsFile(const TavuItem& photo) { return photo.Client() && TavuClient::FromItem(photo)->IsSecondaryServer(); }
 
 QUrl GetPhotoAddress(const TavuItem& photo) {
@@ -62,16 +62,16 @@ QString GetEnding(const TavuItem& photo) {
     QString type = IsSentAsFile(photo) ? QFileInfo(GetPhotoAddress(photo).path()).suffix() : QString();
     if (type.isEmpty() && !photo.Media().empty()) type = photo.Media().front()->Get("container");
     type = ToFileName(type);
-    return type.isEmpty() ? ".jpeg" : '.' + type.left(16);  // into which servers convert
+    return type.isEmpty() ? ".jpeg" : '.' + type.left(16);  // servers convert to JPEG
 }
 
-/// What a server sends instead may be nothing, or a page about a fault. That must not take the place of a photo.
+/// Instead of a photo, a server may send nothing, or a page about an error. Neither may replace a photo on the disk.
 bool IsNothingOrPage(const QByteArray& file) {
     const QByteArray begin = file.left(64).trimmed();
     return begin.isEmpty() || begin.startsWith('<');
 }
 
-/// The address may lead anywhere, so nobody there learns who asks.
+/// The address may lead to any host, so the request does not identify the user or this device.
 Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
     const QUrl address = GetPhotoAddress(*photo);
     if (address.isEmpty()) throw TavuException(QObject::tr("The server has no file of the photo"));
@@ -90,7 +90,8 @@ qint64 CountPixels(QIODevice& file) {
     return qint64(size.width()) * size.height();
 }
 
-/// What lies there may be the photo itself: that is not written anew, and does not give way to a small version of it.
+/// The file at `path` may be the photo itself. The same photo is not written again, and a small version does not
+/// replace a larger one.
 void WriteFile(const QString& path, QByteArray photo, qint64 wholePixels) {
     QFile before(path);
     if (before.open(QIODevice::ReadOnly)) {
@@ -106,11 +107,11 @@ void WriteFile(const QString& path, QByteArray photo, qint64 wholePixels) {
     Platform::WriteWholeFile(path, photo, Platform::Readers::Everybody);
 }
 
-// The ways to share a photo, once it is here.
+// The ways to share a photo, once it is downloaded.
 
 using Way = Async::Task<> (*)(Photo photo, QByteArray file, std::stop_token token);
 
-/// Upright, and no larger than Qt can read it and others show it.
+/// Copies the photo to the clipboard: upright, and no larger than Qt can read it and other programs show it.
 Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     constexpr int longest = LocalLibraryRequestHelper::LargestPhoto;
     const PictureRequest wish{.size = {longest, longest}, .fit = PhotoFit::Within};
@@ -119,10 +120,10 @@ Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     QGuiApplication::clipboard()->setImage(picture);
 }
 
-/// For other programs. They may read the file for as long as they are open, so it stays until the next one, or until
-/// the user signs out, with all pictures that are kept. What it is called decides which program opens it, so that is
-/// not left to what a server says.
-Async::Task<QString> LayOutAsync(QByteArray file) {
+/// Writes the photo to a file for other programs. They may read it for as long as they are open, so it stays until the
+/// next photo is shared, or until the user signs out, which removes all cached pictures. The file name decides which
+/// program opens it, so the extension follows from the content, not from what a server says.
+Async::Task<QString> WriteSharedFileAsync(QByteArray file) {
     return Async::RunInBackground([file]() mutable {
         QBuffer buffer(&file);
         const QByteArray format = QImageReader(&buffer).format();
@@ -136,11 +137,11 @@ Async::Task<QString> LayOutAsync(QByteArray file) {
 }
 
 Async::Task<> OpenWithAsync(Photo, QByteArray file, std::stop_token token) {
-    co_await Platform::OpenWithAsync(co_await LayOutAsync(file), token);
+    co_await Platform::OpenWithAsync(co_await WriteSharedFileAsync(file), token);
 }
 
 Async::Task<> MailAsync(Photo photo, QByteArray file, std::stop_token token) {
-    const QString path = co_await LayOutAsync(file);
+    const QString path = co_await WriteSharedFileAsync(file);
     co_await SendByMailAsync({.recipient = {}, .subject = photo->GetTitle(), .body = {}, .attachment = path}, token);
 }
 

@@ -3,22 +3,23 @@
 #include <App/Pages/Commands/TavuMenuFlyout.h>
 #include <Net/Model/TavuItem.h>
 
-/// Photos that leave the application. They come in their full size: from this device the file itself, from servers as
-/// they convert it. Main thread only.
+/// Saving and sharing photos, in their full size. This device and others like it give the file itself; servers convert
+/// it. Main thread only.
 namespace Tavu {
 
 class PageBase;
 
-/// What the user is offered as a name: "Home before dark.jpeg". Whatever a server says, it names a file, not a folder.
+/// The suggested file name, like "Home before dark.jpeg". Whatever title a server gives, it names a file in the chosen
+/// folder.
 QString SuggestFileName(const TavuNet::TavuItem& photo);
 
-/// A name that he typed, with the ending of the photo unless it has one of a picture: "31.12.2026" has none.
+/// Adds the photo's file extension to a typed name, unless that has the extension of a picture: "31.12.2026" has none.
 QString AddEnding(const QString& name, const TavuNet::TavuItem& photo);
 
 /// Fails with a `TavuException`, or a std::runtime_error when the file cannot be written.
 Async::Task<> SavePhotoAsync(std::shared_ptr<TavuNet::TavuItem> photo, QString path, std::stop_token token);
 
-/// The ways to give it to others. Null stands for no photo, which the user is then asked to choose.
+/// The commands for sharing `photo`. When it is null, they ask the user to select a photo first.
 TavuMenuFlyout::Commands MakePhotoShareMenu(PageBase& page, const std::shared_ptr<TavuNet::TavuItem>& photo);
 
 }  // namespace Tavu

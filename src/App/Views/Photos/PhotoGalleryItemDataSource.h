@@ -12,17 +12,17 @@ class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(bool isVideo READ IsVideo NOTIFY propertiesChanged)
-    /// Its view says so: the picture is there, or will not come.
+    /// Set by the photo's view: the picture is loaded, or loading it has failed.
     Q_PROPERTY(bool isReady MEMBER isReady_ NOTIFY isReadyChanged)
 
 public:
     using TavuItemDataSource::TavuItemDataSource;
 
-    /// For who prefers what lies on this device. Until it is known whether there is a copy, there is no picture.
+    /// Looks for a synced copy, if the user prefers those. Until that is known, there is no picture.
     Async::Task<> FindCopyAsync();
 
     QString Title() const { return Item()->GetTitle(); }
-    /// The photo itself, which the server scales; of a clip what stands for it. Empty when there is no file.
+    /// The key of the photo, which the server scales, or of a clip's thumbnail. Empty when there is no file.
     QString Image() const;
     bool IsVideo() const { return Item()->IsVideoItem(); }
     bool IsReady() const { return isReady_ && !isLooking_; }
@@ -33,7 +33,7 @@ signals:
 private:
     bool isReady_ = false;
     bool isLooking_ = false;
-    std::shared_ptr<TavuNet::TavuItem> copy_;  ///< null when there is none, or nobody wants it
+    std::shared_ptr<TavuNet::TavuItem> copy_;  ///< the synced copy; null without one, or if not preferred
 };
 
 }  // namespace Tavu

@@ -41,7 +41,7 @@ MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {
 void PhotoGalleryPage::RegisterPageScope(Async::Scope& scope) {
     SuspendResumePage::RegisterPageScope(scope);
     connect(&DataSource(), &PhotoGalleryPageDataSource::photoChanged, scope.Context(), [this] { OnPhotoChanged(); });
-    // A clip that begins on the other player has its controls here.
+    // When a clip begins on the other player, its controls open here.
     connect(&DataSource(), &PhotoGalleryPageDataSource::isPlayingChanged, scope.Context(), [this] {
         if (remote_ && DataSource().IsPlaying()) PlayVideo();
     });
@@ -57,13 +57,13 @@ void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     SuspendResumePage::OnNavigatedFrom(mode);
     CloseVideo();
     if (remote_) {
-        // Nobody else could go on with photos that only that player knows.
+        // Only this page can control photos that nobody but the other player knows, so pause them.
         const auto& queue = DataSource().GetPlayQueue();
         if (GetRemotePlayback() && queue->IsSynthetic())
             LogExceptionIfFaulted(GetRemotePlayback()->ObeyAsync(PlayerOrder::Pause()));
         remote_->End();
     }
-    rest_.End();
+    autoHide_.End();
     timeline_.reset();
     display_.reset();
 }
@@ -80,7 +80,7 @@ void PhotoGalleryPage::OnResumedState() {
 }
 
 Async::Task<> PhotoGalleryPage::ShowThereAsync(std::stop_token visit) {
-    co_await Async::Enter{Async::Home::Main()};  // nobody leaves a page while he comes to it
+    co_await Async::Enter{Async::Home::Main()};  // a page cannot be left during the navigation to it
     Async::ThrowIfCanceled(visit);
     if (!PlayerSubscriptionManager::Current()->Player()) co_return GoBack();
     remote_->Start(std::shared_ptr<PhotoGalleryPageDataSource>(DataSource().KeepAlive(), &DataSource()));
@@ -91,14 +91,14 @@ std::shared_ptr<RemotePlayback> PhotoGalleryPage::GetRemotePlayback() const {
 }
 
 void PhotoGalleryPage::OnPhotoChanged() {
-    PictureStore::Current()->TryAgain();  // its server may have failed for a moment
+    PictureStore::Current()->TryAgain();  // the server may have failed only for a moment
     if (!remote_) {                       // the other player tells servers itself
         auto* sender = TimelineSenderManager::Current();
         if (!timeline_) timeline_ = sender->AddContext(DataSource().GetSelectedItem());
         LogExceptionIfFaulted(sender->TrySendTimelineAsync(TimelineSenderManager::Force::No, PageScope().Token()));
     }
     CloseVideo();
-    if (const auto menu = Wishes().Flyout()) menu->Close();  // it is about the photo before
+    if (const auto menu = Wishes().Flyout()) menu->Close();  // the menu is for the photo before
     if (!DataSource().IsPlaying()) Interact();
     else PlayVideo();
 }
@@ -137,7 +137,7 @@ void PhotoGalleryPage::SetInteractive(bool isInteractive) {
     UpdateTitleBar();
 }
 
-/// It goes and comes with the controls that people see, which may be those of a clip.
+/// The title bar comes and goes with the visible controls, which may be those of a clip.
 void PhotoGalleryPage::UpdateTitleBar() {
     const auto* video = GetVideoPage();
     const auto ours = isInteractive_ ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away;
@@ -146,20 +146,21 @@ void PhotoGalleryPage::UpdateTitleBar() {
 
 void PhotoGalleryPage::Interact() {
     SetInteractive(true);
-    LogExceptionIfFaulted(HideLaterAsync(rest_.Begin()));
+    LogExceptionIfFaulted(HideLaterAsync(autoHide_.Begin()));
 }
 
 void PhotoGalleryPage::HideControls() {
-    rest_.End();
+    autoHide_.End();
     SetInteractive(false);
 }
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
     const auto isNeeded = [this] {
-        // Whoever looks at one photo after the other stays at "Next". A popup hangs at one of them.
+        // Keep the controls while a popup is open, which belongs to one of them, and while the pointer rests on one,
+        // such as "Next". During a slideshow on this device the pointer does not count.
         const bool isShowHere = DataSource().IsPlaying() && !remote_;
         const bool isUsed = IsPopupOpen() || (isPointerOver_ && !isShowHere);
-        return isUsed || DataSource().IsOnlyThere();  // no photo is below
+        return isUsed || DataSource().IsOnlyThere();  // then they cover no photo
     };
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
     while (isNeeded());
@@ -172,13 +173,13 @@ bool PhotoGalleryPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     return video && video->OnAcceleratorKeyActivated(event);
 }
 
-/// From the clip back to the gallery.
+/// Leads from an open clip back to the gallery first.
 bool PhotoGalleryPage::OnBackPress() {
     if (auto* video = GetVideoPage()) return video->OnBackPress();
     return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress();
 }
 
-// What the user wants, here or at another device.
+// Orders of the user, from here or from another device.
 
 OrderRules PhotoGalleryPage::Rules() const {
     using namespace PageOrders;
@@ -201,7 +202,7 @@ Async::Task<> PhotoGalleryPage::ObeyItselfAsync(PlayerOrder::Any order) {
     const auto playback = GetRemotePlayback();
     auto* video = GetVideoPage();
     if (video && !notForClip.Has(order)) co_return co_await video->ObeyAsync(order, MediaType::Video);
-    if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();  // with the page goes what knows the player
+    if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();  // ends `remote_`: `playback` was taken before
     const bool isStart = std::holds_alternative<Play>(order) || std::holds_alternative<TogglePlayPause>(order);
     if (isStart && data.IsVideoSelected()) co_return PlayVideo();
     if (playback && forOtherPlayer.Has(order)) co_return co_await playback->ObeyAsync(order);
@@ -269,7 +270,7 @@ void PhotoGalleryPage::CloseVideo() {
     frame->GoBackForGood();
     emit videoFrameChanged();
     UpdateTitleBar();
-    Async::Home::Current().Post([frame] {});  // the page of the clip may be the one that asked for it
+    Async::Home::Current().Post([frame] {});  // deletes the frame later, since its own page may have called this
     if (!DataSource().IsPlaying()) Interact();
 }
 
@@ -314,7 +315,7 @@ Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
     if (!photo || isSaving_) co_return;
     SetProperty(isSaving_, true, &PhotoGalleryPage::isSavingChanged);
     const auto end = qScopeGuard([this] { SetProperty(isSaving_, false, &PhotoGalleryPage::isSavingChanged); });
-    // Also when he leaves the page meanwhile.
+    // Saving goes on when the user leaves the page.
     const auto work = SavePhotoAsync(photo, path, Dialogs::Current()->Token());
     if (co_await TryOrTellAsync(tr("The photo was not saved"), work, ProgressBar()))
         Toast::Show({.content = tr("Saved as “%1”").arg(path)});

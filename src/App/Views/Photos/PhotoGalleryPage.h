@@ -14,22 +14,22 @@ class RemoteControlPhotoGalleryFacet;
 class RemotePlayback;
 
 /// Shows photos over the whole window, one at a time. A clip among them plays in place, on a video page of its own
-/// within this one. A page that opens while the user controls another player has that one show them, too.
+/// within this one. A page that opens while the user controls another player shows them on that player, too.
 class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, public IMediaTimelineDataGenerator {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
-    /// The controls can be seen.
+    /// Whether the controls are visible.
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
-    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_)  // one of the controls
-    /// Has the page of the clip; null while none is open.
+    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_)  // over one of the controls
+    /// The frame with the video page of a clip; null while none is open.
     Q_PROPERTY(Tavu::PageFrame* videoFrame READ VideoFrame NOTIFY videoFrameChanged)
     Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
     Q_PROPERTY(bool isSaving MEMBER isSaving_ NOTIFY isSavingChanged)
 
 public:
     static constexpr auto Name = NavigationPage::PhotoGalleryPage;
-    /// The controls stay for so long after the last thing that the user did.
+    /// How long the controls stay after the user's last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
 
     PhotoGalleryPage();
@@ -39,24 +39,26 @@ public:
     std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override;
 
     bool IsInteractive() const { return isInteractive_; }
-    /// The user did something.
+    /// Any input of the user: shows the controls for a while.
     Q_INVOKABLE void Interact();
     Q_INVOKABLE void HideControls();
 
     PageFrame* VideoFrame() const { return videoFrame_.get(); }
     Q_INVOKABLE void ToggleSlideshow();
-    // On the player that shows them, too.
+    // For the other player that shows the photos.
     Q_INVOKABLE void Stop();
     Q_INVOKABLE void ChangeRepeat();
-    /// The selected clip, if it is one.
+    /// Plays the selected photo if it is a clip.
     Q_INVOKABLE void PlayVideo() { OpenVideo({}); }
 
     Q_INVOKABLE void ShowRelatedPhotos();
     Q_INVOKABLE void OpenShareMenu(const QRectF& button);
-    /// Where the user is asked to save the photo on show. That one is meant, whatever follows it while he thinks.
+    /// Remembers the photo on show as the one to save, since a slideshow goes on while the user chooses a file. Returns
+    /// the suggested file.
     Q_INVOKABLE QUrl BeginSaving();
     Q_INVOKABLE void Save(const QUrl& file);
-    /// The same under a name that he typed, when nobody has asked him yet whether it may replace another file.
+    /// Like `Save`, but with a typed name, and asks before it replaces another file. For a file dialog that does
+    /// neither.
     Q_INVOKABLE void AskAndSave(const QUrl& folder, const QString& name);
 
     OrderRules Rules() const override;
@@ -89,7 +91,7 @@ private:
     Async::Task<> AskAndSaveAsync(QString path);
 
     Async::Task<> ShowThereAsync(std::stop_token visit);
-    /// Null while this device shows them alone, and before the other player does.
+    /// Null while only this device shows the photos, and until the other player does.
     std::shared_ptr<RemotePlayback> GetRemotePlayback() const;
 
     /// Null while no clip is open.
@@ -101,12 +103,12 @@ private:
     const std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
     std::shared_ptr<PageFrame> videoFrame_;
     std::optional<DisplayActiveScope> display_;
-    std::shared_ptr<TimelineSendContext> timeline_;  ///< of the first photo that was shown; its server hears of all
+    std::shared_ptr<TimelineSendContext> timeline_;  ///< made for the first photo; its server is told of all photos
     bool isInteractive_ = true;
     bool isPointerOver_ = false;
     std::shared_ptr<TavuNet::TavuItem> photoToSave_;
     bool isSaving_ = false;
-    Async::Latest rest_{Token()};
+    Async::Latest autoHide_{Token()};
 };
 
 }  // namespace Tavu

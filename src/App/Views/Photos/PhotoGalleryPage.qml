@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// Photos over the whole window, one at a time, and over them what can be done. A clip plays on a page of its own above that.
+// Photos over the whole window, one at a time, below their controls. A clip plays on a page of its own above both.
 FocusScope {
     id: gallery
 
@@ -19,7 +19,7 @@ FocusScope {
     readonly property bool isVideoOpen: page.videoFrame !== null
     onIsVideoOpenChanged: (isVideoOpen ? video : flip).forceActiveFocus(Qt.OtherFocusReason)
 
-    // A click leaves the keyboard with the photos.
+    // Only Tab gives these buttons the focus. After a click the arrow keys still move through the photos.
     component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
 
@@ -30,7 +30,7 @@ FocusScope {
         if (factor) flip.zoomBy(factor)
     }
 
-    // It also tells of a pointer that rests while something moves below it.
+    // HoverHandler also reports a resting pointer when something moves below it.
     HoverHandler {
         property point last
         onPointChanged: {
@@ -89,7 +89,7 @@ FocusScope {
             anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
             height: 48
 
-            // Otherwise the title bar has one.
+            // Outside full screen the title bar has a back button.
             Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
             Column {
                 anchors { left: back.right; leftMargin: back.visible ? Theme.s2 : Theme.pageMargin - top.gap; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
@@ -108,12 +108,12 @@ FocusScope {
         }
         Row {
             id: transport
-            // Over a clip it is where people look for it.
+            // Over a clip the buttons are in the middle, as in video players.
             x: (parent.width - width) / 2
             y: gallery.isVideo ? (parent.height - height) / 2 : parent.height - height - Theme.s4 - (Theme.narrow ? 56 : 0)
             height: 64
             spacing: Theme.s3
-            LayoutMirroring.enabled: false         // time runs the same way everywhere
+            LayoutMirroring.enabled: false         // time runs from left to right in all languages
 
             HoverHandler { id: overTransport }
             Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: gallery.dataSource.canSkipPrevious; onClicked: gallery.dataSource.MovePrev() }
@@ -170,9 +170,9 @@ FocusScope {
     Loader {
         id: saving
 
-        readonly property var dialog: item     // it leaves the title bar where it is, as other dialogs do
+        readonly property var dialog: item     // while it is open, the title bar stays as with other dialogs
 
-        // Made anew each time: it keeps what was chosen.
+        // Creates a new dialog each time, since a dialog keeps what was chosen.
         function ask() {
             source = ""
             setSource("SavePhotoDialog.qml", { page: gallery.page, gallery: gallery, suggestion: gallery.page.BeginSaving(), visible: true })

@@ -28,7 +28,7 @@ constexpr Log galleryLog{"PhotoGalleryPageDataSource"};
 
 using Related = PlayQueueManager::Related;
 
-/// -1 when it is not there.
+/// -1 when the queue has no entry with this number.
 int FindEntry(const PlayQueue& queue, std::optional<int> id) {
     const auto& items = queue.GetContainer()->Children();
     const auto entry = std::ranges::find(items, id, &TavuItem::PlayQueueItemId);
@@ -47,7 +47,7 @@ std::pair<QString, QString> KeyOfEntry(const PlayQueue::Item& item) {
 
 }  // namespace
 
-// Which photos.
+// The queue.
 
 PhotoGalleryItemDataSource* PhotoGalleryPageDataSource::SelectedItem() const {
     return index_ < 0 ? nullptr : (*nearby_)[SelectedPlace()].get();
@@ -74,7 +74,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQ
                                                                                           std::stop_token token) {
     if (const auto* start = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) {
         playbackOrigin_ = start->playbackOrigin;
-        // Who has chosen one wants to see that.
+        // A slideshow begins, unless the user has chosen one photo.
         const auto& wish = start->queue->GetOrigin().wish;
         ShowPlaying(wish && !wish->selectedItem && start->queue->ItemCount() > 1 && !Page()->IsRemoteControlPage());
         co_return start->queue;
@@ -85,7 +85,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQ
     co_return co_await GetCurrentQueueAsync();
 }
 
-/// What another player shows already.
+/// The queue that another player shows already.
 Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::JoinPlayerAsync(RemoteTimelines timelines) {
     if (!timelines || !timelines->photo) throw TavuException(tr("Invalid timeline"));
     isAttaching = true;
@@ -95,7 +95,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::JoinP
     co_return queue ? queue : co_await queues->TryGetOrCreatePlayQueueFromTimelineAsync(*timelines->photo);
 }
 
-/// For a photo that was opened like a page of its own: what was listed with it follows.
+/// Creates a queue for a photo that was opened like a page of its own. The photos that were listed with it follow.
 Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::CreateQueueAsync(
     NavigationParameter parameter, std::stop_token token) {
     NotePlayWish();
@@ -106,14 +106,14 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::Creat
     if (list && list->Has("playQueueID"))
         co_return std::make_shared<PlayQueue>(list, MediaType::Photo, PlayQueue::Origin());
     const auto client = TavuClient::FromItem(*item);
-    // Only what the list is: it may have 50,000 photos.
+    // One photo is enough to identify the list, which may have 50,000.
     if (!list) list = co_await client->GetContainerAsync(item->containerAddress, 0, 1, token);
-    // What a search has found with it are rows of anything.
+    // A search lists groups of all kinds of items, so the queue has this photo alone.
     const bool isSearch = !list->Children().empty() && list->Children().front()->Type() == TavuItemType::Hub;
     if (isSearch) list = co_await client->GetContainerAsync(item->Address(), token);
     const Queue queue = co_await CreateNewPlayQueueAsync(
         *Page(), {.container = list, .selectedItem = item, .origin = "grid", .queueType = MediaType::Photo});
-    if (!queue && Page()->IsInPage()) Page()->GoBack();  // he wants to keep the one that he has, or knows what is wrong
+    if (!queue && Page()->IsInPage()) Page()->GoBack();  // the user kept the old queue, or was told what failed
     co_return queue;
 }
 
@@ -138,7 +138,7 @@ void PhotoGalleryPageDataSource::OnResumedState() { LogExceptionIfFaulted(Resume
 
 /// Another gallery may have shown other photos meanwhile.
 Async::Task<> PhotoGalleryPageDataSource::ResumeAsync(std::stop_token token) {
-    co_await Async::Enter{Async::Home::Current()};  // once the user is here
+    co_await Async::Enter{Async::Home::Current()};  // once the navigation has ended
     const Queue queue = queue_ ? queue_ : co_await GetCurrentQueueAsync();
     Async::ThrowIfCanceled(token);
     if (!queue) co_return Page()->GoBack();
@@ -162,13 +162,14 @@ void PhotoGalleryPageDataSource::OnNavigatedFrom(NavigationMode mode) {
     RateReminderHelper::ShowReminder();
 }
 
-// Which one of them.
+// The shown photo.
 
 void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
     queue_ = std::move(queue);
     index_ = index;
     const auto& items = queue_->GetContainer()->Children();
-    // Whoever goes on with it elsewhere begins there. The manager may have another copy.
+    // Another player that takes over this queue begins at the selected photo. The manager may have another copy of the
+    // queue, so select it in ours, too.
     if (index >= 0) queue_->SetSelectedItemId(items[std::size_t(index)]->PlayQueueItemId());
     const auto begin = items.begin() + std::max(index - 1, 0);
     const auto end = index < 0 ? begin : items.begin() + std::min(index + 2, Count());
@@ -197,7 +198,7 @@ void PhotoGalleryPageDataSource::Select(int index) {
     OnPhotoChanged();
 }
 
-/// How long people have waited for the photo.
+/// Logs how long the user has waited for the photo.
 Async::Task<> PhotoGalleryPageDataSource::LogWaitAsync(std::chrono::nanoseconds begin, std::stop_token token) {
     co_await WaitForPictureAsync(0, token);
     WhenShown([begin, token, id = SelectedId().value_or(0)] {
@@ -234,7 +235,7 @@ void PhotoGalleryPageDataSource::SetRemote(Remote remote) {
     if (remote_ == remote) return;
     remote_ = std::move(remote);
     emit remoteChanged();
-    emit selectionChanged();  // whether it can go on
+    emit selectionChanged();  // for `CanSkipNext` and `CanSkipPrevious`
 }
 
 void PhotoGalleryPageDataSource::SetFailure(const QString& text) {
@@ -246,7 +247,7 @@ void PhotoGalleryPageDataSource::MoveNext() {
     if (IsOnlyThere()) return emit skipRequested(1);
     if (CanSkipNext()) return Select(index_ + 1);
     if (index_ < 0 || isCentering_) return;
-    // The end of the window is that of the queue only when the window is around this photo.
+    // Only a window that was requested around this photo ends where the queue ends.
     const bool isEnd = !queue_->IsOnServer() || centeredId_ == SelectedId();
     const std::stop_token visit = PageScope().Token();
     LogExceptionIfFaulted(isEnd ? GoToFirstItemAsync(visit) : CenterWindowAsync(visit));
@@ -265,11 +266,11 @@ Async::Task<> PhotoGalleryPageDataSource::GoToFirstItemAsync(std::stop_token tok
     } catch (const TavuException&) {
         galleryLog.Failed("Resetting PQ to first item");
         centeredId_.reset();
-        LogExceptionIfFaulted(CenterWindowAsync(token));  // finds out whether its server has lost it
+        LogExceptionIfFaulted(CenterWindowAsync(token));  // finds out whether the server has lost the queue
     }
 }
 
-/// For everybody who wants to know that people see another photo.
+/// Does all that is due for each photo shown: metrics, related photos, the window around it, the slideshow.
 void PhotoGalleryPageDataSource::OnPhotoChanged() {
     auto* preferences = Preferences::Current();
     for (auto* count :
@@ -284,11 +285,12 @@ void PhotoGalleryPageDataSource::OnPhotoChanged() {
     emit photoChanged();
 }
 
-/// One window is asked for at a time. Who runs through the photos meanwhile gets the next one around where he is then.
+/// Requests the window of the queue around the shown photo, one at a time. When the user has moved on meanwhile, the
+/// next request is for the photo shown then.
 Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token token) {
     if (isCentering_) co_return;
     const QScopedValueRollback centering(isCentering_, true);
-    const auto kept = PlayQueueManager::Get()->KeepAlive();  // when Tavu ends, it would go a moment before the pages
+    const auto kept = PlayQueueManager::Get()->KeepAlive();  // at Tavu's end it would be deleted before the pages
     const auto hasMore = [this] {
         return queue_->IsOnServer() || (queue_->IsLocal() && queue_->ItemCount() > Count());
     };
@@ -296,28 +298,29 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
         const int id = *SelectedId();
         galleryLog.Verbose("Shifting the PQ window to center on {0}...", id);
         const Queue window = co_await TryGetWindowAsync(id, token);
-        // Of what another player shows, that gets a new one.
+        // When another player shows the queue, that player replaces a lost one.
         if (!window && !Page()->IsRemoteControlPage() && co_await PlayQueueManager::IsLostAsync(queue_, token))
             co_await ReplaceLostQueueAsync(token);
         if (!window || !window->IsSameAs(*queue_)) co_return;
         galleryLog.Verbose("Shifted the PQ window to center on {0}", id);
         centeredId_ = id;
-        // It is no news when he has left it already, or when somebody has removed the photo from the queue.
+        // The window may not have the shown photo: the user has moved on out of it, or the photo was removed from the
+        // queue.
         if (const int index = FindEntry(*window, SelectedId()); index >= 0) Show(window, index);
     }
 }
 
-/// The server still has the photos.
+/// Creates the queue again when the server has lost it, but not its photos.
 Async::Task<> PhotoGalleryPageDataSource::ReplaceLostQueueAsync(std::stop_token token) {
     auto wish = GetWishForSame(*queue_);
     wish.end = token;
     const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
     centeredId_ = queue->SelectedItemId();
-    const Item shown = queue->GetItem(GetSelectedItem()->Address());  // he may have gone on meanwhile
+    const Item shown = queue->GetItem(GetSelectedItem()->Address());  // the user may have moved on
     Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));
 }
 
-/// Null when it cannot be had.
+/// Null when the server does not send the window.
 Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::TryGetWindowAsync(int playQueueItemId,
                                                                                              std::stop_token token) {
     for (const char* consequence : {"retrying", "not retrying"}) {
@@ -375,7 +378,8 @@ Async::Task<> PhotoGalleryPageDataSource::WaitForPictureAsync(int ahead, std::st
     while (!isReady()) co_await Async::Emitted(this, &PhotoGalleryPageDataSource::picturesChanged, token);
 }
 
-/// The next photo begins another run. Where the next ones are still on their way, this one tries again.
+/// `MoveNext` begins another run for the next photo, which ends this one. While the next photos are still loading it
+/// does nothing, and this run tries again.
 Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token token) {
     co_await WaitForPictureAsync(0, token);
     while (true) {

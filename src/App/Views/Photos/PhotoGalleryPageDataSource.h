@@ -20,24 +20,24 @@ struct PhotoGalleryPageState : PageDataSourceState {
     }
 };
 
-/// The photos of a play queue, of which people see one at a time, and the slideshow. A server sends long queues in
-/// windows, so the window follows the photo that is shown.
+/// The photos of a play queue, shown one at a time, and the slideshow. A server sends only a part of a long queue, its
+/// window, which follows the photo that is shown.
 class PhotoGalleryPageDataSource : public Tavu::PageDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    /// The photo that is shown, and those beside it. Each keeps its object for as long as it is one of them.
+    /// The photo that is shown, and its neighbours. Each keeps its object for as long as it is one of them.
     Q_PROPERTY(Tavu::ListModel* nearby READ Nearby CONSTANT)
-    /// Where the shown one stands among them; -1 without any.
+    /// The row of the shown photo in `nearby`; -1 without photos.
     Q_PROPERTY(int selectedPlace READ SelectedPlace NOTIFY selectionChanged)
     Q_PROPERTY(Tavu::PhotoGalleryItemDataSource* selectedItem READ SelectedItem NOTIFY selectionChanged)
     Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY selectionChanged)
     Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY selectionChanged)
     Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY isPlayingChanged)
-    /// Something went wrong on the player that shows them, too.
+    /// An error of the other player that shows the photos.
     Q_PROPERTY(Tavu::ModelessMessageDataSource* failure READ Failure NOTIFY failureChanged)
     Q_PROPERTY(bool hasRelatedPhotos MEMBER hasRelatedPhotos_ NOTIFY hasRelatedPhotosChanged)
-    /// Where else they are shown; empty for nowhere.
+    /// Names the other player that shows the photos; empty without one.
     Q_PROPERTY(QString status READ Status NOTIFY remoteChanged)
     Q_PROPERTY(bool canStop READ CanStop NOTIFY remoteChanged)
     Q_PROPERTY(bool canRepeat READ CanRepeat NOTIFY remoteChanged)
@@ -51,12 +51,12 @@ public:
     using Queue = std::shared_ptr<PlayQueue>;
 
     static constexpr std::chrono::seconds SlideshowInterval{5};
-    /// Who stays for so long looks at the photo, and does not just pass by.
+    /// How long a photo is shown before we ask the server about it: the user may only be passing it.
     static constexpr std::chrono::milliseconds ShortestLook{250};
 
-    bool isAttaching = false;  ///< another player shows them already
+    bool isAttaching = false;  ///< another player shows the photos already
 
-    /// Null before there is one.
+    /// Null until a queue is loaded.
     const Queue& GetPlayQueue() const { return queue_; }
     const QString& PlaybackOrigin() const { return playbackOrigin_; }
 
@@ -72,10 +72,10 @@ public:
     /// After the last photo comes the first one.
     Q_INVOKABLE void MoveNext();
     Q_INVOKABLE void MovePrev();
-    /// To the photo with this key, when it is near.
+    /// Shows the photo with this key, if the window of the queue has it.
     void MoveTo(const QString& key);
 
-    // What another player tells.
+    // The state of the other player that shows the photos.
 
     struct Remote {
         QString player;
@@ -86,7 +86,7 @@ public:
         bool operator==(const Remote&) const = default;
     };
     void SetRemote(Remote remote);
-    /// This device knows no more of them than the one that is shown there.
+    /// Whether this device knows only the photo that the other player shows, and not those around it.
     bool IsOnlyThere() const { return queue_ && queue_->IsSynthetic(); }
     QString Status() const { return remote_ ? tr("Controlling %1").arg(remote_->player) : QString(); }
     bool CanStop() const { return Allows(TavuNet::PlayerControl::Stop); }
@@ -95,13 +95,13 @@ public:
     TavuNet::RepeatType RepeatState() const { return remote_ ? remote_->repeat : TavuNet::RepeatType::None; }
     bool IsRepeating() const { return RepeatState() != TavuNet::RepeatType::None; }
     bool IsRepeatingOne() const { return RepeatState() == TavuNet::RepeatType::One; }
-    /// It shows the photo with this address, of these.
+    /// The other player shows the photo with this address, in this queue.
     void ShowPlayQueue(Queue queue, const QString& address);
-    /// It goes through them by itself.
+    /// Shows whether a slideshow runs, without starting one.
     void ShowPlaying(bool isPlaying) {
         SetProperty(isPlaying_, isPlaying, &PhotoGalleryPageDataSource::isPlayingChanged);
     }
-    /// An empty text takes it away.
+    /// An empty text removes the message.
     void SetFailure(const QString& text);
     ModelessMessageDataSource* Failure() const { return failure_.get(); }
 
@@ -121,20 +121,20 @@ public:
     void OnSaveState() override { time_.Save(); }
 
     State SaveState() const { return {{}, playbackOrigin_}; }
-    /// The play queue manager knows the queue.
+    /// The play queue manager keeps the queue itself.
     bool RestoreState(const State& state);
 
 signals:
     void selectionChanged();
-    /// People see another one.
+    /// Another photo is shown.
     void photoChanged();
-    /// Only the other player can go on by so many.
+    /// Asks the other player to skip by so many photos, since only that player knows them.
     void skipRequested(int photos);
     void isPlayingChanged();
     void remoteChanged();
     void failureChanged();
     void hasRelatedPhotosChanged();
-    /// Of the photos nearby, or there are others.
+    /// `nearby` has other photos, or one of its pictures has become ready.
     void picturesChanged();
 
 private:
@@ -156,7 +156,7 @@ private:
     Async::Task<> ReplaceLostQueueAsync(std::stop_token token);
     Async::Task<Queue> TryGetWindowAsync(int playQueueItemId, std::stop_token token);
     Async::Task<> GoToFirstItemAsync(std::stop_token token);
-    /// Until people can see the photo that is so many after the shown one.
+    /// Waits until the picture that is `ahead` places after the shown one is ready.
     Async::Task<> WaitForPictureAsync(int ahead, std::stop_token token);
     Async::Task<> RunSlideshowAsync(std::stop_token token);
     Async::Task<> LookForRelatedPhotosAsync(std::stop_token token);

@@ -22,7 +22,7 @@ void PhotoTagsPage::Open(PhotoTagGroupDataSource* group) {
 Async::Task<> PhotoTagsPage::OpenAsync(std::shared_ptr<TavuItem> group, std::stop_token visit) {
     const ProgressBarScope busy(this);
     try {
-        // Its photos may be many, and the server makes a queue of them by their address.
+        // One photo is enough: the group may have many, and the server makes the queue from the group's address.
         const auto photos = co_await TavuClient::FromItem(*group)->GetContainerAsync(group->Address(), 0, 1, visit);
         const auto first = photos->Children().empty() ? nullptr : photos->Children().front();
         co_await PlayNewPlayQueueAsync(

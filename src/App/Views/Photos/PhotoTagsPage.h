@@ -17,7 +17,7 @@ public:
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
 
-    /// Shows its photos.
+    /// Shows the photos of the group.
     Q_INVOKABLE void Open(Tavu::PhotoTagGroupDataSource* group);
 
 private:

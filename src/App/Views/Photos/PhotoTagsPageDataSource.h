@@ -23,7 +23,7 @@ public:
     /// "1,204"
     QString Count() const;
     QString Glyph() const;
-    /// Empty when the server has none.
+    /// Empty when the server has no picture.
     QString Image() const;
 };
 
@@ -45,7 +45,7 @@ protected:
 
 private:
     std::shared_ptr<TavuNet::TavuItem> item_;
-    std::shared_ptr<PlayQueue> queue_;  ///< with the photo in it; a group that he opened may play by now
+    std::shared_ptr<PlayQueue> queue_;                   ///< has the photo; a group opened here may have replaced it
     std::shared_ptr<TavuNet::TavuContainer> container_;  ///< the server's answer; null without one
     const std::shared_ptr<ObservableCollection<PhotoTagGroupDataSource>> tagGroups_ =
         Async::Make<ObservableCollection<PhotoTagGroupDataSource>>();

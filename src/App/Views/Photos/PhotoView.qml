@@ -1,18 +1,18 @@
 import QtQuick
 import Tavu.App
 
-// A photo as large as its place. It can be made larger, with the wheel, two fingers or + and -, and moved around then.
+// A photo that fits into its view. The wheel, two fingers or the keys + and - zoom it; then it can be dragged.
 Flickable {
     id: view
 
     required property PhotoGalleryItemDataSource photo
-    required property int place        // 0 for the one that people see, 1 for the next
+    required property int place        // 0 for the shown photo, 1 for the next
     property real zoom: 1
     readonly property bool isZoomed: zoom > 1
     readonly property bool isReady: picture.isOpened || picture.hasFailed || !picture.source
     onIsReadyChanged: photo.isReady = isReady
 
-    // What is at `place` stays there.
+    // The point of the photo at `place` stays there.
     function zoomTo(wanted: real, place: point) {
         const next = Math.max(1, Math.min(8, wanted))
         const x = (contentX + place.x) * next / zoom - place.x
@@ -26,7 +26,7 @@ Flickable {
         contentY = Math.max(0, Math.min(y, contentHeight - height))
     }
 
-    // What is in the middle stays there when the window changes its size.
+    // The point in the middle stays there when the window changes its size.
     property size fitted: Qt.size(1, 1)
     function fit() {
         const x = contentX * width / fitted.width, y = contentY * height / fitted.height
@@ -51,7 +51,7 @@ Flickable {
         running: !view.place && !view.isReady
         opacity: running ? 1 : 0
 
-        Behavior on opacity {                  // most photos are there sooner
+        Behavior on opacity {                  // most photos load faster
             SequentialAnimation { PauseAnimation { duration: 300 } NumberAnimation { duration: Theme.quick } }
         }
     }
@@ -62,7 +62,7 @@ Flickable {
         fixedSize: Qt.size(view.width, view.height)
         isWhole: true
         source: view.photo.image
-        fadeDuration: view.place ? 0 : Theme.calm      // those out of sight are there at once when their turn comes
+        fadeDuration: view.place ? 0 : Theme.calm      // the next photos load out of sight
         Accessible.role: Accessible.Graphic
         Accessible.name: view.photo.title
 
@@ -78,7 +78,7 @@ Flickable {
             onActiveScaleChanged: if (active) view.zoomTo(before * activeScale, picture.mapToItem(view, centroid.position))
         }
 
-        // Its details come when somebody zooms in, and go with the zoom: they may take 64 MB.
+        // The photo in high resolution, loaded only while it is zoomed: it may take 64 MB.
         BetterImage {
             readonly property real edge: 4096 / Screen.devicePixelRatio
             anchors.fill: parent

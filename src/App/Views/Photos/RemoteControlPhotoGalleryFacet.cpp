@@ -38,7 +38,8 @@ void RemoteControlPhotoGalleryFacet::End() {
     RemotePlayQueueManager::Current()->disconnect(this);
 }
 
-/// Somebody moved on here, or what the player tells has moved this gallery: then it knows.
+/// Moves the player on when the user has moved on here. When the gallery follows the player, `shownAddress_` is already
+/// this photo.
 void RemoteControlPhotoGalleryFacet::OnPhotoChanged() {
     const auto photo = data_->GetSelectedItem();
     const QString before = std::exchange(shownAddress_, photo->Address());
@@ -63,12 +64,12 @@ void RemoteControlPhotoGalleryFacet::OnChanged() {
     data_->ShowPlaying(playback_->IsPlaying());
     const QString& key = timeline.key;
     if (!playback_->IsUpToDate() || key.isEmpty() || key == shownAddress_) return;
-    shownAddress_ = key;  // so that the move is no news for the player
+    shownAddress_ = key;  // so that the move is not sent back to the player
     data_->MoveTo(key);
     FollowQueue();
 }
 
-/// The player is at photos that the gallery does not have.
+/// Shows the player's queue when it is at a photo that the gallery does not have.
 void RemoteControlPhotoGalleryFacet::FollowQueue() {
     if (!playback_->IsUpToDate() || data_->GetSelectedItem()->Address() == shownAddress_) return;
     const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo);

@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Has the player that the user controls show the photos of a gallery. Who moves on in one of the two, moves on in the
-/// other. Main thread only.
+/// Shows the photos of a gallery on the player that the user controls. When the user moves on in one of the two, the
+/// other one follows. Main thread only.
 class RemoteControlPhotoGalleryFacet : public QObject, public Async::Object {
     Q_OBJECT
 public:
@@ -16,7 +16,7 @@ public:
     /// Shows the photos there, unless they are there already.
     void Start(Data data);
 
-    /// The page is left.
+    /// The user has left the page.
     void End();
     /// Null before the start, and after the end.
     const std::shared_ptr<RemotePlayback>& Playback() const { return playback_; }
@@ -28,7 +28,7 @@ private:
 
     Data data_;
     std::shared_ptr<RemotePlayback> playback_;
-    QString shownAddress_;  ///< of the photo there, as far as anybody knows
+    QString shownAddress_;  ///< the photo that the player shows, as far as we know
 };
 
 }  // namespace Tavu

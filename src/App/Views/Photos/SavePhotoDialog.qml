@@ -4,7 +4,7 @@ import QtQuick.Dialogs
 import QtQuick.Layouts      // qmllint disable unused-imports
 import Tavu.App
 
-// Asks where to save the photo on show, in the way of the desktop.
+// Asks where to save the photo on show, with the file dialog of the desktop where there is one.
 FileDialog {
     id: dialog
 
@@ -14,8 +14,9 @@ FileDialog {
     readonly property string suggestedName: decodeURIComponent(String(suggestion).match(/[^/]*$/)[0])
     readonly property string type: suggestedName.match(/[^.]*$/)[0]
 
-    // Qt's own dialog replaces files without a question, and Return does nothing in its field for the name, or takes the
-    // first folder in the list for the name. In the field it shows folders, too, and parts of them: so the name is kept here.
+    // Elsewhere Qt shows its own dialog, whose faults are mended here. It replaces files without a question. Return in
+    // the field for the name does nothing, or takes the first folder in the list as the name. The field also shows
+    // folders, and parts of them, so the name is kept here.
     property TextField nameField: null
     property ListView list: null
     property string typedName: suggestedName
@@ -28,7 +29,7 @@ FileDialog {
         nameField.text = Qt.binding(() => typedName)
         nameField.Accessible.name = qsTr("File name")
         takeKeyboard()
-        // The lines of the list are as wide as the filter, which leaves too little beside the buttons.
+        // The fields for name and filter are too narrow beside the buttons, so the buttons move below them.
         const filter = own.find(part => part instanceof ComboBox, nameField.parent)
         const buttons = own.find(part => part instanceof DialogButtonBox, nameField.parent)
         if (!filter || !buttons) return
@@ -39,7 +40,7 @@ FileDialog {
         buttons.Layout.columnSpan = 3
         buttons.Layout.alignment = Qt.AlignRight
     }
-    // What is typed replaces the suggestion, but not its ending.
+    // Selects the suggested name without its extension, so that typing replaces only that.
     function takeKeyboard() {
         nameField.forceActiveFocus(Qt.PopupFocusReason)
         if (typedName === suggestedName) nameField.select(0, suggestedName.length - type.length - 1)
@@ -48,7 +49,8 @@ FileDialog {
         const line = list?.currentItem
         if (line && !line.fileIsDir && String(line.fileUrl) === String(selectedFile)) typedName = line.fileName
     }
-    // Another folder takes the keyboard, and there is nothing to save until the field says so.
+    // After a change of the folder the list has the focus, and Save is disabled until the field for the name has
+    // reported `editingFinished`.
     onCurrentFolderChanged: {
         if (!nameField)
             return
@@ -70,7 +72,7 @@ FileDialog {
     Connections {
         id: reading
         target: dialog.list
-        function onCountChanged() {                                    // once it is read, it takes the keyboard
+        function onCountChanged() {                            // once the folder is read, the list takes the focus
             if (!dialog.list.count)
                 return
             enabled = false

@@ -21,12 +21,12 @@ using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
-/// Somebody who looks at photos.
+/// The whole program, with a server that has photos.
 class PhotoGalleryPageTest : public WindowTest {
 protected:
     void SetUp() override {
         player = Async::Make<ScriptedPlayer>();
-        // Before the program does it; of two the first counts.
+        // Before the program registers its own: the first registration counts.
         NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
@@ -67,7 +67,7 @@ protected:
         const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
         Open((*std::ranges::find_if(section->Children(), isMeant))->Address(), place, title);
     }
-    /// One larger than screens.
+    /// Opens a photo of this device that is larger than screens.
     void OpenPhotoOfThisDevice(const QString& path) {
         const QFileInfo file(path);
         QFile folders(qEnvironmentVariable("XDG_CONFIG_HOME") + "/user-dirs.dirs");
@@ -136,7 +136,7 @@ TEST_F(PhotoGalleryPageTest, AsksAgainForWhatFailed) {
     ASSERT_TRUE(Eventually([&] {
         return std::ranges::count_if(pictures(), &BetterImage::HasFailed) >= 2 &&
                std::ranges::all_of(pictures(), hasEnded);
-    })) << "its neighbours, too";
+    })) << "the neighbours have failed, too";
     server.EndDisturbances();
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(Eventually([&] { return std::ranges::none_of(pictures(), &BetterImage::HasFailed); }));
@@ -190,7 +190,7 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
     Data().StartSlideshow();
     program->clock.Turn(2 * PhotoGalleryPageDataSource::SlideshowInterval);  // after 20 s the picture has failed
     Async::Home::Settle();
-    EXPECT_EQ(Title(), photos[250]->GetTitle()) << "nobody has seen it yet";
+    EXPECT_EQ(Title(), photos[250]->GetTitle()) << "the photo is not visible yet";
     server.Release();
     ASSERT_TRUE(IsSeen());
     program->clock.Turn(PhotoGalleryPageDataSource::SlideshowInterval);
@@ -235,7 +235,7 @@ TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
     }
 }
 
-/// With all photos that it had, and in their order.
+/// The new queue has the same photos in the same order.
 TEST_F(PhotoGalleryPageTest, GoesOnInANewQueueWhenTheServerHasLostIts) {
     const auto loseQueues = [&] {
         Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
@@ -289,7 +289,7 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
 
 TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     OpenAlbum(4, "Waves");
-    EXPECT_TRUE(player->sources.empty()) << "only when somebody wants it";
+    EXPECT_TRUE(player->sources.empty()) << "a clip plays only when the user starts it";
     EXPECT_EQ(Controllable(), PlayerControl::Stop | PlayerControl::PlayPause | PlayerControl::SkipPrevious);
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
@@ -330,7 +330,7 @@ TEST_F(PhotoGalleryPageTest, DoesWhatControllersWant) {
     Await(Gallery()->ObeyAsync(PlayerOrder::Rewind(), {}));
     EXPECT_EQ(Title(), "Pier");
     Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), MediaType::Music));
-    EXPECT_EQ(Title(), "Pier") << "that was for the music";
+    EXPECT_EQ(Title(), "Pier") << "the order was for the music";
     Await(Gallery()->ObeyAsync(PlayerOrder::Stop(), MediaType::Photo));
     EXPECT_EQ(Gallery(), nullptr);
 }
@@ -357,7 +357,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     EXPECT_NE(save("next.jpeg"), photo);
     Gallery()->AskAndSave(QUrl::fromLocalFile(folder.path()), "again");
     Press("Cancel");
-    EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a file that the user has";
+    EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "an existing file is not replaced";
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
     EXPECT_TRUE(Shows("The photo was not saved"));
     Press("OK");
@@ -366,7 +366,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
         Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
         EXPECT_TRUE(Shows("The server sent no picture"));
         Press("OK");
-        EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a photo that the user has";
+        EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "an existing photo is not replaced";
         server.EndDisturbances();
     }
 
@@ -377,8 +377,8 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
     EXPECT_TRUE(Shows("The photo was not saved"));
     Press("OK");
-    EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a larger one";
-    EXPECT_EQ(save("small.jpeg").width(), 800) << "better than none";
+    EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a larger photo is not replaced";
+    EXPECT_EQ(save("small.jpeg").width(), 800) << "a small version is better than none";
 }
 
 TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
@@ -405,18 +405,19 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
     Gallery()->Save(suggestion);
     EXPECT_TRUE(Shows("Saved as “" + path + "”"));
     EXPECT_TRUE(read(path) == before);
-    EXPECT_EQ(QFileInfo(path).lastModified(), taken) << "nobody writes it over itself";
+    EXPECT_EQ(QFileInfo(path).lastModified(), taken) << "the file is not written over itself";
 
     Press("Share");
     Press("Copy");
-    EXPECT_TRUE(Eventually([] { return QGuiApplication::clipboard()->image().width() == 4096; })) << "no larger";
+    EXPECT_TRUE(Eventually([] { return QGuiApplication::clipboard()->image().width() == 4096; }))
+        << "scaled down to what Qt can read";
 
     const auto end = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
     qputenv("PATH", "/nowhere");  // this machine may have a program for it
     Press("Share");
     Press("Open with…");
     const QString shared = Platform::CacheFolder() + "/Pictures/Shared/photo.png";
-    EXPECT_TRUE(Eventually([&] { return read(shared) == before; })) << "other programs go by the name";
+    EXPECT_TRUE(Eventually([&] { return read(shared) == before; })) << "the extension tells other programs the type";
 }
 
 TEST_F(PhotoGalleryPageTest, KeepsTheKeyboardForThePhotosWhenAButtonWasClicked) {
@@ -444,7 +445,7 @@ TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
     OpenAlbum(2, "Home before dark");
     Press("Share");
     ASSERT_TRUE(Shows("Copy"));
-    Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), {}));  // by a key of the keyboard's own
+    Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), {}));  // as a media key does
     EXPECT_NE(Title(), "Home before dark");
     EXPECT_TRUE(Eventually([&] { return !IsShown("Copy"); }));
 }
@@ -470,7 +471,7 @@ TEST_F(PhotoGalleryPageTest, RelatedPhotosOpenInAGalleryOfTheirOwn) {
     TakeFinishedPicture("related-photos");
     Press("SUNSET");
     ASSERT_TRUE(Eventually([] { return Gallery() && Data().IsDataLoaded(); }));
-    EXPECT_FALSE(Data().CanSkipNext()) << "it is the only one";
+    EXPECT_FALSE(Data().CanSkipNext()) << "the group has one photo";
 
     Page().GoBack();
     Page().GoBack();
