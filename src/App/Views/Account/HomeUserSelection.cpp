@@ -15,14 +15,14 @@ using namespace TavuNet;
 
 namespace {
 
-/// Nobody comes back to the pages of the user before, or is asked what waited for him.
+/// Leaves the pages and dialogs of the former user, so that the next one cannot go back to them.
 void LeavePages() {
     Dialogs::Current()->CloseAll();
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     PageFrame* frame = page ? page->Frame() : nullptr;
     if (!frame) return;
     frame->BeginAnew();
-    frame->CurrentPage()->FocusSelectedItem();  // and not the button that the user before has pressed
+    frame->CurrentPage()->FocusSelectedItem();  // instead of the button that the former user has pressed
 }
 
 }  // namespace
@@ -32,7 +32,7 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
     if (!account.IsSignedIn() || !(account.isInHome || account.isLocked)) co_return true;
     const qint64 userId = account.id;
 
-    // What lies over the page shows something of it, too.
+    // Popups and dialogs over the page also show something of the user's.
     PopupHost::Current()->CloseAll();
     Dialogs::Current()->CloseAll();
     const auto popup = popup_ = Async::Make<SwitchHomeUserAccountPopup>(initiative);

@@ -5,15 +5,16 @@
 
 namespace Tavu {
 
-/// Decides when to ask who of the home sits there, and what follows. Main thread only.
+/// Asks which user of the home is using this device, and leaves the pages of the former user when that is another one.
+/// Main thread only.
 class HomeUserSelection : public Async::Object, public Platform::ProcessWide<HomeUserSelection> {
 public:
     using Initiative = SwitchHomeUserAccountPopup::Initiative;
 
-    /// True when the account may be used: there was nothing to choose, or somebody was chosen. Leaving the question
-    /// without an answer ends the application; false then, and when the question lost its meaning.
+    /// True when the account may be used: there was nothing to choose, or a user was chosen. False when the question
+    /// was closed without an answer, which ends the application; after a sign-out or during a suspension it does not.
     Async::Task<bool> SelectHomeUserAccountAsync(Initiative initiative);
-    /// The account is locked first, so that whoever sits there now needs his PIN.
+    /// Locks the account first, so that going on as the same user needs the PIN, too.
     void SwitchUser();
 
     bool IsAsking() const { return popup_ != nullptr; }

@@ -16,7 +16,7 @@ void JoinMyTavuPopup::CheckPasswordsMatch() {
 }
 
 void JoinMyTavuPopup::SetPassword2(const QString& password) {
-    // Whoever is half through the word has made no mistake.
+    // An incomplete password is no error while it is being typed.
     if (SetField(password2_, password))
         ShowWhetherPasswordsMatch(password_.isEmpty() || password_.startsWith(password2_));
 }

@@ -6,8 +6,7 @@ namespace Tavu {
 
 enum class JoinMyTavuPopupOutcome { Cancel = 0, SignedIn = 1 };
 
-/// Creates an account with the account service, and signs in with it. It compares the two passwords while they are
-/// typed.
+/// Creates an account with the account service, and signs in with it. Compares the two passwords while they are typed.
 class JoinMyTavuPopup : public ModalDialog<JoinMyTavuPopupOutcome, FormPopup> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -23,7 +22,7 @@ public:
     void SetEmailAddress(const QString& emailAddress) { SetField(emailAddress_, emailAddress); }
     void SetPassword(const QString& password);
     void SetPassword2(const QString& password);
-    /// For when nobody types any more: half a word is a mistake then.
+    /// Called when the second password has been typed: if it is incomplete, that is an error now.
     Q_INVOKABLE void CheckPasswordsMatch();
 
 protected:

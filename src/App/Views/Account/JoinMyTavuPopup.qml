@@ -62,7 +62,8 @@ PopupFrame {
             onEditingFinished: frame.popup.CheckPasswordsMatch()
             onAccepted: if (create.enabled) create.forceActiveFocus(Qt.TabFocusReason)
         }
-        // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
+        // Says why the form cannot be sent yet. The line keeps its place when it is empty, so that the form does not
+        // jump.
         Item {
             width: parent.width
             implicitHeight: reason.implicitHeight

@@ -50,7 +50,7 @@ bool MyTavuFlyoutDataSource::MyTavuAutomaticSignIn() const { return Preferences:
 
 void MyTavuFlyoutDataSource::SetMyTavuAutomaticSignIn(bool isAutomatic) {
     TavuNet::LogExceptionIfThrown([&] { Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic); });
-    OnPropertiesChanged();  // also when he may not
+    OnPropertiesChanged();  // also after a refusal, to reset the switch
 }
 
 QString MyTavuFlyoutDataSource::StorePage() { return helpPages.store.toString(); }

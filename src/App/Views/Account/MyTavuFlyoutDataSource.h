@@ -6,7 +6,8 @@
 
 namespace Tavu {
 
-/// The account in the settings: who is signed in, and whether he is again at the next start. Follows the account.
+/// The account in the settings: who is signed in, and whether the next start signs in automatically. Follows changes of
+/// the account.
 class MyTavuFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -30,7 +31,7 @@ public:
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     void OnPropertiesChanged() override;
 
-    /// With his picture; null while nobody is signed in.
+    /// The signed-in user with their picture; null while nobody is signed in.
     UserDataSource* User() const { return user_.get(); }
     bool IsSignedIn() const { return user_ != nullptr; }
     /// The installation names an account service.

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// Who is signed in, or how to.
+// The signed-in user, or the buttons for signing in.
 PreferencesContent {
     id: content
 

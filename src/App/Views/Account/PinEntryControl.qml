@@ -2,14 +2,14 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Four cells for the digits of a PIN, which nobody can read there. The next digit goes into the cell with the ring,
-// whichever was pressed.
+// Four cells for the digits of a PIN, which are shown as dots. The next digit goes into the cell with the focus ring,
+// whichever cell was clicked.
 FocusScope {
     id: control
 
     property string pin                 // what is typed so far
     property bool isReadOnly: false
-    property bool isWrong: false        // shakes its head
+    property bool isWrong: false        // shakes the cells
 
     signal typed(string pin)
 
@@ -20,7 +20,7 @@ FocusScope {
     Row {
         id: cells
         spacing: Theme.s4
-        LayoutMirroring.enabled: false         // as numbers are written everywhere
+        LayoutMirroring.enabled: false         // digits run from left to right in all languages
         transform: Translate { id: shift }
 
         Repeater {
@@ -85,7 +85,7 @@ FocusScope {
         Accessible.name: qsTr("PIN")
 
         onTextEdited: control.typed(text)
-        onCursorPositionChanged: cursorPosition = text.length                   // nobody can see where else it is
+        onCursorPositionChanged: cursorPosition = text.length         // the cursor is invisible, so it stays at the end
         Keys.onPressed: event => {
             const isErased = event.key === Qt.Key_Backspace && text === ""
             const isDigit = /^[0-9]$/.test(event.text)

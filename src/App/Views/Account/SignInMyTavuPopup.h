@@ -6,7 +6,7 @@ namespace Tavu {
 
 enum class SignInMyTavuPopupOutcome { Cancel = 0, SignedIn = 1 };
 
-/// Asks for name and password until the account service accepts them. Who was signed in is not any more then.
+/// Asks for name and password until the account service accepts them. Sending them signs out the former user.
 class SignInMyTavuPopup : public ModalDialog<SignInMyTavuPopupOutcome, FormPopup> {
     Q_OBJECT
     QML_ANONYMOUS

@@ -6,7 +6,7 @@ PopupFrame {
 
     required property var popup
 
-    // What is typed next takes the place of the wrong password.
+    // Selects a wrong password, so that typing replaces it.
     Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) password.selectAll() } }
 
     isBrief: true

@@ -56,7 +56,8 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
         const bool isChosen = co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(
             HomeUserSelection::Initiative::Application);
         if (!isChosen && account.IsSignedIn()) {
-            // The application ends by itself then, or asks again after its pause. Nobody does so for a shared link.
+            // The application ends by itself then, or asks again after its suspension. A process for a shared link does
+            // neither.
             if (share_) Close();
             co_return;
         }
@@ -86,7 +87,7 @@ void SplashScreenPage::SetShareOperation(ShareOperation& share) {
     emit activityChanged();
 }
 
-/// Says why when not.
+/// Tells the user why, when the answer is no.
 Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool isAllowed = !account.IsSignedIn() || !(account.isLocked || account.isRestricted);
@@ -101,7 +102,7 @@ Async::Task<bool> SplashScreenPage::MayShareAsync() {
     co_return false;
 }
 
-/// False when there is a failure to read before the page closes.
+/// False when the page has to stay open to show a failure.
 Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
     if (share_->WebLink().isEmpty()) {
         share_->ReportError("A URL was not provided");

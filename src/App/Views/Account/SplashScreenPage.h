@@ -8,8 +8,8 @@ class ShareOperation;
 
 enum class SkipMyTavuPopupOutcome { Cancel = 0, Skip = 1 };
 
-/// The first page. It brings back who was signed in, asks who of the home sits there, and welcomes those who are new.
-/// Then it gives way to the shell; or, in a process for a shared link, puts that on the list of what to watch later.
+/// The first page. Signs in again, asks which user of the home is here, and shows a welcome on the first run. Then the
+/// shell replaces this page. In a process for a shared link, that link is added to the watch later queue instead.
 class SplashScreenPage : public Tavu::PageBase {
     Q_OBJECT
     QML_ELEMENT
@@ -21,12 +21,13 @@ class SplashScreenPage : public Tavu::PageBase {
     Q_PROPERTY(bool activityFailed MEMBER activityFailed_ NOTIFY activityChanged)
 
 public:
-    /// Nobody is signed in, though one can, and nobody has said yet that he does not want to be.
+    /// Whether to show the welcome: there is an account service, but nobody is signed in, and nobody has chosen to go
+    /// on without an account.
     static bool IsFirstRunDue();
 
-    /// Before the start. The operation lives longer.
+    /// Has to be called before `StartAsync`. `share` lives longer.
     void SetShareOperation(ShareOperation& share);
-    /// Begins anew when it runs already: the machine slept meanwhile.
+    /// Starts again when it is already running, as after a sleep of the machine.
     Async::Task<> StartAsync() { return StartAsync(start_.Begin()); }
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
@@ -35,7 +36,7 @@ public:
     bool IsFirstRun() const { return isFirstRun_; }
     bool IsShareTarget() const { return share_ != nullptr; }
 
-    // What those who are new can do.
+    // The buttons of the welcome.
 
     Q_INVOKABLE void SignIn();
     Q_INVOKABLE void CreateAccount();
@@ -46,7 +47,7 @@ public:
 signals:
     void isFirstRunChanged();
     void activityChanged();
-    /// The shell may come, or the process for a shared link end.
+    /// The shell can replace this page; or the process for a shared link can end.
     void closed();
 
 private:
@@ -61,7 +62,7 @@ private:
     void EndFirstRun();
 
     bool isFirstRun_ = false;
-    std::shared_ptr<const void> userWait_;  ///< during the first run
+    std::shared_ptr<const void> userWait_;  ///< during the first run; see `AppCore::WaitForUser`
     ShareOperation* share_ = nullptr;
     QString activityText_;
     bool activityFailed_ = false;

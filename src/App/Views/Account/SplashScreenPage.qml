@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The first page, over the window's art. For those who are new the logo moves up from where it stood, and makes room.
+// The first page, over the window's art. On the first run the logo moves up to make room for the welcome.
 FocusScope {
     id: splash
 
@@ -80,7 +80,7 @@ FocusScope {
             visible: text
             Accessible.role: Accessible.Notification
         }
-        // Side by side or, where that is too wide, one below the other.
+        // Both buttons stand side by side or, where that is too wide, one below the other.
         Grid {
             id: foot
             anchors.horizontalCenter: parent.horizontalCenter

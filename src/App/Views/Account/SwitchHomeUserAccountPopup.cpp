@@ -25,10 +25,10 @@ namespace {
 constexpr Log switchLog{"SwitchHomeUserAccountPopupDataSource"};
 constexpr int pinLength = 4;
 
-/// How long the account service may think before people see whom it named last time.
+/// How long to wait for the account service before showing the users that it listed last.
 constexpr auto patience = 1s;
 
-/// The service, or what stands before it, is out of order. That says nothing against the user.
+/// The service, or a proxy before it, is out of order. That is no refusal of the user.
 bool IsTransientHttpErrorCode(int status) { return status == 407 || status == 429 || status >= 500; }
 
 bool IsWrongPin(const TavuHttpException& failure) {
@@ -36,7 +36,7 @@ bool IsWrongPin(const TavuHttpException& failure) {
            !QByteArrayView(failure.what()).contains("Invalid authentication token");
 }
 
-/// What comes of the wish to go on as another user, or as the same.
+/// The outcome of trying to go on as another user, or as the same one.
 enum class Answer { Yes, WrongPin, UnknownUser, No, None };
 
 Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin, bool isListOld,
@@ -58,7 +58,7 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
             switchLog.Crumb("{0} switching home user account (will try offline)", chain);
             co_return Answer::None;
         }
-        // Whom the service named last may have a PIN since.
+        // A user from the last known list may have got a PIN since.
         if ((user->isProtected || isListOld) && IsWrongPin(*refusal)) {
             switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
             co_return Answer::WrongPin;
@@ -69,7 +69,7 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
     }
 }
 
-/// What the account on this device can say by itself: nothing about other users.
+/// Checks the PIN with the account on this device, which knows nothing about other users.
 Answer AskAccount(const UserDataSource& user, const QString& pin) {
     auto& manager = *TavuServerManager::Current();
     if (user.id != manager.MyTavuAccount().id) return Answer::None;
@@ -89,7 +89,8 @@ SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
         ReportPageNavigation({{"page", "userPicker"}, {"mode", "modal"}});
         LogExceptionIfFaulted(OfferUsersAsync());
     });
-    // An answer that comes later, as after a sleep, would open the account to whoever sits there then.
+    // An answer that arrives after the popup has closed, as after a sleep, would open the account to whoever sits there
+    // then.
     connect(this, &ModalDialogBase::closed, this, [this] { switch_.End(); });
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (change != AccountChange::SignedOut || !IsOpen()) return;
@@ -99,21 +100,21 @@ SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
 }
 
 Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
-    const auto news = news_.emplace(users_->InitializeAsync());
-    co_await Async::First(news, Async::Clock::Current().DelayAsync(patience, Token()));
-    if (IsOpen() && !news.IsDone()) OfferLastKnownUsers();
-    co_await news.Ended();
+    const auto request = usersRequest_.emplace(users_->InitializeAsync());
+    co_await Async::First(request, Async::Clock::Current().DelayAsync(patience, Token()));
+    if (IsOpen() && !request.IsDone()) OfferLastKnownUsers();
+    co_await request.Ended();
     if (!IsOpen()) co_return;
     try {
-        news.Get();
-    } catch (const std::exception&) {  // nobody can go on in this account
+        request.Get();
+    } catch (const std::exception&) {  // the service has refused the account
         Log("AppCore").Failed("initializing UsersDataSource");
         auto& manager = *TavuServerManager::Current();
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         co_return Close();
     }
     if (users_->IsHomeMissing()) {
-        if (uiState_ != Invalid) users_->ShowLastKnown();  // nobody moves while somebody points at them
+        if (uiState_ != Invalid) users_->ShowLastKnown();  // no user moves under the pointer
         LogExceptionIfFaulted(OfferOthersAsync());
     }
     const bool isChoosing = uiState_ == Invalid || uiState_ == AccountSelection;
@@ -123,7 +124,7 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
     SetState(AccountSelection);
 }
 
-/// Nobody waits for an account service that is silent.
+/// Shows the users that the account service listed last, while it does not answer.
 void SwitchHomeUserAccountPopup::OfferLastKnownUsers() {
     if (!users_->ShowLastKnown()) return;
     SetSelectedIndex(IndexOf(TavuServerManager::Current()->MyTavuAccount().id));
@@ -132,11 +133,11 @@ void SwitchHomeUserAccountPopup::OfferLastKnownUsers() {
 
 void SwitchHomeUserAccountPopup::OnUsersChanged() {
     if (uiState_ == AccountSelection) SetSelectedIndex(std::max(0, IndexOf(selectedUser_->id)));
-    else emit selectedUserChanged();  // the same stays on show, and has another place
+    else emit selectedUserChanged();  // the same user is shown, but has another index
     emit canBeDismissedChanged();
 }
 
-/// Only the last user could be offered. Everybody else waits for the account service.
+/// Asks the account service again until it lists the users of the home. Until then only the last user could be offered.
 Async::Task<> SwitchHomeUserAccountPopup::OfferOthersAsync() {
     bool isKnown = false;
     for (auto pause = 3s; !isKnown; pause = std::min(2 * pause, 30s)) {
@@ -147,7 +148,7 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferOthersAsync() {
                 MyTavuSession::Refresh::IfNecessary);
             isKnown = true;
         } catch (const std::exception&) {
-            // It is not back yet.
+            // The service is still away.
         }
     }
     if (!IsOpen()) co_return;
@@ -176,7 +177,8 @@ void SwitchHomeUserAccountPopup::SelectUser(int index) {
     if ((uiState_ != Invalid && uiState_ != AccountSelection) || index < 0 || index >= users_->Users().Count()) return;
     switchLog.Verbose("Selecting user #{0}", users_->Users()[index]->id);
     SetSelectedIndex(index);
-    // Who manages the home needs nobody's PIN, as long as it is known that he sits there.
+    // The admin of the home needs no PIN to switch to another user, unless the account is locked: then somebody else
+    // may be here.
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool isPinNeeded = selectedUser_->isProtected && (!account.isAdmin || account.isLocked);
     SetState(isPinNeeded ? PinEntry : SwitchingAccount);
@@ -237,10 +239,11 @@ QString SwitchHomeUserAccountPopup::GetHeaderTextFromUiState() const {
 
 Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token token) {
     const auto user = selectedUser_;
-    // Who manages the home sends an empty one; a null one is not sent.
+    // For a user with a PIN, the admin sends an empty one: a null string would not be sent.
     const bool isPinKnown = user->isProtected || !pin_.isEmpty();
     const QString pin = !isPinKnown ? QString() : pin_.isNull() ? QString("") : pin_;
-    // Of other users only the service knows anything, so they wait for it.
+    // If the service has been silent so far, check the PIN on this device first. Only the service knows other users, so
+    // those wait for it.
     const bool isSilent = IsServiceSilent();
     Answer answer = isSilent ? AskAccount(*user, pin) : Answer::None;
     if (answer == Answer::None) answer = co_await AskAccountServiceAsync(user, pin, isSilent, token);

@@ -9,9 +9,9 @@ namespace Tavu {
 
 enum class SwitchHomeUserAccountPopupOutcome { Cancel = 0, Failed = 1, Switched = 2 };
 
-/// "Who's watching?" Covers everything from the moment it is shown, while the users are still on their way. The account
-/// service switches to the chosen one; without it he who was here last opens his account by his PIN alone. Its outcome
-/// is none when there was nothing to answer any more.
+/// "Who's watching?" Covers the whole window at once, also while the users are loading. The account service switches to
+/// the chosen user. Without the service only the last user can go on, with the PIN that this device can check. There is
+/// no outcome when the popup was closed before an answer, as after a sign-out.
 class SwitchHomeUserAccountPopup : public ModalDialog<std::optional<SwitchHomeUserAccountPopupOutcome>> {
     Q_OBJECT
     QML_NAMED_ELEMENT(SwitchHomeUserAccountPopupDataSource)  // the file that shows it has the other name
@@ -25,7 +25,7 @@ class SwitchHomeUserAccountPopup : public ModalDialog<std::optional<SwitchHomeUs
 
 public:
     enum class UiState {
-        Invalid = 0,  ///< the users are on their way
+        Invalid = 0,  ///< the users are loading
         AccountSelection = 1,
         PinEntry = 2,
         WrongPinEntered = 3,  ///< for a moment
@@ -37,7 +37,7 @@ public:
     };
     Q_ENUM(UiState)
 
-    /// Whether the user wants it, or the application has to ask.
+    /// Whether the user wants to switch, or the application has to ask.
     enum class Initiative { User, Application };
 
     explicit SwitchHomeUserAccountPopup(Initiative initiative);
@@ -45,7 +45,8 @@ public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Account/SwitchHomeUserAccountPopup.qml"); }
     SizingMode Sizing() const override { return SizingMode::ForceFullscreen; }
     bool CanBeDismissed() const override { return false; }
-    /// From the PIN to the users, when there are several. Shows also while a PIN is tried, so that nothing jumps.
+    /// Whether one can go back from the PIN to the users, which takes several. True also while a PIN is checked, so
+    /// that the back button does not disappear for a moment.
     bool CanGoBack() const override;
     bool OnBackPress() override;
 
@@ -53,16 +54,16 @@ public:
     const QString& Header() const { return header_; }
     ListModel* UserList() const { return users_->UserList(); }
     int SelectedIndex() const;
-    /// Chooses nobody yet.
+    /// Marks a user without choosing them.
     void SetSelectedIndex(int index);
     UserDataSource* SelectedUser() const { return selectedUser_.get(); }
-    /// The chosen one goes on, or is asked for his PIN.
+    /// Switches to this user, or asks for their PIN first.
     Q_INVOKABLE void SelectUser(int index);
 
     /// The digits so far. The fourth sends them.
     const QString& Pin() const { return pin_; }
     void SetPin(const QString& pin);
-    /// A digit typed before the PIN was asked for belongs to it.
+    /// A digit typed in the list of users begins the PIN of the marked one.
     Q_INVOKABLE void GoToPinEntry(const QString& digit);
 
 signals:
@@ -81,7 +82,7 @@ private:
     void OfferLastKnownUsers();
     void OnUsersChanged();
     Async::Task<> OfferOthersAsync();
-    bool IsServiceSilent() const { return (news_ && !news_->IsDone()) || users_->IsServiceSilent(); }
+    bool IsServiceSilent() const { return (usersRequest_ && !usersRequest_->IsDone()) || users_->IsServiceSilent(); }
     int IndexOf(qint64 userId) const;
     void SetState(UiState state);
     void SetHeader(const QString& header) { SetProperty(header_, header, &SwitchHomeUserAccountPopup::headerChanged); }
@@ -93,7 +94,7 @@ private:
 
     const Initiative initiative_;
     const std::shared_ptr<UsersDataSource> users_;
-    std::optional<Async::Task<>> news_;  ///< of the users
+    std::optional<Async::Task<>> usersRequest_;  ///< the latest request for the users
     std::shared_ptr<UserDataSource> selectedUser_;
     QString pin_;
     UiState uiState_ = UiState::Invalid;

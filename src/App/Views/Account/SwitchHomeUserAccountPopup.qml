@@ -3,7 +3,8 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// "Who's watching?" over the window's art. Whoever is chosen moves up from among the others and types his PIN.
+// "Who's watching?" over the window's art. The badge of the chosen user moves up from the list, above the cells for the
+// PIN.
 FocusScope {
     id: view
 
@@ -19,7 +20,7 @@ FocusScope {
     onIsListChanged: if (isList) users.forceActiveFocus(Qt.OtherFocusReason)
     onIsPinVisibleChanged: if (isPinVisible) pin.forceActiveFocus(Qt.OtherFocusReason)
 
-    // Wherever the keyboard is.
+    // Takes digits wherever the focus is.
     Keys.onPressed: event => {
         event.accepted = /^[0-9]$/.test(event.text)
         if (!event.accepted || event.isAutoRepeat)
@@ -32,7 +33,7 @@ FocusScope {
         }
     }
 
-    // A press beside the cells is none outside the popup.
+    // A click beside the cells must not count as one outside the popup.
     MouseArea {
         anchors { fill: parent; topMargin: Theme.titleBar }
         acceptedButtons: Qt.AllButtons
@@ -47,7 +48,7 @@ FocusScope {
     Column {
         readonly property real middle: (view.height - height + (view.isSmall ? Theme.titleBar : -2 * Theme.s4)) / 2
         anchors.horizontalCenter: parent.horizontalCenter
-        y: Math.min(middle, view.height - height - Theme.s3)           // a keyboard on the screen leaves room for the PIN
+        y: Math.min(middle, view.height - height - Theme.s3)           // keeps the PIN above an on-screen keyboard
         spacing: view.isSmall ? Theme.s6 : Theme.s7
 
         PlainText {
@@ -84,7 +85,7 @@ FocusScope {
 
             function showCurrent() { positionViewAtIndex(currentIndex, GridView.Contain) }
 
-            // Tab goes through the users as the arrows do, and on from the last.
+            // Tab moves through the users as the arrow keys do, and leaves the list after the last one.
             function step(by: int, event: KeyEvent) {
                 event.accepted = currentIndex + by >= 0 && currentIndex + by < count
                 if (event.accepted) view.popup.selectedIndex += by
@@ -119,7 +120,7 @@ FocusScope {
         UserBadge {
             id: chosen
 
-            // The way from its place among the others.
+            // Animates the badge from the place of `other` in the list.
             function comeFrom(other: UserBadge) {
                 start = other.mapToItem(view, other.width / 2, other.size / 2)
             }
@@ -134,7 +135,7 @@ FocusScope {
             transform: Translate { id: way }
 
             Timer {
-                id: settled            // then everything is in its place
+                id: settled            // waits until the layout is complete
                 interval: 0
                 onTriggered: {
                     const end = chosen.mapToItem(view, chosen.width / 2, chosen.size / 2)

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The face of a user, with his name below. A lock says that he has a PIN, a shield that he manages the home.
+// The picture of a user, with the name below. A lock means that the user has a PIN, a shield that they manage the home.
 AbstractButton {
     id: badge
 

@@ -10,7 +10,7 @@ struct MyTavuAccount;
 
 namespace Tavu {
 
-/// Somebody who lives in the home, or the only user of an account that has none. Main thread only.
+/// A user of the home, or the only user of an account without a home. Main thread only.
 class UserDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -31,14 +31,15 @@ public:
     const bool isProtected;  ///< has a PIN
     const bool isRestricted;
 
-    /// The key of his picture; empty without one.
+    /// The key of the user's picture; empty without one.
     const QString& Image() const { return image_; }
 
 private:
     QString image_;
 };
 
-/// The users of the home of whoever is signed in, and which of them he is. It follows the account. Main thread only.
+/// The users of the home to which the signed-in user belongs, and which of them that is. Follows changes of the
+/// account. Main thread only.
 class UsersDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -51,22 +52,23 @@ class UsersDataSource : public BindableBase {
 public:
     using List = ObservableCollection<UserDataSource>;
 
-    /// Knows at first only who is signed in. The manager lives longer.
+    /// Lists only the signed-in user at first. `manager` lives longer.
     explicit UsersDataSource(TavuNet::TavuServerManager& manager);
 
-    /// Without an answer he stays the only one. Fails when the account service does not know him any more.
+    /// Loads the users of the home. Without an answer the signed-in user stays the only one. Fails when the account
+    /// service does not accept the account any more.
     Async::Task<> InitializeAsync();
-    /// Those that the service named last, until there is an answer. False when it never did.
+    /// Shows the users that the service listed last, until it answers. False when it never did.
     bool ShowLastKnown();
-    /// There was none, so he may have others beside him.
+    /// The service did not list the home, so it may have more users than `Users`.
     bool IsHomeMissing() const { return failure_ != nullptr; }
-    /// There was none for so long that nobody should wait for the next.
+    /// The service did not answer for so long that the user should not wait for it again.
     bool IsServiceSilent() const;
 
     /// In the order of the account service; none while nobody is signed in.
     const List& Users() const { return *users_; }
     ListModel* UserList() const { return users_.get(); }
-    /// Null when he is not among them.
+    /// Null when the signed-in user is not in the list.
     UserDataSource* ActiveUser() const;
     bool IsSignedIn() const;
     /// The installation names an account service.

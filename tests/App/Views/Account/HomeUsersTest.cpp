@@ -59,7 +59,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Mia", "", refusal(401, "No"), Refused},
         {"Mia", "", refusal(422, "No"), Refused},
         {"Tom", "4711", refusal(404, "Who?"), Refused, "User not found"},
-        // Nobody is there to ask, but Tom's own PIN is known here.
+        // The service cannot answer, but this device can check Tom's own PIN.
         {"Tom", "4711", refusal(407, "Proxy"), In},
         {"Tom", "4711", refusal(429, "Too many"), In},
         {"Tom", "4711", refusal(500, "Oh"), In},
@@ -180,9 +180,9 @@ TEST_F(HomeUsers, SeeTheirPinAboveAKeyboardOnTheScreen) {
 
 TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     const auto isChosen = Ask();
-    Type("a4");  // for who is marked, and that is who was here last
+    Type("a4");  // begins the PIN of the marked user, who was here last
     ASSERT_TRUE(Shows("Enter your PIN"));
-    EXPECT_TRUE(Eventually([&] { return IsBright("home-users-pin", {720, 400}); })) << "his face is there";
+    EXPECT_TRUE(Eventually([&] { return IsBright("home-users-pin", {720, 400}); })) << "Tom's picture is visible";
     Type("x7");
     QTest::keyClick(&Window(), Qt::Key_Backspace);
     Type("71");
@@ -203,7 +203,7 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     QTest::touchEvent(&Window(), finger.get()).press(0, {200, 628});  // beside the cells
     QTest::touchEvent(&Window(), finger.get()).release(0, {200, 628});
     QTest::keyClick(&Window(), Qt::Key_Up);  // to the title bar
-    Type("7111234");                         // who types on while the service thinks does not ask it again
+    Type("7111234");                         // typing on does not ask the service again
     ASSERT_TRUE(Shows("Signing in…"));
     Type("4711");
     service.Release();
@@ -231,13 +231,13 @@ TEST_F(HomeUsers, AreOfferedAsSoonAsTheServiceNamesThem) {
             Type("47");
             const auto* popup = Tavu::PopupHost::Current()->Top();
             EXPECT_TRUE(Eventually([&] { return popup->CanGoBack(); }));
-            EXPECT_TRUE(IsShown("Enter your PIN")) << "he may be typing it";
+            EXPECT_TRUE(IsShown("Enter your PIN")) << "the user may be typing the PIN";
             QTest::keyClick(&Window(), Qt::Key_Escape);
         }
         ASSERT_TRUE(Shows("Mia"));
         Type("4711");
         EXPECT_TRUE(Await(isChosen));
-        EXPECT_EQ(Manager().MyTavuAccount().title, "Tom") << "who stays marked";
+        EXPECT_EQ(Manager().MyTavuAccount().title, "Tom") << "Tom stays marked";
     }
 }
 
@@ -248,7 +248,7 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
         EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                      TavuNet::TavuException);
         const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
-        ASSERT_TRUE(Shows("Enter your PIN")) << "he is the only one, so nobody has to choose";
+        ASSERT_TRUE(Shows("Enter your PIN")) << "Tom is the only one listed, so there is nothing to choose";
         Type("4711");
         EXPECT_TRUE(Await(isChosen)) << status;
         service.EndDisturbances();

@@ -26,7 +26,7 @@ TEST(JoinMyTavuPopup, ComparesThePasswordsWhileTheyAreTyped) {
     }
     form->SetPassword2("sec");
     form->SetPassword("secret");
-    EXPECT_FALSE(form->ErrorText().isEmpty()) << "who changes the first password has typed the second";
+    EXPECT_FALSE(form->ErrorText().isEmpty()) << "a change of the first password comes after the second was typed";
 }
 
 TEST(JoinMyTavuPopup, IsReadyWhenAllIsFilledIn) {

@@ -12,7 +12,7 @@ TEST(MyTavuFlyoutDataSourceTest, ShowsWhoeverIsSignedIn) {
 
     manager.SetMyTavuAccount({.accessToken = "token", .id = 7, .title = "Ada", .emailAddress = "ada@example.org"});
     EXPECT_TRUE(section->IsSignedIn());
-    EXPECT_EQ(section->Username(), "Username: Ada") << "a user of the home without a name of his own";
+    EXPECT_EQ(section->Username(), "Username: Ada") << "a user of the home may have no user name, only a title";
     EXPECT_EQ(section->EmailAddress(), "Email: ada@example.org");
 
     section->SetMyTavuAutomaticSignIn(true);

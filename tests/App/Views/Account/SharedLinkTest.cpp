@@ -36,7 +36,7 @@ protected:
         service.ClearLog();
         share = ShareOperation::FromArgument(link);
         const auto page = userInterface->ShowSharePageAsync(&share.value(), {});
-        Async::Home::Settle();  // until it has taken the place of the one before
+        Async::Home::Settle();  // until it has replaced the former page
         return page;
     }
     std::vector<HttpRequest> Queued() const { return service.Log("/tms/playlists/queue/items"); }
@@ -54,7 +54,7 @@ TEST_F(SharedLink, IsQueuedOnceSomebodyHasSignedIn) {
     process->preferences->ShowFirstRunWizard.Set(false);
     const auto page = Share(film);
     ASSERT_TRUE(Shows("Sign in"));
-    QTest::qWait(700);  // until everything is in its place, for people to look at
+    QTest::qWait(700);  // until the animations have ended, for the picture
     TakePicture(Window(), "share-sign-in");
     Press("Sign in");
     ASSERT_TRUE(Shows("User name or email"));
@@ -104,7 +104,7 @@ TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
     }
 }
 
-/// The real program, beside one that runs and that Tom has opened with his PIN.
+/// The real program, started while another instance runs that Tom has unlocked with his PIN.
 TEST_F(SharedLink, GoesOnTheListOfWhoHasUnlockedTheRunningProgram) {
     Await(process->serverStorage->RestoreAsync());
     SignIn("tom", "lantern");

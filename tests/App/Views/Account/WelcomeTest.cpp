@@ -12,7 +12,7 @@
 using namespace std::chrono_literals;
 using namespace Tavu;
 
-/// Presses what it says, by mouse, by finger, or with the keyboard alone.
+/// Presses buttons by their text: with the mouse, a finger, or the keyboard alone.
 class Welcome : public WindowTest, public testing::WithParamInterface<const char*> {
 protected:
     void SetUp() override {
@@ -25,12 +25,12 @@ protected:
     }
 
     void TakePictureAtRest(const QString& name) {
-        QTest::qWait(700);  // until everything is in its place, for people to look at
+        QTest::qWait(700);  // until the animations have ended, for the picture
         TakePicture(Window(), name);
     }
     void Press(const QString& text) {
         ASSERT_TRUE(Shows(text)) << text.toStdString();
-        Window().grabWindow();  // what has just come gets its place with a frame
+        Window().grabWindow();  // new items get their place when a frame is drawn
         const std::string_view by = GetParam();
         if (by == "keyboard") {
             const auto isThere = [&] {
@@ -87,18 +87,18 @@ protected:
 
 TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     ASSERT_TRUE(Shows("Sign in"));
-    SignIn(" tom ", "candle");  // as it was pasted
+    SignIn(" tom ", "candle");  // with spaces, as when it was pasted
     EXPECT_TRUE(Shows("Invalid email, username, or password."));
     TakePictureAtRest("sign-in");
     const auto* form = Window().activeFocusItem();
     while (form && !form->inherits("QQuickFlickable")) form = form->parentItem();
     ASSERT_TRUE(form);
-    EXPECT_EQ(form->property("contentY"), 0) << "its heading stands above the card";
+    EXPECT_EQ(form->property("contentY"), 0) << "the form shows its heading, above the card";
     Type("lantern");  // the wrong one is marked, so this takes its place
-    EXPECT_FALSE(Find("Invalid email, username, or password.")) << "nobody has tried this one yet";
+    EXPECT_FALSE(Find("Invalid email, username, or password.")) << "this password was not tried yet";
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Home"));
-    ASSERT_TRUE(Shows("No server found")) << "which takes the keyboard";
+    ASSERT_TRUE(Shows("No server found")) << "the page takes the focus";
 
     Press("Tom");  // the account button: somebody else may sit there now
     ASSERT_TRUE(Shows("Who’s watching?"));
@@ -124,14 +124,14 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     Manager().Session().SignOutMyTavu();
     EXPECT_TRUE(Shows("Sign in"));
     Restart();
-    EXPECT_TRUE(Shows("Home")) << "the welcome is for the first time";
+    EXPECT_TRUE(Shows("Home")) << "the welcome is for the first run";
     EXPECT_FALSE(Account().IsSignedIn());
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Welcome, testing::Values("mouse", "keyboard", "finger"),
                          [](const auto& info) { return std::string(info.param); });
 
-/// The same program, for what does not depend on that.
+/// Tests that are the same for mouse, finger and keyboard.
 class Pause : public Welcome {};
 
 TEST_P(Pause, AsksForThePinAfterMoreThanFiveSeconds) {
@@ -179,7 +179,7 @@ TEST_P(Pause, ShowsNothingOfThePageOverThePin) {
 
     Type("4711");
     EXPECT_TRUE(Shows("Attic is away"));
-    ASSERT_TRUE(Shows("Delete")) << "the question has waited for him";
+    ASSERT_TRUE(Shows("Delete")) << "the question has waited for the user";
     Async::Home::Settle();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_EQ(Window().activeFocusItem(), Find("No"));
@@ -258,7 +258,7 @@ TEST_P(Pause, DoesNotWaitForASilentService) {
     service.ClearLog();
     Restart();
     ASSERT_TRUE(WasAsked("/api/home/users"));
-    EXPECT_TRUE(Shows("Mia")) << "as the service said last time";
+    EXPECT_TRUE(Shows("Mia")) << "from the last list of the service";
     Press("Tom");
     ASSERT_TRUE(Shows("Enter your PIN"));
     Type("1234");
@@ -341,7 +341,7 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));
     QTest::keyClick(&Window(), Qt::Key_F12);  // the key for the way home
-    ASSERT_TRUE(Eventually([&] { return !Find("Create account"); })) << "until then it can";
+    ASSERT_TRUE(Eventually([&] { return !Find("Create account"); })) << "the form can be closed before it is sent";
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));
     Type("ann ");
@@ -352,7 +352,7 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     QTest::keyClick(&Window(), Qt::Key_Return);
     Type("sx");
     EXPECT_TRUE(Shows("Your passwords do not match"));
-    QTest::keyClick(&Window(), Qt::Key_Return);  // does not lead away from what is wrong
+    QTest::keyClick(&Window(), Qt::Key_Return);  // the focus stays at the wrong password
     QTest::keyClick(&Window(), Qt::Key_Backspace);
     EXPECT_TRUE(Eventually([&] { return !Find("Your passwords do not match"); })) << "a correct beginning";
     Type("ea");
@@ -394,7 +394,7 @@ TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
     ASSERT_TRUE(QFile::remove(servers));
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Restart();
-    ASSERT_TRUE(Shows("No server found")) << "nobody can sign in";
+    ASSERT_TRUE(Shows("No server found")) << "nobody can sign in without the service";
     Await(program->process.accountFollower
               ->SignInFromCredentialsAsync());  // so that the next one does not share this failure
     service.EndDisturbances();
@@ -436,7 +436,8 @@ TEST_P(Password, IsOfNoUseAfterASignOutThatCouldNotRemoveIt) {
     EXPECT_FALSE(Account().IsSignedIn());
 
     SignInAsTom();
-    EXPECT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); })) << "the next one counts";
+    EXPECT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }))
+        << "the next sign-in stores the password again";
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Password, testing::Values("mouse"));
