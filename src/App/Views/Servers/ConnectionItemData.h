@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// A row of the page of one server: a way to reach it. Main thread only.
+/// A row of the page of one server: a connection to it. Main thread only.
 class ConnectionItemData : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -26,7 +26,7 @@ public:
     /// "Available, secure, owned, local"
     QString Subtitle() const;
     QString Description() const { return IsActive() ? tr("Active") : QString(); }
-    /// Requests take it.
+    /// Whether requests use this connection.
     bool IsActive() const { return connection_->IsActiveConnection(); }
 
 private:

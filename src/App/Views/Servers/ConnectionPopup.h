@@ -5,7 +5,8 @@
 
 namespace Tavu {
 
-/// Asks for the address of a media server, and adds it when one answers there. Its outcome is whether it did.
+/// Asks for the address of a media server, and adds the server when it answers there. The outcome is whether that
+/// happened.
 class ConnectionPopup : public ModalDialog<bool, FormPopup> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -26,7 +27,7 @@ public:
     void SetPort(const QString& port) { SetField(port_, port); }
 
 protected:
-    /// There is something new to try.
+    /// Whether both fields are filled in, and differ from the edited address.
     bool IsComplete() const override;
     Async::Task<> SendAsync() override;
     bool GetOutcome() const override { return WasSent(); }

@@ -6,7 +6,7 @@ PopupFrame {
 
     required property var popup
 
-    // What is typed next takes the place of what was wrong.
+    // Moves the focus to the wrong field, so that typing replaces its text.
     Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) (frame.popup.isPortWrong ? port : host).forceActiveFocus(Qt.TabFocusReason) } }
 
     isBrief: true

@@ -4,11 +4,11 @@
 
 namespace Tavu {
 
-/// For pages that show how servers are reached: looks for servers when the user comes, and shows while he stays what
-/// that and all other tests find out.
+/// For pages that show how servers are reached: searches for servers when the user opens the page and, while it is
+/// open, shows what this search and all other tests find out.
 class LiveServersFacet : public PageFacet {
 public:
-    /// `show` asks no server; it reads what is known.
+    /// `show` sends no requests, and shows what is known every `period`.
     LiveServersFacet(std::chrono::milliseconds period, std::function<void()> show)
         : period_(period), show_(std::move(show)) {}
 

@@ -7,8 +7,8 @@
 
 namespace Tavu {
 
-/// What people can do with the row that they have chosen in the list of a page. The commands stand before the page's
-/// own as long as there is such a row. Main thread only.
+/// The commands for the row that the user has chosen in the list of a page. They stand before the page's own commands
+/// as long as there is such a row. Main thread only.
 class RowCommands : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -21,7 +21,7 @@ public:
     /// Null while none is chosen.
     BindableBase* Row() const { return row_; }
     Q_INVOKABLE void Choose(Tavu::BindableBase* row);
-    /// Ends the choice with the row, during this visit.
+    /// Ends the choice when the row leaves the list, during this visit.
     void Follow(const ListModel& list, Async::Scope& visit);
 
     const std::shared_ptr<Command> edit = Async::Make<Command>("edit", tr("Edit"), "pencil");

@@ -28,9 +28,9 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log logLog{"TavuShellDataSource"};  // what these lines are found by
+constexpr Log logLog{"TavuShellDataSource"};  // the tag by which people find these lines in the log
 
-/// Tells people once why their films look worse than at home.
+/// Explains, only once, why a relay makes films look worse than at home.
 void ExplainRelay() {
     auto* preferences = Preferences::Current();
     if (preferences->RelayDisplayedWelcomeMessage()) return;
@@ -91,7 +91,7 @@ TavuServerViewModel* ServerChoice::AwaitedServer() const {
     return chosen ? servers_->Find(chosen->id) : nullptr;
 }
 
-/// Whoever starts Tavu beside his own server that is off would wonder whose films he sees.
+/// Says that another server stands in for the chosen one. Otherwise the user would wonder whose films these are.
 void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
     const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
     if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
@@ -106,7 +106,8 @@ bool ServerChoice::CanBrowseThisDevice() const {
 void ServerChoice::BrowseThisDevice() { manager_.RevertToSelfServer(); }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {
-    // At the end it goes before those who waited for something else.
+    // At Tavu's end the search is canceled, which must not cancel the callers: they may be waiting for other things,
+    // too.
     if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->RefreshAsync());
 }
 
@@ -115,7 +116,7 @@ void ServerChoice::LookForServers() {
     LogExceptionIfFaulted(LookForServersAsync(Token()));
 }
 
-/// Once the list stands still, so that it does not slide in and grow at the same time.
+/// Begins after the panel has opened, so that the list does not slide in and grow at the same time.
 Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->LookForServersAsync());
@@ -124,7 +125,7 @@ Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
 void ServerChoice::SelectServer(const QString& id) {
     const auto server = manager_.FindServer(id);
     const bool isSettled = server && server == manager_.PrimaryServer() && server->IsAvailable();
-    // It may only have stood in for another one.
+    // The present server may only have stood in for another one; now it is the user's choice.
     if (isSettled) manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
     LogExceptionIfFaulted(TrySetPrimaryServerAsync(isSettled ? nullptr : server));
 }
@@ -141,13 +142,14 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
     const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
     const auto selection = selection_.Begin();
     if (server) co_await SelectServerAsync(server, selection).Ended();
-    emit primaryServerChanged();  // also when it is the old one, for whoever showed the choice already
+    emit primaryServerChanged();  // also when the server is the old one: the list may show the new choice already
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
     if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
         co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
-    // It may have come back since somebody last asked it. A relay or the user's consent helps at once.
+    // The server may have come back since its last test. Where a relay or the user's consent is missing, a test does
+    // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())

@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// Which server the application shows: those to choose from, and what has to be settled with the user before one of
-/// them takes over. Main thread only.
+/// The choice of the primary server, which the application shows: the servers to choose from, and the questions that
+/// the user has to answer before one of them takes over. Main thread only.
 class ServerChoice : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -29,42 +29,42 @@ public:
     QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
     /// Null while there is none.
     TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
-    /// The one to connect to, when only the user's consent to plain http is missing.
+    /// The server that would be the primary one if the user allowed plain HTTP; null when there is none.
     TavuServerViewModel* ClosedServer() const;
-    /// The primary server is not the user's choice, and gives way to that.
+    /// Whether the primary server only stands in for the user's choice until that can be reached.
     bool IsStandIn() const { return manager_.IsPrimaryServerStandIn(); }
     /// The user's choice, while another one stands in for it; else null.
     TavuServerViewModel* AwaitedServer() const;
-    /// There is something that was taken along, and another server is on show.
+    /// Whether this device has synced items, and another server is shown.
     bool CanBrowseThisDevice() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
 
-    /// For whoever looks at the servers to choose from.
+    /// Sorts the list and searches for more servers. Called when the list is opened.
     Q_INVOKABLE void LookForServers();
-    /// It may need the user's consent, and a later choice ends it.
+    /// Makes this the primary server. That may need answers from the user; a later choice cancels it.
     Q_INVOKABLE void SelectServer(const QString& id);
-    /// Asks for its address.
+    /// Asks for the address of a server.
     Q_INVOKABLE void AddServer();
-    /// Asks for the consent that `closedServer` needs, and goes there.
+    /// Asks for the consent that `closedServer` needs, and makes it the primary server.
     Q_INVOKABLE void OpenClosedServer();
-    /// Until the server is back.
+    /// Shows this device until the chosen server is back.
     Q_INVOKABLE void BrowseThisDevice();
 
-    /// In the network and at the account service.
+    /// Searches for servers in the network and at the account service.
     Async::Task<> RefreshDevicesAsync();
     /// Starts a relay for a server that cannot be reached directly, and tells the user what that means. True when there
     /// is a way to the server then.
     Async::Task<bool> ActivateRelayConnectionAsync(Server server, std::stop_token token);
 
 signals:
-    /// Another one, or news of it.
+    /// The primary server is another one, or has changed.
     void primaryServerChanged();
     void isDiscoveryInProgressChanged();
 
 private:
     void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason) const;
     Async::Task<> LookForServersAsync(std::stop_token token);
-    /// Null stays with the present one.
+    /// Null keeps the present server.
     Async::Task<> TrySetPrimaryServerAsync(Server server);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
 

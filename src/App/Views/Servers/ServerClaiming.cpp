@@ -11,7 +11,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log claimingLog{"ServerClaimingPopupDataSource"};  // what these lines are found by
+constexpr Log claimingLog{"ServerClaimingPopupDataSource"};  // the tag by which people find these lines in the log
 
 // Kept with the server, which forgets them once it is signed in (see `TavuServer::ClaimReminderNs`).
 constexpr auto daysKey = "ClaimReminder:DaysToNextClaim";

@@ -91,7 +91,7 @@ Async::Task<bool> ServerClaimingPopup::TryClaimAsync() {
         ReportClaimServerFailure();
         co_return false;
     }
-    // It would say so itself only when it is tested the next time.
+    // The server itself would report this only at its next test.
     manager.ChangeTogether([&] { server_->capabilities |= ConnectionCapability::IsSignedIntoMyTavu; });
     ReportClaimServer();
     if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->AskAccountServiceAsync());

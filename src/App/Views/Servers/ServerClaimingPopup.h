@@ -21,7 +21,7 @@ public:
     explicit ServerClaimingPopup(std::shared_ptr<TavuNet::TavuServer> server) : server_(std::move(server)) {}
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Servers/ServerClaimingPopup.qml"); }
-    /// Then the user is not asked later than otherwise.
+    /// Dismissing the popup does not postpone the next offer, unlike `RemindMeLater`.
     bool CanBeDismissed() const override { return !isClaimingServer_; }
 
     QString TitleText() const;
@@ -39,7 +39,7 @@ protected:
 
 private:
     Async::Task<> ClaimAsync();
-    /// Logs what goes wrong.
+    /// False after a failure, which is logged.
     Async::Task<bool> TryClaimAsync();
     void SetClaiming(bool isClaiming);
     void Finish(ServerClaimingPopupOutcome outcome);

@@ -11,7 +11,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Of its connections together: the best of them, or that it is being found out.
+/// The state of all connections together: that of the best one, or that a test is running.
 QString DescribeConnections(const TavuServer& server) {
     const auto connections = server.Connections();
     if (std::ranges::any_of(connections, &TavuConnection::IsTesting)) return ServerItemData::tr("Testing");

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// A row of the servers page: a media server, and all that is known of the ways to it. Main thread only.
+/// A row of the servers page: a media server, and how it can be reached. Main thread only.
 class ServerItemData : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -26,7 +26,7 @@ public:
     QString Title() const;
     /// "Available, secure, owned, 3.2.0.14, 3 connections, LAN"
     QString Subtitle() const;
-    /// Where it is, or why it is of no use.
+    /// The address in use, or why the server cannot be used.
     QString Description() const;
     /// The primary server.
     bool IsActive() const;

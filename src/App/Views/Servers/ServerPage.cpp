@@ -41,7 +41,7 @@ Async::Task<> ServerPageDataSource::RefreshStateAsync(std::stop_token) {
 
 void ServerPageDataSource::ShowKnownConnections() {
     if (!server_) return;
-    // Somebody may have brought a new object for the same server.
+    // The server manager may have a new object for the same server.
     if (auto known = TavuServerManager::Current()->FindServer(server_->id)) server_ = std::move(known);
     SmartRefresh(Items(), server_->Connections(),
                  Merge{
@@ -68,7 +68,7 @@ ServerPage::ServerPage()
     connect(rowCommands_->remove.get(), &Command::triggered, this, &ServerPage::DeleteConnection);
     connect(rowCommands_->test.get(), &Command::triggered, this,
             [this] { LogExceptionIfFaulted(TestConnectionAsync()); });
-    // Of the others the network or the account service knows better.
+    // Only addresses that the user has entered can be edited. The others come from the network or the account service.
     connect(rowCommands_.get(), &RowCommands::rowChanged, this, [this] {
         const auto connection = ChosenConnection();
         rowCommands_->edit->SetEnabled(connection && connection->origin == ConnectionOrigin::Manual);

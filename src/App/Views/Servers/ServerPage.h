@@ -19,7 +19,7 @@ struct ServerPageState : PageDataSourceState {
     }
 };
 
-/// The ways to one server.
+/// The connections of one server.
 class ServerPageDataSource : public TavuItemCollectionDataSource<ConnectionItemData> {
     Q_OBJECT
     QML_ELEMENT
@@ -32,7 +32,7 @@ public:
 
     Async::Task<> LoadStateAsync(NavigationParameter server, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token) override;
-    /// Asks nobody.
+    /// Updates the list from what is known, without a request.
     void ShowKnownConnections();
 
     /// Null before the first load.
@@ -45,7 +45,7 @@ private:
     std::shared_ptr<TavuNet::TavuServer> server_;
 };
 
-/// Where people add, correct and test the addresses of one server.
+/// The page for adding, correcting and testing the addresses of one server.
 class ServerPage : public SuspendResumePage<ServerPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -63,7 +63,7 @@ public:
     void OnUserRefresh() override { liveServers_->LookForServers(); }
 
 protected:
-    /// People come here to find out why it cannot be reached.
+    /// The page stays open when the primary server is lost: the user may want to find out why.
     bool NeedsPrimaryServer() const override { return false; }
     void RegisterPageScope(Async::Scope& scope) override;
 
@@ -72,7 +72,7 @@ private:
     /// Null while none is chosen.
     Connection ChosenConnection() const;
 
-    /// Null for a new one.
+    /// `edited` is null for a new connection.
     Async::Task<> EnterAddressAsync(Connection edited);
     void DeleteConnection();
     Async::Task<> TestConnectionAsync();

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Which server the application shows. The symbol says how it is reached, the second line why it is not.
+// The panel for choosing a server. The symbol says how a server is reached, the second line why it is not.
 SidePanel {
     id: picker
 
@@ -16,7 +16,7 @@ SidePanel {
         text: qsTr("Add a server")
         onClicked: { picker.popup.Close(); picker.choice.AddServer() }
     }
-    Keys.onPressed: event => {         // back to the page; beside the heading there are other buttons
+    Keys.onPressed: event => {         // back to the page, but not from the buttons in the heading
         event.accepted = list.stands(list.focused, list) && event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
         if (event.accepted) popup.Close()
     }
@@ -45,7 +45,7 @@ SidePanel {
             subtitle: item.subtitle
             current: item.id === picker.choice.primaryServerId
             Accessible.description: current ? qsTr("In use") : ""
-            opacity: item.isSelectable ? 1 : Theme.disabledOpacity     // a press finds out whether that is still so
+            opacity: item.isSelectable ? 1 : Theme.disabledOpacity     // a click tests the server again
 
             Icon {
                 anchors.verticalCenter: parent?.verticalCenter

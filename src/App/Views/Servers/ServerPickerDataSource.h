@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// Which server the application shows: a panel to choose one.
+/// The panel for choosing the server that the application shows.
 class ServerPickerDataSource : public FlyoutDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -18,7 +18,7 @@ public:
     explicit ServerPickerDataSource(std::shared_ptr<ServerChoice> choice) : choice_(std::move(choice)) {}
 
     ServerChoice* Choice() const { return choice_.get(); }
-    /// Where the keyboard begins: at the present server, else at the first.
+    /// The row that has the focus at first: the present server, or the first one.
     Q_INVOKABLE int FirstRow() const {
         const ListModel& servers = *choice_->ServerList();
         for (int row = 0; row < servers.Count(); ++row)

@@ -13,7 +13,7 @@ using namespace TavuNet;
 namespace {
 
 bool IsVisible(const TavuServer& server) {
-    if (server.id == TavuServerManager::Current()->PrimaryServerId()) return true;  // the menu names it
+    if (server.id == TavuServerManager::Current()->PrimaryServerId()) return true;  // the menu shows its name
     if (server.IsAvailable() || IsOwnedOrInHome(server.Ownership()) || IsRelayRequiredFor(server) ||
         IsClosedByUser(server))
         return true;
@@ -23,7 +23,8 @@ bool IsVisible(const TavuServer& server) {
            std::ranges::any_of(server.Connections(), isInsecure);
 }
 
-/// This device, then what belongs to the household, then what others share; what can be reached before what cannot.
+/// The order of the list: this device, the servers of the household, then cloud sync, then shared servers; in each
+/// group those first that can be reached.
 auto Rank(const TavuServer& server) {
     const bool isCloudSync = server.IsCloudSync();
     return std::tuple(!server.IsSelf(), !(IsOwnedOrInHome(server.Ownership()) && !isCloudSync), !isCloudSync,
@@ -91,17 +92,17 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
                 : "TavuServerViewModel_GetConnectionStateDescription_Direct_connection_unavailable");
     if (IsClosedByUser()) return tr("No secure connection");
     const QString reason = UnavailabilityReason();
-    if (!reason.isEmpty()) return reason;  // too old, and a press leads nowhere
+    if (!reason.isEmpty()) return reason;  // as for a server that is too old
     if (isHopeful) return {};
     return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
 }
 
 TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manager) : manager_(manager) {
     const auto refresh = [this] { RefreshServersList(Places::Kept); };
-    // While a search tests connections, there are many at once.
+    // A search tests many connections at once, so these signals come in bursts.
     const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), Async::Clock::Current(), refresh);
     connect(&manager, &TavuServerManager::deviceAdded, this, [=, this](const auto& device) {
-        // Where many came together, the first brought all of them.
+        // When many servers are added together, the refresh for the first one has added all of them.
         const auto* row = Find(device->id);
         if (std::dynamic_pointer_cast<TavuServer>(device) && (!row || row->Shown() != device)) refresh();
     });
@@ -109,7 +110,7 @@ TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manage
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, refresh);
     connect(&manager, &TavuServerManager::stateChanged, this, refreshSoon);
     connect(&manager, &TavuServerManager::activeConnectionStateChanged, this, refreshSoon);
-    // What was there before this search, and is not now.
+    // Removes the servers that this search has not found again.
     connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, refresh);
     Arrange();
 }
@@ -119,7 +120,7 @@ TavuServerViewModel* TavuServerViewModelManager::Find(const QString& id) const {
     return found == servers_->end() ? nullptr : found->get();
 }
 
-/// A server whose state has changed stays where people have just seen it. Only new ones look for their place.
+/// Keeps every server where the user has just seen it, even if its state has changed. Only new servers are sorted in.
 QList<TavuServerViewModelManager::Server> TavuServerViewModelManager::KeepPlaces(const QList<Server>& servers) const {
     QList<Server> placed;
     for (const auto& row : *servers_) {

@@ -5,10 +5,10 @@
 
 namespace Tavu {
 
-/// It was found in the network, but only plain http leads there, and the user has not allowed that.
+/// Whether the server was found in the network, but can only be reached by plain HTTP, which the user has not allowed.
 bool IsClosedByUser(const TavuNet::TavuServer& server);
 
-/// A server to choose, with what people need to know of the way to it. Main thread only.
+/// A server in the list to choose from, with how it can be reached. Main thread only.
 class TavuServerViewModel : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -32,26 +32,26 @@ public:
     const QString& Id() const { return server_->id; }
     QString Name() const;
     QString Subtitle() const;
-    /// Of the device itself: another machine, or this one.
+    /// The symbol of the device: another machine, or this one.
     QString Glyph() const;
     bool IsAvailable() const { return server_->IsAvailable(); }
     bool IsSecured() const;
-    /// By what is known, it leads somewhere.
+    /// Whether the server can be used, as far as we know.
     bool IsSelectable() const;
-    /// Something about it needs attention.
+    /// Whether the server or its connection needs attention.
     bool IsWarningGlyphVisible() const;
     bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
 
 private:
-    /// Why it cannot be used, though it may be there.
+    /// Why the server cannot be used even where it can be reached; empty when it can.
     QString UnavailabilityReason() const;
     QString ConnectionStateDescription() const;
 
     Server server_;
 };
 
-/// The servers to choose from, as the server manager comes to know them. `propertiesChanged` comes after every change
-/// of the list, or of one of them.
+/// The servers to choose from, as the server manager finds them. `propertiesChanged` is emitted after every change of
+/// the list, or of a server in it.
 class TavuServerViewModelManager : public BindableBase {
 public:
     using Servers = ObservableCollection<TavuServerViewModel>;
@@ -59,11 +59,11 @@ public:
     explicit TavuServerViewModelManager(TavuNet::TavuServerManager& manager);
 
     const std::shared_ptr<Servers>& KnownServerViewModels() const { return servers_; }
-    /// Null for one that nobody can choose.
+    /// Null for a server that is not in the list.
     TavuServerViewModel* Find(const QString& id) const;
 
-    /// Puts them in their order, for the moment before people look at them. After that each keeps its place, so that
-    /// nobody presses the wrong one.
+    /// Sorts the servers, just before the list is shown. After that each server keeps its place, so that nobody clicks
+    /// the wrong one.
     void Arrange() { RefreshServersList(Places::New); }
 
 private:

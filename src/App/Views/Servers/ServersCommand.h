@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Leads to the page of all servers.
+/// The button that opens the page of all servers.
 struct ServersCommand {
     static constexpr auto Button = StandardAppBarButton::Servers;
     static void AddTo(PageCommands& commands, PageBase& page);

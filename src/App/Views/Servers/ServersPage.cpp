@@ -59,7 +59,7 @@ ServersPage::ServersPage()
     connect(rowCommands_->edit.get(), &Command::triggered, this, &ServersPage::EditServer);
     connect(rowCommands_->remove.get(), &Command::triggered, this, &ServersPage::DeleteServer);
     connect(rowCommands_->test.get(), &Command::triggered, this, [this] { LogExceptionIfFaulted(TestServerAsync()); });
-    // This device knows its own address.
+    // This device knows its own address, so that can be neither edited nor deleted.
     connect(rowCommands_.get(), &RowCommands::rowChanged, this, [this] {
         const auto server = ChosenServer();
         for (const auto& command : {rowCommands_->edit, rowCommands_->remove})
@@ -101,7 +101,7 @@ Async::Task<> ServersPage::TestServerAsync() {
     const ProgressBarScope busy(this);
     const auto test = server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
                                                       AppLifetimeStatus::Current()->CancellationToken());
-    DataSource().ShowKnownServers();  // it is being tested
+    DataSource().ShowKnownServers();  // shows that the test is running
     co_await test;
     DataSource().ShowKnownServers();
 }

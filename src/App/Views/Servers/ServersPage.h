@@ -10,7 +10,7 @@
 
 namespace Tavu {
 
-/// Every media server that is known, in the order in which they came to be known.
+/// All known media servers, in the order in which they were found.
 class ServersPageDataSource : public TavuItemCollectionDataSource<ServerItemData> {
     Q_OBJECT
     QML_ELEMENT
@@ -22,12 +22,12 @@ class ServersPageDataSource : public TavuItemCollectionDataSource<ServerItemData
 public:
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token) override;
-    /// Asks nobody.
+    /// Updates the list from what is known, without a request.
     void ShowKnownServers();
 
-    /// None but this device.
+    /// Whether this device is the only server.
     bool HasNoServers() const;
-    /// Servers there are, but none on this computer.
+    /// Whether there are servers, but none that can be reached on this computer.
     bool IsLoopbackAdapterWarningVisible() const;
     ModelessMessageDataSource* LoopbackAdapterWarning() const { return loopbackAdapterWarning_.get(); }
 
@@ -39,7 +39,7 @@ private:
         Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("No server on this computer can be reached."));
 };
 
-/// Where people see how their servers are reached, and add one by its address.
+/// The page that shows how servers are reached, and where the user adds one by its address.
 class ServersPage : public SuspendResumePage<ServersPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -56,7 +56,7 @@ public:
     void OnUserRefresh() override { liveServers_->LookForServers(); }
 
 protected:
-    /// People come here to find out why it cannot be reached.
+    /// The page stays open when the primary server is lost: the user may want to find out why.
     bool NeedsPrimaryServer() const override { return false; }
     void RegisterPageScope(Async::Scope& scope) override;
 

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// A first start beside a server that has no certificate, as most have.
+/// A first start in a network with a server that has no certificate, which is the usual case.
 class BesidePlainServer : public WindowTest {
 protected:
     void SetUp() override { Start(); }
@@ -35,7 +35,7 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     ASSERT_TRUE(Shows("Attic has no secure connection"));
     TakePicture(Window(), "home-plain-server");
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
-    EXPECT_TRUE(Shows("No secure connection")) << "it can be chosen there, too";
+    EXPECT_TRUE(Shows("No secure connection")) << "the server can be chosen from the list, too";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     ASSERT_TRUE(Eventually([&] { return !IsShown("No secure connection"); }));
     EXPECT_TRUE(server.Log().empty());
@@ -56,7 +56,7 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     const auto client = TavuClient::FromPrimaryServer();
     program->process.preferences->AllowInsecureConnections.Set(AutoDowngradeToInsecureConnection::Never);
     EXPECT_THROW(Await(client->GetContainerAsync("/playlists/mine")), TavuHttpException);
-    EXPECT_TRUE(server.Log("/playlists/mine").empty()) << "also those that were there before ask no longer";
+    EXPECT_TRUE(server.Log("/playlists/mine").empty()) << "clients made before send no requests either";
 }
 
 /// The first search has found nothing, so this device has taken the place of a server.
@@ -104,7 +104,8 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
     Press("Add a server");
     ASSERT_TRUE(Shows("Add a new server"));
-    ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; })) << "with the keyboard";
+    ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; }))
+        << "the form has taken the focus from the panel";
     Type("10.0.0.5");
     for (int i = 0; i < 3; ++i) QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Continue watching"));
@@ -126,7 +127,7 @@ TEST_F(BesidePlainServer, ShowsTheOneThatIsFoundFirst) {
     EXPECT_TRUE(Manager().IsDiscoveringServers());
 }
 
-/// Whoever opens the list and presses Enter keeps what he has.
+/// Opening the list and pressing Enter keeps the present server.
 TEST_F(BesidePlainServer, BeginsAtThePresentOne) {
     const StandIn::MediaServer barn({.address = "127.0.0.4"}, {.name = "Barn"});
     const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
@@ -149,7 +150,7 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     const auto away = Manager().FindServer(barn->Identifier());
     barn.reset();
     ASSERT_TRUE(Eventually([&] {   // the last answers may have yet to be read
-        program->clock.Turn(10s);  // until then it may be a moment's failure
+        program->clock.Turn(10s);  // shorter failures do not count
         Await(away->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
         return !away->IsAvailable();
     }));
@@ -160,7 +161,7 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     EXPECT_EQ(Manager().PrimaryServerId(), cellar.Identifier());
 }
 
-/// The user has allowed the address that he typed in, and has to allow the new one, too.
+/// Entering an address allows plain HTTP there. A new address needs the user's consent, too.
 TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
     TavuServerManager manager;
@@ -172,13 +173,13 @@ TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
         server->AddOrReplaceConnection(connection);
     };
     add("http://10.0.0.5:32400", ConnectionOrigin::Manual);
-    EXPECT_FALSE(IsClosedByUser(*server)) << "it is merely away";
+    EXPECT_FALSE(IsClosedByUser(*server)) << "the server is merely away";
     add("http://10.0.0.6:32400", ConnectionOrigin::Discovered);
     EXPECT_TRUE(IsClosedByUser(*server));
 
     add("https://attic.example", ConnectionOrigin::MyTavu);
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
-    EXPECT_FALSE(IsClosedByUser(*server)) << "the new one is refused because anybody can announce it";
+    EXPECT_FALSE(IsClosedByUser(*server)) << "the new address is refused because anybody can announce it";
 }
 
 TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {

@@ -38,7 +38,7 @@ protected:
 TEST_F(ServerClaiming, MakesAServerOnesOwn) {
     LaunchShell();
     ChooseCellar();
-    QTest::qWait(400);  // until it has come to rest, for people to look at
+    QTest::qWait(400);  // until the animations have ended, for the picture
     TakePicture(Window(), "server-claiming");
     cellar.Disturb("/mytavu/claim", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Claim now");
@@ -88,7 +88,7 @@ TEST_F(ClaimableServer, IsOfferedAgainLaterAndLater) {
         clock.Turn(2h);
     }
     server->SetCustomProperty("ClaimReminder:PreviousClaim", "06/30/2027 23:59:59");
-    EXPECT_FALSE(CanClaim()) << "as it was saved";
+    EXPECT_FALSE(CanClaim()) << "in the format in which it is saved";
 }
 
 TEST_F(ClaimableServer, IsNoOffer) {
@@ -96,11 +96,11 @@ TEST_F(ClaimableServer, IsNoOffer) {
     const std::pair<const char*, std::function<void()>> reasons[] = {
         {"it is too old", [&] { server->version = QVersionNumber{0, 9, 14, 1}; }},
         {"it knows no accounts", [&] { server->capabilities = PhotoTranscoder; }},
-        {"it is a small one", [&] { server->capabilities = MyTavu | Secondary; }},
+        {"it is a secondary server", [&] { server->capabilities = MyTavu | Secondary; }},
         {"it belongs to somebody", [&] { server->capabilities = MyTavu | IsSignedIntoMyTavu; }},
-        {"it is far away", [&] { server->ActiveConnection()->type = TavuConnectionType::Remote; }},
+        {"it is outside the local network", [&] { server->ActiveConnection()->type = TavuConnectionType::Remote; }},
         {"nobody is signed in", [&] { manager.SetMyTavuAccount({}, AccountChange::SignedOut); }},
-        {"a child is",
+        {"a restricted user is signed in",
          [&] {
              manager.SetMyTavuAccount({.accessToken = "mia", .id = 3, .isRestricted = true}, AccountChange::SignedIn);
          }},

@@ -9,7 +9,7 @@
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Where people look after their servers.
+/// The page of all servers, and that of one server.
 class Servers : public WindowTest {
 protected:
     void SetUp() override { Start(); }
@@ -22,13 +22,13 @@ protected:
     void EnterAddress(const QByteArray& host) {
         ASSERT_TRUE(Shows("Cancel"));
         Type(host);
-        QTest::keyClick(&Window(), Qt::Key_Return);  // to the port, which is right as it is
+        QTest::keyClick(&Window(), Qt::Key_Return);  // to the port, which is already right
         QTest::keyClick(&Window(), Qt::Key_Return);
         QTest::keyClick(&Window(), Qt::Key_Return);
     }
     void TakePictureAt(QSize size, const QString& name) {
         Window().resize(size);
-        QTest::qWait(400);  // until everything has come to rest, for people to look at
+        QTest::qWait(400);  // until the animations have ended, for the picture
         TakePicture(Window(), name);
     }
 
@@ -44,14 +44,14 @@ TEST_F(Servers, AddsOneByItsAddressForGood) {
     Press("Servers");
     ASSERT_TRUE(Shows("No other servers yet"));
     TakePicture(Window(), "servers-none");
-    QTest::keyClick(&Window(), Qt::Key_Return);  // the button has the keyboard
+    QTest::keyClick(&Window(), Qt::Key_Return);  // the button has the focus
 
     EnterAddress("the attic");
     EXPECT_TRUE(Shows("Please provide a valid hostname"));
     TakePicture(Window(), "connection-popup");
     Type("10.0.0.5");
     QTest::keyClick(&Window(), Qt::Key_Return);
-    for (const char* port : {"70000", "32400"}) {  // what is typed takes the place of the wrong one
+    for (const char* port : {"70000", "32400"}) {  // typing replaces the wrong one
         Type(port);
         QTest::keyClick(&Window(), Qt::Key_Return);
         QTest::keyClick(&Window(), Qt::Key_Return);
@@ -92,10 +92,10 @@ TEST_F(Servers, HasCommandsForTheChosenOne) {
     TakePictureAt({1440, 900}, "server");
     Press("Edit");
     EXPECT_TRUE(Shows("Add a new connection"));
-    EXPECT_FALSE(Find("Connect")->isEnabled()) << "it is there already";
+    EXPECT_FALSE(Find("Connect")->isEnabled()) << "the address has not changed";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     Press("Delete");
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Delete"); })) << "there is none to delete any more";
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Delete"); })) << "no connection is left to delete";
     QTest::keyClick(&Window(), Qt::Key_Escape);
 
     Press("Old laptop");
@@ -105,7 +105,7 @@ TEST_F(Servers, HasCommandsForTheChosenOne) {
     EXPECT_FALSE(Manager().FindServer(old.Identifier()));
 }
 
-/// They are there to find out why it cannot be reached.
+/// The user is on this page to find out why the server cannot be reached.
 TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
     auto attic = std::make_optional<StandIn::MediaServer>(HttpServer::Place{.address = "127.0.0.4"});
     Await(OpenServerAsync(attic->Url().toString(), {}));
@@ -117,7 +117,7 @@ TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
     EXPECT_TRUE(Eventually([&] {
         if (IsShown("Offline, secure, owned, 3.2.0.14, 1 connection, LAN")) return true;
         if (IsShown("Testing, secure, owned, 3.2.0.14, 1 connection, LAN")) return false;
-        program->clock.Turn(std::chrono::seconds(11));  // whoever has just heard from a server does not test it
+        program->clock.Turn(std::chrono::seconds(11));  // a server that has just answered is not tested
         Click(*Find("Test"));
         return false;
     }));
