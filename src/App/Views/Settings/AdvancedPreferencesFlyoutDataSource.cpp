@@ -25,7 +25,8 @@ Async::Task<> TellProblemAsync(QString problem) {
     return ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
 }
 
-/// Shows the archive, so that people can also take it themselves, and a message with it that they only need to send.
+/// Opens the folder of the archive, so that the user can also attach it by hand, and a message with it that is ready to
+/// be sent.
 Async::Task<> OfferDiagnosticsAsync(QString archive, std::stop_token token) {
     const QString folder = QFileInfo(archive).path();
     QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
@@ -45,7 +46,7 @@ Async::Task<> OfferDiagnosticsAsync(QString archive, std::stop_token token) {
     } catch (const std::runtime_error&) {
         TavuNet::Log("DiagnosticsSender").Failed("emailing zip file");
     }
-    // It says where, since nothing may have opened the folder either.
+    // Name the folder: no file manager may have opened it either.
     co_await TellProblemAsync(
         QObject::tr("No mail program was found. Please attach “Diagnostics.zip” from %1 to a message of your own.")
             .arg(folder));
@@ -56,7 +57,7 @@ Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
     try {
         const QString archive = co_await WriteDiagnosticsAsync();
         Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
-        // The mail program takes its time, also after they were closed.
+        // Do not wait for the mail program. It may take longer than the settings are open.
         TavuNet::LogExceptionIfFaulted(
             OfferDiagnosticsAsync(archive, AppLifetimeStatus::Current()->CancellationToken()));
     } catch (const TavuNet::TavuException& failure) {

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// What this application notes down of itself, and who gets it.
+/// The settings for logs, diagnostics and reports: what this application records, and who gets it.
 class AdvancedPreferencesFlyoutDataSource : public SettingsFlyoutDataSourceBase {
     Q_OBJECT
 

@@ -12,7 +12,7 @@ Setting {
 
     Select {
         id: select
-        // The chosen one has room, unless the title needs it more.
+        // Wide enough for the selected choice, unless the title needs the room.
         width: Math.min(setting.width * (Theme.narrow ? 0.5 : 0.6), Math.max(216, 56 + metrics.advanceWidth(displayText)))
         model: setting.line.choices
         currentIndex: setting.line.value

@@ -7,7 +7,8 @@
 
 namespace Tavu {
 
-/// One choice of a setting: what people read, and what is stored. The control knows titles and places alone.
+/// One choice of a setting: the title that the user sees, and the value that is stored. The control knows only titles
+/// and indices.
 template <class T>
 struct ComboBoxValue {
     QString title;
@@ -21,7 +22,7 @@ QStringList ToTitles(const std::vector<ComboBoxValue<T>>& choices) {
     return titles;
 }
 
-/// -1 for what is no choice.
+/// -1 when `value` is none of the choices.
 template <class T>
 int IndexOf(const std::vector<ComboBoxValue<T>>& choices, const std::type_identity_t<T>& value) {
     const auto found = std::ranges::find(choices, value, &ComboBoxValue<T>::value);

@@ -8,7 +8,7 @@ namespace Tavu {
 
 namespace {
 
-/// Others know it by its name, so the account service hears of a new one.
+/// Other devices show the name of this one, so the account service is told of a new name.
 void SetDeviceName(const QVariant& name) {
     Preferences::Current()->SetDeviceName(name.toString().trimmed());
     TavuNet::LogExceptionIfFaulted(TavuNet::TavuServerManager::Current()->Session().TryPublishToMyTavuAsync());

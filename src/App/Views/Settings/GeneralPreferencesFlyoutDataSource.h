@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// What this device is to others, how it reaches servers, and where it searches.
+/// The settings for what other devices see of this one, how it reaches servers, and where it searches.
 class GeneralPreferencesFlyoutDataSource : public SettingsFlyoutDataSourceBase {
     Q_OBJECT
 

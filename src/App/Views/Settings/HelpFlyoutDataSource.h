@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// What the last section of the settings says of this application.
+/// The last section of the settings: version, licences and feedback.
 class HelpFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -24,9 +24,9 @@ public:
     static QString Version();
     static QString Architecture();
     static QString Copyright();
-    /// Of those whose work is in the program itself. What the system brings has its own.
+    /// The licences of work by others that is part of the program itself. Libraries of the system bring their own.
     static QString Notices();
-    /// Empty when the installation has none.
+    /// Empty when the installation has no such page.
     static QString FeedbackPage();
 };
 

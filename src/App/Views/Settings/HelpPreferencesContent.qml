@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// Which Tavu this is, and whose work is in it.
+// The version of Tavu, and the licences of work by others in it.
 PreferencesContent {
     id: content
 

@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// How the window looks, and how people handle it.
+/// The settings for how the window looks and is controlled.
 class InterfacePreferencesFlyoutDataSource : public SettingsFlyoutDataSourceBase {
     Q_OBJECT
 

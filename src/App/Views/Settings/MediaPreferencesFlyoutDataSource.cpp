@@ -7,7 +7,7 @@ namespace Tavu {
 
 namespace {
 
-/// The choices are named after the list that they stand in: "availableAudioBoosts_None".
+/// The text of a choice. Its key begins with the name of the list, as in "availableAudioBoosts_None".
 QString Text(const char* key) {
     return Resources::GetString(QStringLiteral("MediaPreferencesFlyoutDataSource_") + QLatin1StringView(key));
 }

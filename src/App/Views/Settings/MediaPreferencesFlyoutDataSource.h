@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// How videos and music are played.
+/// The settings for how videos and music are played.
 class MediaPreferencesFlyoutDataSource : public SettingsFlyoutDataSourceBase {
     Q_OBJECT
 

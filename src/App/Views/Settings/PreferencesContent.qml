@@ -2,20 +2,20 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// A section of the settings: its lines, below whatever else it has to show.
+// A section of the settings: its lines, below any other content that the section adds.
 RowsView {
     id: content
 
     required property SettingsFlyoutDataSourceBase section
     default property alias head: head.data
 
-    // To the first control in sight, or else wherever it stands.
+    // Moves the focus to the first visible control or, without one, to the first of all.
     function enter(event: KeyEvent) { event.accepted = go(1, 0) }
 
     isForm: true
     interactive: contentHeight > height
     clip: true
-    Keys.onDownPressed: event => event.accepted = true     // at the end, too: what stands aside is not below
+    Keys.onDownPressed: event => event.accepted = true     // or the last line would lead to the sections beside
 
     Column {
         id: list

@@ -2,7 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The settings: their sections at the side or, in a narrow window, above, and what is in the one that was chosen.
+// The settings: the list of sections at the side or, in a narrow window, above, and the content of the selected
+// section.
 SidePanel {
     id: panel
 
@@ -49,7 +50,7 @@ SidePanel {
     }
     Timer {
         id: revealing
-        interval: 0                            // when they have their places
+        interval: 0                            // once the tabs have their places
         onTriggered: tabs.reveal(row.children[panel.settings.selectedIndex])
     }
     KeyboardScroller {
@@ -60,7 +61,7 @@ SidePanel {
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width + 2 * row.x
         clearance: Theme.s7
-        onLastChanged: revealing.restart()             // there is another width for them
+        onLastChanged: revealing.restart()             // the width has changed
 
         Row {
             id: row
@@ -75,7 +76,7 @@ SidePanel {
                     required property int index
                     text: item.header
                     checked: panel.settings.selectedIndex === index
-                    activeFocusOnTab: true             // there is no bar that leads from one to the next
+                    activeFocusOnTab: true             // Tab moves from one to the next
                     onCheckedChanged: if (checked) revealing.restart()
                     onClicked: panel.settings.selectedIndex = index
                     Component.onCompleted: if (checked && visible) forceActiveFocus(Qt.PopupFocusReason)
@@ -83,7 +84,7 @@ SidePanel {
             }
         }
     }
-    // Towards further sections the row fades.
+    // Fades the row of tabs at an edge beyond which there are more.
     Rectangle {
         id: edges
 

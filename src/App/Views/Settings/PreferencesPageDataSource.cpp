@@ -35,7 +35,7 @@ PreferencesPageDataSource::PreferencesPageDataSource() {
             [this] { TavuNet::LogExceptionIfFaulted(TellIfUnsavedAsync()); });
 }
 
-/// Once, until a change reaches the disk again. The last change tells how all went.
+/// Tells the user only once, until a change is saved again. Only the latest of several changes counts.
 Async::Task<> PreferencesPageDataSource::TellIfUnsavedAsync() {
     const int change = ++changes_;
     try {
@@ -50,7 +50,7 @@ Async::Task<> PreferencesPageDataSource::TellUnsavedAsync() {
     const auto findClosedFolder = [] {
         for (const QString& folder : {Platform::ConfigFolder(), Platform::DataFolder()}) {
             QFileInfo place(folder);
-            while (!place.exists() && !place.isRoot()) place.setFile(place.path());  // it would be made there
+            while (!place.exists() && !place.isRoot()) place.setFile(place.path());  // it would be created there
             if (!place.isWritable()) return folder;
         }
         return QString();

@@ -14,17 +14,18 @@ class PreferencesPageDataSource : public Tavu::FlyoutDataSource {  // for qmllin
     Q_PROPERTY(int selectedIndex READ SelectedIndex WRITE Select NOTIFY selectedChanged)
 
 public:
-    /// Opens the panel at a section. One that is open already shows that section, or closes when nobody asks for any.
+    /// Opens the panel at a section. If the panel is open already, it shows that section, or closes when `section` is
+    /// none.
     static void Show(std::optional<PreferencesPageSection> section, std::stop_token visit);
     /// Null while the panel is closed.
     static PreferencesPageDataSource* Shown();
 
-    /// Tells the user that what he changed is only here, and why.
+    /// Tells the user that changed settings are not saved to the disk, and why.
     static Async::Task<> TellUnsavedAsync();
 
     PreferencesPageDataSource();
 
-    /// The first one for a section that is not there.
+    /// Selects the first section if this one does not exist.
     void Select(PreferencesPageSection section);
     void Select(int index);
     int SelectedIndex() const { return selected_; }
@@ -46,9 +47,9 @@ private:
     const std::shared_ptr<ObservableCollection<SettingsFlyoutDataSourceBase>> sections_ =
         Async::Make<ObservableCollection<SettingsFlyoutDataSourceBase>>();
     int selected_ = 0;
-    std::vector<SettingsFlyoutDataSourceBase*> loaded_;  ///< which people have looked at; empty while it is closed
+    std::vector<SettingsFlyoutDataSourceBase*> loaded_;  ///< those seen so far; empty while the panel is closed
     int changes_ = 0;
-    bool isUnsaved_ = false;  ///< something is not on the disk, which people know
+    bool isUnsaved_ = false;  ///< the user has been told that changes are not saved
 };
 
 }  // namespace Tavu

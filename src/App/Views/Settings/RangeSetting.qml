@@ -15,7 +15,7 @@ Setting {
         from: setting.line.from
         to: setting.line.to
         keyStep: Math.max(1, Math.round((to - from) / 100))
-        value: Math.max(from, Math.min(to, setting.line.value))    // it follows them, too
+        value: Math.max(from, Math.min(to, setting.line.value))    // reads `from` and `to`, so that it follows both
         onMoved: setting.line.value = Math.round(value)
         Keys.onPressed: event => {
             const ends = { [Qt.Key_Home]: from, [Qt.Key_End]: to }

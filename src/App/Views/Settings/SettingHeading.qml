@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// What the settings below it are about.
+// The heading of the settings below it.
 PlainText {
     required property SettingLine line
 

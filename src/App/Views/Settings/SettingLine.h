@@ -9,8 +9,8 @@
 
 namespace Tavu {
 
-/// A line in a section of the settings; by itself it is the heading of those below. Its view shows it and is given it
-/// as `line`.
+/// A line in a section of the settings. A plain `SettingLine` is the heading of the lines below. The QML file `view`
+/// shows the line, and gets it as the property `line`.
 class SettingLine : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -31,17 +31,19 @@ public:
     bool IsEnabled() const;
     bool IsVisible() const { return !isWanted_ || isWanted_(); }
 
-    // For the section that makes it.
+    // Called by the section that creates the line.
 
-    /// What the title alone does not say.
+    /// Adds an explanation below the title.
     SettingLine& Explain(const QString& hint);
-    /// Grey at all other times. All conditions count; the section says when one of them may have changed.
+    /// Enables the line only while all its conditions hold. The section calls `OnPropertiesChanged` when one of them
+    /// may have changed.
     SettingLine& EnableWhile(std::function<bool()> condition);
-    /// The same; the line looks by itself.
+    /// The same, but the line follows the preference by itself.
     SettingLine& EnableWhile(const ReadOnlyPreference<bool>& preference);
-    /// Not there at all other times. The section says when that may have changed.
+    /// Shows the line only while the condition holds. The section calls `OnPropertiesChanged` when that may have
+    /// changed.
     SettingLine& ShowWhile(std::function<bool()> condition);
-    /// Not for restricted or locked users.
+    /// Disables the line for restricted and locked users.
     SettingLine& Protect();
 
 signals:
@@ -55,17 +57,17 @@ private:
     std::function<bool()> isWanted_;
 };
 
-/// A line with a control that changes something at once.
+/// A line with a control whose changes take effect at once.
 class SettingValue : public Tavu::SettingLine {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    /// Whether it is on, a number, a text, or the place of a choice: -1 for none of them.
+    /// A flag, a number, a text, or the index of a choice, which is -1 when none is selected.
     Q_PROPERTY(QVariant value READ Value WRITE SetValue NOTIFY propertiesChanged)
     Q_PROPERTY(QStringList choices READ Choices CONSTANT)
 
 public:
-    /// What the control shows, and what happens when somebody uses it.
+    /// How the control reads its value, and stores a new one.
     struct Binding {
         std::function<QVariant()> read;
         std::function<void(const QVariant&)> write;
@@ -74,7 +76,7 @@ public:
         : SettingLine(std::move(title), view), binding_(std::move(binding)), choices_(std::move(choices)) {}
 
     QVariant Value() const { return binding_.read(); }
-    /// The control shows what counts then, also when nobody may change it any more.
+    /// Afterwards the control shows the stored value, which is the old one if the user may not change it.
     void SetValue(const QVariant& value);
     const QStringList& Choices() const { return choices_; }
 
@@ -83,7 +85,7 @@ private:
     const QStringList choices_;
 };
 
-/// A line with a whole number, and how far it can go.
+/// A line with a whole number between two limits.
 class SettingRange : public Tavu::SettingValue {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -97,7 +99,7 @@ public:
 
     int From() const { return from_; }
     int To() const { return to_; }
-    /// Changes no value.
+    /// Leaves the value as it is.
     void SetLimits(int from, int to) {
         from_ = from;
         to_ = to;
@@ -122,7 +124,7 @@ public:
         : SettingLine(std::move(title), "ButtonSetting"), label_(std::move(label)), act_(std::move(act)) {}
 
     bool IsBusy() const { return isBusy_; }
-    /// Does nothing while it is busy.
+    /// Does nothing while the former press is still being carried out.
     Q_INVOKABLE void Press();
 
 signals:

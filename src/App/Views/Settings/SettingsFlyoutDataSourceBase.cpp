@@ -6,7 +6,7 @@ namespace Tavu {
 
 SettingsFlyoutDataSourceBase::SettingsFlyoutDataSourceBase(PreferencesPageSection section, QString title, QString glyph)
     : section_(section), title_(std::move(title)), glyph_(std::move(glyph)) {
-    // The preferences know by then whose they are.
+    // When this signal arrives, the preferences are already those of the new user.
     connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, this,
             &SettingsFlyoutDataSourceBase::OnPropertiesChanged);
 }

@@ -10,8 +10,8 @@
 
 namespace Tavu {
 
-/// A section of the settings. What people change in it counts at once; it shows what counts, whoever changed it. A
-/// feature brings its own from its own folder, where CMakeLists.txt names it, as in
+/// A section of the settings. Changes take effect at once, and the section shows the stored values, whoever changed
+/// them. A feature has its section in its own folder, where CMakeLists.txt names it, as in
 /// `SETTINGS SyncPreferencesFlyoutDataSource`:
 ///
 ///     SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
@@ -19,8 +19,8 @@ namespace Tavu {
 ///         Add(tr("Also over mobile data"), Preferences::Current()->SyncUseCellularData);
 ///     }
 ///
-/// A panel makes new ones each time it opens. That must not wait for the network: what comes from there is loaded by
-/// `LoadStateAsync`, when people first look at the section. Main thread only.
+/// The panel creates all sections each time it opens, so constructors must not wait for the network. What comes from
+/// there is loaded by `LoadStateAsync`, when the user first looks at the section. Main thread only.
 class SettingsFlyoutDataSourceBase : public Tavu::FlyoutDataSource {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -41,11 +41,11 @@ public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Settings/PreferencesContent.qml"); }
     void OnPropertiesChanged() override;
 
-    /// Restricted and locked users see protected settings, but cannot change them.
+    /// Whether the user may change protected settings. Restricted and locked users only see them.
     bool IsProtectedPreferenceEnabled() const { return Preferences::Current()->AreProtectedPreferencesAvailable(); }
 
 protected:
-    // A line for each setting, in the order in which people see them.
+    // Each adds a line, in the order in which the user sees them.
 
     void AddHeading(QString title) { lines_->Append(Async::Make<SettingLine>(std::move(title))); }
     SettingLine& Add(QString title, Preference<bool>& preference);
@@ -60,15 +60,15 @@ protected:
         return AddFollowing(preference, Async::Make<SettingValue>(std::move(title), "ChoiceSetting",
                                                                   SettingValue::Binding{read, write}, titles));
     }
-    /// From 0 to 100.
+    /// A preference from 0 to 100.
     SettingLine& AddPercentage(QString title, Preference<int>& preference);
-    /// What is no preference, or more than that. Whoever adds it says when it changes.
+    /// Adds a line that is more than a preference. The section calls `OnPropertiesChanged` when its value changes.
     template <std::derived_from<SettingLine> Line>
     Line& AddLine(std::shared_ptr<Line> line) {
         lines_->Append(line);
         return *line;
     }
-    /// Shows the present value of `preference`, and is grey for those who may not change it.
+    /// Adds a line that follows `preference`, and is disabled for users who may not change it.
     SettingLine& AddFollowing(const PreferenceRow& preference, const std::shared_ptr<SettingLine>& line);
 
 private:

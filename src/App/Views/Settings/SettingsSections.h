@@ -11,7 +11,7 @@ void RegisterSettingsSection() {
 }
 void RegisterSettingsSection(std::shared_ptr<SettingsFlyoutDataSourceBase> (*make)());
 
-/// New ones, in the order in which people see them.
+/// Creates all sections, in the order in which the user sees them.
 std::vector<std::shared_ptr<SettingsFlyoutDataSourceBase>> MakeSettingsSections();
 
 }  // namespace Tavu

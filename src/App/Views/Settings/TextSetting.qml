@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// Counts when the keyboard goes elsewhere, as Enter makes it do, and when the window closes.
+// A text that is stored when the field loses the focus, as by Enter, and when the window closes.
 Setting {
     id: setting
 

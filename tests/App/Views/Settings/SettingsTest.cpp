@@ -31,7 +31,7 @@ protected:
         ASSERT_TRUE(Eventually([&] { return Panel() && Panel()->Selected()->Section() == section; }));
         ASSERT_TRUE(HasCome());
     }
-    /// The panel slides into sight.
+    /// Whether the panel has slid in completely.
     bool HasCome() {
         return Eventually([&] {
             const auto items = FindItems<QQuickItem>(*Window().contentItem());
@@ -85,7 +85,7 @@ TEST_F(Settings, KeepWhatPeopleChoose) {
             if (!setting->Choices().isEmpty()) {
                 const QVariant chosen = setting->Value();
                 setting->SetValue(-1);
-                EXPECT_EQ(setting->Value(), chosen) << "nothing was chosen";
+                EXPECT_EQ(setting->Value(), chosen) << "-1 is no choice, and changes nothing";
             }
         }
     const auto chosen = Values();
@@ -187,7 +187,7 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     ASSERT_EQ(Window().activeFocusItem(), Control("Name"));
     Type("Den");
     program->process.preferences->ShowLocalMedia.Set(false);
-    Restrict(false);  // the account service answers meanwhile
+    Restrict(false);  // as when the account service answers meanwhile
     EXPECT_EQ(Control("Name")->property("text"), "Den");
     EXPECT_EQ(program->process.preferences->DeviceName(), before);
     QTest::keyClick(&Window(), Qt::Key_Return);
@@ -197,7 +197,7 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     QTest::keyClick(&Window(), Qt::Key_Up);
     QTest::keyClick(&Window(), Qt::Key_Delete);
     QTest::keyClick(&Window(), Qt::Key_Down);
-    EXPECT_EQ(program->process.preferences->DeviceName(), "Den") << "it needs one";
+    EXPECT_EQ(program->process.preferences->DeviceName(), "Den") << "a device needs a name";
     EXPECT_EQ(Control("Name")->property("text"), "Den");
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_TRUE(program->process.preferences->ListenForRemoteControlCommands());
@@ -244,7 +244,7 @@ TEST_F(Settings, GoOnWithTheKeyboardWherePeopleLook) {
         return Window().activeFocusItem();
     };
     QQuickItem* const last = press(Qt::Key_End);
-    EXPECT_EQ(press(Qt::Key_Down), last) << "there is none below it";
+    EXPECT_EQ(press(Qt::Key_Down), last) << "there is no control below the last one";
     EXPECT_EQ(press(Qt::Key_Home), first);
     EXPECT_NE(press(Qt::Key_PageDown), first);
     EXPECT_EQ(press(Qt::Key_PageUp), first);
@@ -255,7 +255,7 @@ TEST_F(Settings, GoOnWithTheKeyboardWherePeopleLook) {
     const double end = content->property("contentY").toDouble();
     ASSERT_GT(end, 100);
     press(Qt::Key_Down);
-    QTest::qWait(300);  // it would slide
+    QTest::qWait(300);  // time for the list to scroll away
     EXPECT_NEAR(content->property("contentY").toDouble(), end, 60);
 }
 
@@ -318,10 +318,10 @@ TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
     ASSERT_TRUE(isAt("Account"));
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_FALSE(Window().activeFocusItem()->property("text") == "Account")
-        << "no matter how far down the first one is";
+        << "the focus reaches the first control, however far down it is";
     Find("Sign out")->forceActiveFocus(Qt::TabFocusReason);
     QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(isAt("Sign in")) << "the button that was pressed has gone";
+    EXPECT_TRUE(isAt("Sign in")) << "the pressed button has disappeared";
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(isAt("Create an account"));
 }
@@ -337,7 +337,7 @@ TEST_F(Settings, CountNetworkLoggingDown) {
     EXPECT_TRUE(program->process.networkLogging->Value());
     program->clock.Turn(std::chrono::seconds(2));
     EXPECT_TRUE(Shows("Network logging (19:58)"));
-    program->process.networkLogging->SetValue(false);  // as it does itself in the end
+    program->process.networkLogging->SetValue(false);  // as happens by itself when the time is up
     EXPECT_TRUE(Shows("Network logging (20:00)"));
     EXPECT_FALSE(Control("Network logging (20:00)")->property("checked").toBool());
 }
@@ -359,7 +359,7 @@ TEST_F(Settings, SayThatNobodyTakesDiagnosticsAlsoWhenTheyAreClosedByThen) {
     ASSERT_TRUE(Eventually([&] { return Control("Diagnostics"); }));
     Click(*Control("Diagnostics"));
     const auto isBusy = [&] { return !Control("Diagnostics")->isEnabled(); };
-    EXPECT_TRUE(Eventually([&] { return !isBusy(); })) << "it does not wait for the mail program";
+    EXPECT_TRUE(Eventually([&] { return !isBusy(); })) << "the button does not wait for the mail program";
     Press("Close");
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     write("end", {});
