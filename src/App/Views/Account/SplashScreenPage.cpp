@@ -87,7 +87,7 @@ void SplashScreenPage::SetShareOperation(ShareOperation& share) {
     emit activityChanged();
 }
 
-/// Tells the user why, when the answer is no.
+/// False after telling the user why the link cannot be added.
 Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool isAllowed = !account.IsSignedIn() || !(account.isLocked || account.isRestricted);

@@ -117,14 +117,14 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
     OnActivated();
 }
 
-/// The desktop's media controls reach the audio process directly, so it has to know whether the account is locked.
+/// The desktop's media controls reach the player process directly, so it has to know whether the account is locked.
 void MusicPlayerFacet::SendLockState() {
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     if (Player().IsConnected())
         LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::AccountLocked{isLocked}));
 }
 
-/// Shows the queue as the audio process has kept it: the server is away or has lost it, but the user wants to see and
+/// Shows the queue as the player process has kept it: the server is away or has lost it, but the user wants to see and
 /// stop what plays.
 Async::Task<> MusicPlayerFacet::RestoreQueueAsync(TavuContainerState state) {
     const auto queue = co_await Async::RunInBackground([state] { return ToContainer(state); });
@@ -140,7 +140,7 @@ Async::Task<> MusicPlayerFacet::ReloadQueueAsync() {
     ReportState();
 }
 
-/// The audio process answers with what it plays.
+/// The player process answers with what it plays.
 void MusicPlayerFacet::OnActivated() {
     LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::AppStateChanged{true}));
 }
@@ -226,7 +226,7 @@ void MusicPlayerFacet::OnQueueChanged() {
         dataSource_->SetPartMissing(false);
         dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
-        return;  // `ChangeCurrentItemAsync` starts it
+        return;  // a new queue is started by `ChangeCurrentItemAsync`
     }
     if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // the last song was removed
     if (isGone && (IsPlaying() || trouble_ == Trouble::Deletion)) return LogExceptionIfFaulted(PlayFromAsync(0ms));
@@ -266,7 +266,7 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     if (!track) co_return;
     dataSource_->SetProgress(position, track->Duration());
     const bool isHeard = co_await WritePlaylistAsync<AudioRequest::PlaylistPlay>(position, Start::IfNeeded);
-    // No failure: the queue was emptied meanwhile, or a slow server is still sending the song.
+    // It is no failure when the queue was emptied meanwhile, or when a slow server is still sending the song.
     if (!isHeard && dataSource_->NowPlaying() && !Player().IsOpen())
         co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayWish());
 }
@@ -299,7 +299,7 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
     if (!queue->IsLocal()) return definition;
-    // The audio process cannot ask a server for this queue. Send it what the user selected, removed or shuffled.
+    // The player process cannot ask a server for this queue. Send it what the user selected, removed or shuffled.
     const TavuContainer& container = *queue->GetContainer();
     const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
     if (queue->HasBeenEdited() || isSelection) {
@@ -317,7 +317,7 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
 
 void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
     if (!dataSource_->NowPlaying()) return musicLog.Error("No valid NowPlaying value, aborting playback");
-    // The paused song may just have been removed from the queue, which the audio process does not know yet.
+    // The paused song may just have been removed from the queue, which the player process does not know yet.
     if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask() &&
         (IsHeard() || dataSource_->IsPartMissing()))
         return Player().Play();
@@ -327,7 +327,7 @@ void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
 void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
     if (IsOpen()) stoppedAt_ = Position();
     Player().Stop();
-    // The audio process does this only if it runs, not for a song that is left from an earlier run.
+    // The player process does this only if it runs, not for a song that is left from an earlier run.
     preferences_.MusicPlayQueueSelectedItemProgress.Set(0ms);
     SeekTo(0ms);
     if (auto* page = Page(); page && page->IsMusicPlayerPage() && page->IsInPage()) page->GoBack();
@@ -426,7 +426,7 @@ void MusicPlayerFacet::Do(const PlayerOrder::SetRepeat& order) {
         LogExceptionIfFaulted(WritePlaylistAsync<AudioRequest::PlaylistChange>(Position()));
 }
 
-// Messages from the audio process.
+// Messages from the player process.
 
 void MusicPlayerFacet::Handle(const AudioNews::CurrentTrack& track) {
     heard_ = track;
@@ -475,7 +475,7 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
     }
 }
 
-/// Shows the track that the audio process plays, and loads the part of the queue around it where necessary. False when
+/// Shows the track that the player process plays, and loads the part of the queue around it where necessary. False when
 /// the server did not send that part, but may do so later.
 Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std::stop_token token) {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);

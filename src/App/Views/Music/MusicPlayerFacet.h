@@ -12,7 +12,7 @@
 
 namespace Tavu {
 
-/// The music of this device, whatever page is open. Another process plays it, the audio process: this class sends it
+/// The music of this device, whatever page is open. Another process plays it, the player process: this class sends it
 /// the play queue, follows its messages, reports to servers and controllers, and keeps `DataSource` up to date. Main
 /// thread only.
 class MusicPlayerFacet : public MusicPlayer {
@@ -28,7 +28,7 @@ public:
     /// The window got the focus, or Tavu is about to end or sleep.
     void OnActivated();
     void OnSuspending();
-    /// Ends the audio process, so that it plays nothing more of a user who has signed out.
+    /// Ends the player process, so that it plays nothing more of a user who has signed out.
     void Shutdown();
 
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
@@ -48,9 +48,8 @@ private:
     using Start = BackgroundMediaPlayer::Start;
 
     BackgroundMediaPlayer& Player() const { return link_->Player(); }
-    /// Whether the song that the window shows is the one that can be heard. When another queue begins, the former song
-    /// can be heard for a moment longer; and the window may still be loading the part of the queue that has the next
-    /// song.
+    /// Whether the song that the window shows is the one that can be heard. It is not while the former song plays on
+    /// for a moment after a change of the queue, or while the window loads the part of the queue with the next song.
     bool IsHeard() const;
     Time Position() const;
     Time Duration() const;
@@ -75,14 +74,14 @@ private:
     void Do(const NotForMusic&) {}
     void SeekTo(Time position);
 
-    // The play queue, in the window and in the audio process.
+    // The play queue, in the window and in the player process.
     void OnQueueChanged();
     void SendLockState();
     void ForgetDeleted();
     Async::Task<> ReloadQueueAsync();
     Async::Task<> RestoreQueueAsync(TavuNet::TavuContainerState state);
     Async::Task<> PlayFromAsync(Time position);
-    /// Sends the play queue to the audio process, to begin at `position` in its current track.
+    /// Sends the play queue to the player process, to begin at `position` in its current track.
     template <class Request>
     Async::Task<bool> WritePlaylistAsync(Time position, Start start = Start::Never);
     /// None while there is nothing to play.
@@ -91,7 +90,7 @@ private:
     void PlayLine(const NumberedEpisodeDataSource& line);
     Async::Task<> SkipToOtherPartAsync(std::shared_ptr<PlayQueue> queue, QString key, std::stop_token token);
 
-    // Messages from the audio process.
+    // Messages from the player process.
     void Handle(const AudioNews::CurrentTrack& track);
     void Handle(const AudioNews::PlayQueue& queue);
     void Handle(const AudioNews::PingResponse& response);
@@ -106,8 +105,7 @@ private:
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
     Async::Task<bool> TryShowTrackAsync(TrackIdentifier track, std::stop_token token);
     void OnStatusChanged();
-    /// Also counts each time the music pauses or ends without a failure: after some of them the user is asked to rate
-    /// Tavu.
+    /// Also counts each pause or end without a failure as a success: after some of them the user is asked to rate Tavu.
     void OnPlayingChanged();
     void ShowProgress();
     Async::Task<> FollowProgressAsync(std::stop_token token);
@@ -124,14 +122,14 @@ private:
     const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< at Tavu's end they would be deleted first
     Preferences& preferences_;
 
-    std::optional<Definition> sent_;  ///< the playlist that the audio process has
+    std::optional<Definition> sent_;  ///< the playlist that the player process has
     std::optional<int> sentVersion_;
     const std::shared_ptr<DeletedSongs> deleted_ = Async::Make<DeletedSongs>(queues_);
     bool isQueueMissing_ = false;  ///< the server has not sent the queue since the window opened
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as reported to servers last
     std::optional<Time> stoppedAt_;         ///< where the user stopped, until the server was told
-    std::optional<TrackIdentifier> heard_;  ///< the track that the audio process plays
+    std::optional<TrackIdentifier> heard_;  ///< the track that the player process plays
     std::optional<Time> renewedAt_;         ///< when a server session was renewed last, in the clock's `Uptime`
     enum class Trouble { None, Failure, Deletion, Termination };
     Trouble trouble_ = Trouble::None;  ///< why the music ended, unless the user or the queue ended it

@@ -14,9 +14,9 @@ FileDialog {
     readonly property string suggestedName: decodeURIComponent(String(suggestion).match(/[^/]*$/)[0])
     readonly property string type: suggestedName.match(/[^.]*$/)[0]
 
-    // Elsewhere Qt shows its own dialog, whose faults are mended here. It replaces files without a question. Return in
-    // the field for the name does nothing, or takes the first folder in the list as the name. The field also shows
-    // folders, and parts of them, so the name is kept here.
+    // Without such a dialog Qt shows its own, whose faults are mended here. It replaces files without a question.
+    // Return in the field for the name does nothing, or takes the first folder in the list as the name. The field also
+    // shows folders, and parts of them, so the name is kept here.
     property TextField nameField: null
     property ListView list: null
     property string typedName: suggestedName

@@ -50,7 +50,7 @@ struct AnyPage : PageBase {
     std::optional<NavigationPage> opened;
 };
 
-/// The player in the window, and the audio process.
+/// The player in the window, and the player process.
 struct MusicPlayerFacetTest : testing::Test {
     explicit MusicPlayerFacetTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {
         const auto attic = std::make_shared<TavuServer>(server.Identifier());
@@ -439,7 +439,7 @@ TEST_F(LongMusicQueueTest, GoesOnThoughTheServerFailedToGiveTheNextPart) {
 }
 
 TEST_F(LongMusicQueueTest, AsksNoMoreForThePartsOfALostQueue) {
-    const auto timesAsked = [&] {  // not by the audio process
+    const auto timesAsked = [&] {  // not by the player process
         return std::ranges::count_if(server.Log("/playQueues/*"),
                                      [](const auto& request) { return request.target.contains("includeRelated=1"); });
     };
@@ -459,7 +459,7 @@ TEST_F(LongMusicQueueTest, ShowsWhatPlaysWhenTheServerIsWellAgain) {
     ASSERT_TRUE(Plays("Rooms Facing North"));
     player->Obey(PlayerOrder::SetRepeat{RepeatType::All});
     std::atomic hasFailed = false;
-    server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // but not for the audio process
+    server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // but not for the player process
         if (!server.Log("/playQueues/*").back().target.contains("includeRelated=1")) return;
         answer.status = 500;
         hasFailed = true;
