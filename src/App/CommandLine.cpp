@@ -41,12 +41,12 @@ std::optional<int> Refuse(const QString& argument) {
 
 namespace {
 
-const char* searchedFor = nullptr;
+const char* firstArgument = nullptr;
 QtMessageHandler usualHandler = nullptr;
 
 void ExplainFailure(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     if (type != QtFatalMsg) return usualHandler(type, context, text);
-    const auto status = Refuse(searchedFor);
+    const auto status = Refuse(firstArgument);
     if (!status) Print(stderr, QObject::tr("tavu: there is no display on which it could open its window"));
     std::_Exit(status.value_or(EXIT_FAILURE));
 }
@@ -54,7 +54,7 @@ void ExplainFailure(QtMsgType type, const QMessageLogContext& context, const QSt
 }  // namespace
 
 DisplaySearch::DisplaySearch(const char* argument) {
-    searchedFor = argument;
+    firstArgument = argument;
     usualHandler = qInstallMessageHandler(&ExplainFailure);
 }
 

@@ -18,8 +18,9 @@ std::optional<int> Answer(const QString& argument);
 /// argument that is no option.
 std::optional<int> Refuse(const QString& argument);
 
-/// Exists while Qt connects to the display. When there is none, Qt ends the program with advice for developers; this
-/// says instead what is wrong. `argument`, the first of the command line, is reported when it is an unknown option.
+/// Exists while Qt connects to the display. Without a display, Qt would end the program with advice for developers;
+/// this prints what is wrong instead. `argument`, the first on the command line, is reported when it is an unknown
+/// option.
 class DisplaySearch {
 public:
     explicit DisplaySearch(const char* argument);

@@ -51,7 +51,8 @@ QString FindSyncedFile(const QString& serverPath) {
 
 enum class KeyringAnswer { Unlock, NotNow };
 
-/// Asks before any user is signed in. The keyring then shows its own dialog, which closes when `token` stops.
+/// Asks whether to unlock the desktop's keyring, before any user is signed in. The keyring then shows its own dialog,
+/// which closes when `token` stops.
 Async::Task<> OfferToUnlockKeyringAsync(std::stop_token token) {
     using enum KeyringAnswer;
     const auto wait = AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
@@ -87,7 +88,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
                                           FindSyncedFile)),
       toast_(Async::Make<Toast>(Async::Clock::Current())),
       engine_(std::move(files.engine)) {
-    WindowFiles::ReadOn();
+    WindowFiles::ContinueLoading();
     RegisterPages();
     SecretFields::HideFromScreenReaders();
     ScreenReaders::Follow();
@@ -157,7 +158,7 @@ SplashScreenPage* UserInterface::NavigateToSplashPage() {
 void UserInterface::ShowSplashPage() {
     auto* page = NavigateToSplashPage();
     if (!page) return;
-    // The page waits for the account service, maybe for longer than this object exists.
+    // The page waits for the account service and may outlive this object, so the connection ends with the window.
     QObject::connect(
         page, &SplashScreenPage::closed, window_.get(), [this] { NavigateToShell(); }, Qt::SingleShotConnection);
     TavuNet::LogExceptionIfFaulted(page->StartAsync());
@@ -203,7 +204,7 @@ void UserInterface::FollowArguments(const QString& arguments, Launch launch) {
 }
 
 void UserInterface::BringToFront() {
-    window_->setWindowStates(window_->windowStates() & ~Qt::WindowMinimized);  // `show` would undo a full screen
+    window_->setWindowStates(window_->windowStates() & ~Qt::WindowMinimized);  // `show` would leave full-screen mode
     window_->setVisible(true);
     window_->raise();
     window_->requestActivate();

@@ -24,20 +24,20 @@ namespace Tavu {
 class ShareOperation;
 class SplashScreenPage;
 
-/// Loads the window's QML files on a thread of the QML engine, beginning in the constructor. That takes about as long
-/// as everything else that a start does in the meantime.
+/// Loads the window's QML files on a thread of the QML engine, beginning in the constructor. Loading takes about as
+/// long as everything else that the start does in the meantime.
 class WindowFiles {
 public:
     WindowFiles();
 
     /// The loading thread sometimes waits for the main thread, so long work on the main thread calls this now and then.
-    static void ReadOn() { QCoreApplication::sendPostedEvents(nullptr, QEvent::User); }
+    static void ContinueLoading() { QCoreApplication::sendPostedEvents(nullptr, QEvent::User); }
 
     std::unique_ptr<QQmlEngine> engine = std::make_unique<QQmlEngine>();
 };
 
-/// The visible side of the application: fonts, pictures, the window and the pages in it. The window shows as soon as
-/// this is made, the pages when the application core says so. Main thread only.
+/// The visible side of the application: fonts, pictures, the window and the pages in it. The window is on the screen as
+/// soon as this object exists; the pages open when `AppCore` asks for them. Main thread only.
 class UserInterface : public IMainWindow, public Async::Object {
 public:
     explicit UserInterface(const WindowPlacement& placement = {}, WindowFiles files = {},
@@ -52,8 +52,8 @@ public:
     PageFrame& RootFrame() const { return *rootFrame_; }
 
     void ShowSplashPage() override;
-    /// Shown instead in a process that was started for a shared link. Ends when the link is dealt with and the user has
-    /// read the result.
+    /// Opens the page for sharing instead, in a process that was started for a shared link. Ends when the link is dealt
+    /// with and the user has read the result.
     Async::Task<> ShowSharePageAsync(ShareOperation* share, std::stop_token token);
     /// Replaces the splash page by the shell, which has all other pages.
     void NavigateToShell();

@@ -78,7 +78,7 @@ int RunApplication(const QString& arguments) {
 
     WindowFiles windowFiles;
     Process process(ProcessRole::Window, LogIdentifier::Tavu, ThisDisplay());
-    WindowFiles::ReadOn();
+    WindowFiles::ContinueLoading();
     TellUnlockedUser(*process.serverManager, instance->User());
     const auto serverFinder = Async::Make<ServerFinder>(*process.serverManager);
     Application application(process, *serverFinder, std::move(windowFiles));
@@ -145,7 +145,7 @@ extern "C" void exit(int status) noexcept { std::_Exit(status); }
 int main(int argc, char** argv) {
     if (const auto status = CommandLine::Answer(argc > 1 ? argv[1] : "")) return *status;
     UnhandledErrors::Register();
-    // Files are chosen in the dialogs of the desktop, where it offers them.
+    // Use the desktop's own file dialogs, where it offers them.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME")) qputenv("QT_QPA_PLATFORMTHEME", "xdgdesktopportal");
     // Without a limit, a file of 300 bytes that claims to be a huge picture makes libjpeg take all memory there is.
     if (!qEnvironmentVariableIsSet("JPEGMEM")) qputenv("JPEGMEM", "512m");

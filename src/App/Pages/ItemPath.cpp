@@ -6,10 +6,10 @@ namespace Tavu {
 
 namespace {
 
-/// "HubRow", without the number that the engine adds each time it loads the type.
+/// The name of the QML type, such as "HubRow", without the number that the engine adds each time it loads the type.
 QString TypeOf(const QQuickItem& item) { return QString(item.metaObject()->className()).section("_QML", 0, 0); }
 
-/// By its `required property item`; null for all that is no row.
+/// The object that a row of a list shows, by its `required property item`; null for every other item.
 QObject* RowOf(const QQuickItem& item) { return qobject_cast<BindableBase*>(item.property("item").value<QObject*>()); }
 
 QList<QQuickItem*> Siblings(const QQuickItem& parent, const QString& type) {

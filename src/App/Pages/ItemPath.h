@@ -5,8 +5,9 @@
 
 namespace Tavu {
 
-/// The way from the outermost item of a page to one within it. It leads to the counterpart of that item after the
-/// page's items were made anew: the same row of a list, though others came before it, and the same button there.
+/// The path from the root item of a page to one of its descendants. It also finds the counterpart of that descendant
+/// after the page's items were created anew: the same row of a list, even when others were inserted before it, and the
+/// same button in that row.
 class ItemPath {
 public:
     ItemPath(const QQuickItem& page, const QQuickItem& item);
@@ -18,7 +19,7 @@ private:
     struct Step {
         QString type;
         int place;                             ///< among its siblings of the same type
-        std::optional<QPointer<QObject>> row;  ///< what it shows, when it is the row of a list
+        std::optional<QPointer<QObject>> row;  ///< the object that the item shows, when it is a row of a list
     };
     std::vector<Step> steps_;
 };

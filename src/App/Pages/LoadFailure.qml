@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// In the middle of a page whose data could not be loaded, once the user has closed the question what to do.
+// Shown in the middle of a page whose data could not be loaded, once the user has closed the error dialog.
 PageMessage {
     required property PageBase page
 

@@ -18,8 +18,8 @@
 
 #include <QScopeGuard>
 
-// A page whose load failed loads again as soon as its server can be asked again, or when the user wants to. Whoever has
-// lost the primary server for good is led home.
+// How `SuspendResumePageBase` reacts to errors. A page whose load failed loads again as soon as its server can be
+// reached, or when the user wants to. When the primary server stays away, the user is taken to the home page.
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::LogExceptionIfThrown;
@@ -32,7 +32,7 @@ namespace {
 
 using Server = std::shared_ptr<TavuServer>;
 
-/// The device on whose connection it happened; null when nobody noted it.
+/// The device on whose connection the request failed; null when the exception does not name one.
 std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure) {
     const auto* manager = TavuServerManager::Current();
     try {
@@ -44,12 +44,12 @@ std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure
     }
 }
 
-/// The server may be away, or was when it was asked.
+/// The server did not answer: it is away, or was for a moment.
 bool IsUnanswered(const std::exception_ptr& failure) {
     return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
 }
 
-/// With the server's name in place of its host, which people need not know.
+/// The error message with the server's name in place of its host name, which people need not know.
 QString Explain(const std::exception_ptr& failure, const TavuNet::TavuServer* server) {
     QString text = QString::fromStdString(TavuNet::GetMessage(failure));
     if (server && !server->name.isEmpty())
@@ -65,7 +65,7 @@ bool IsUnreachable(const TavuServer& server) {
 
 }  // namespace
 
-/// From which the page has its data.
+/// The server that the data of the page comes from.
 Server SuspendResumePageBase::ServerBehind() const {
     const auto* manager = TavuServerManager::Current();
     const auto item = parameter_ ? GetItem(*parameter_) : nullptr;
@@ -80,13 +80,13 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
         const ServerReturn back(ServerBehind());
         LogExceptionIfThrown([&] { (this->*hooks.begin)(); });
         failure = co_await TryAsync(work, failure);
-        if (Token().stop_requested()) co_return;  // nobody has this page any more, and what it works with may have gone
+        if (Token().stop_requested()) co_return;  // the page is closed, and the objects that it uses may be destroyed
         LogExceptionIfThrown([&] { (this->*(failure ? hooks.error : hooks.end))(); });
         if (!failure) break;
         ++failedRuns_;
         const auto end = qScopeGuard([this] { --failedRuns_; });
-        // It may have been asked at an address where it is no more, or while it was away for a moment. Once that
-        // explains the failure.
+        // The server may have been asked at an address that is out of date, or while it was away for a moment. Then try
+        // again without a question, but only once.
         const bool isBack = !wasBack && (back.HasHappened() || co_await IsThereAsync(failure));
         wasBack = wasBack || isBack;
         isAgain = isBack && IsInPage() && !TavuNet::IsOperationCanceledException(failure);
@@ -94,13 +94,14 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
     } while (isAgain);
 }
 
-/// Null when it worked.
+/// Returns the failure, or null after a success.
 Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
     try {
         if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
         const ProgressBarScope busy(this);
-        // The data ends its requests when its last owner lets go. This run keeps the page until then, so the page must
-        // not go on owning the data when nobody has the page any more.
+        // The data source cancels its requests when its last owner releases it. This coroutine keeps the page alive,
+        // and the page owns the data source. So once the page has no other owner, it only keeps the data source in
+        // memory, and does not own it any more.
         const std::stop_callback letGo(Token(), [this] {
             dataSource_ = std::shared_ptr<PageDataSource>(dataSource_->KeepAlive(), dataSource_.get());
         });
@@ -123,7 +124,6 @@ Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failur
                                                        TavuNet::TavuDevice::TestUntil::OneIsActive, lifetime);
 }
 
-/// After a request that got no answer: the server has one now.
 Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure) {
     const auto server = ServerBehind();
     if (!server || !IsInPage() || !IsUnanswered(failure)) co_return false;
@@ -131,7 +131,7 @@ Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure
     co_return co_await server->IsReachableAsync(PageScope().Token());
 }
 
-/// Whether to try again.
+/// Tells the user about the failure. Returns whether to try again.
 Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
     if (TavuNet::IsOrComesOf<TavuNet::ItemGoneException>(failure)) {
         Toast::Show({.content = QString::fromStdString(TavuNet::GetMessage(failure))});
@@ -160,7 +160,7 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
 Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exception_ptr failure) {
     if (!IsInPage()) co_return false;
     using enum PageLoadingErrorDialogOutcome;
-    // There is nothing behind the home page.
+    // The home page has no page before it.
     const bool isHome = Kind() == NavigationPage::Home;
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind();
@@ -179,7 +179,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
 
 void SuspendResumePageBase::FollowConnections() {
     auto* manager = TavuServerManager::Current();
-    // The home page says itself that there was no server from the beginning.
+    // On the home page, a server that was away from the beginning is no loss: the page itself says so.
     const auto wasUnreachable = std::make_shared<bool>(Kind() == NavigationPage::Home);
     connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
             [this, manager, wasUnreachable](const std::shared_ptr<TavuNet::TavuDevice>& device) {
@@ -191,32 +191,34 @@ void SuspendResumePageBase::FollowConnections() {
                 *wasUnreachable = isUnreachable;
             });
 
-    // What did not come over https may come over plain http, once that is approved. The shell sees to the home page.
+    // Requests that failed over HTTPS may work over plain HTTP, once the user has approved that. The shell refreshes
+    // the home page.
     if (IsTavuShell() || Kind() == NavigationPage::Home) return;
     connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
             [this, manager](const auto& device, const auto& activated, const auto& deactivated) {
                 const bool wasLost = !deactivated || !TavuNet::IsAvailableOrUntested(deactivated->State());
                 if (!wasLost || !device->IsAvailable() || TavuNet::IsSecure(*activated)) return;
-                if (failedRuns_ > 0) return;  // they load again by themselves
+                if (failedRuns_ > 0) return;  // failed loads try again by themselves
                 if (device == manager->PrimaryServer() || device == ServerBehind())
                     LogExceptionIfFaulted(RefreshAsync());
             });
 }
 
-/// A failed request tells of the same loss as the connection does: whoever comes later waits for what is under way.
+/// A failed request and the connection report the same loss: the later of them waits for the reaction that is under
+/// way.
 Async::Task<> SuspendResumePageBase::OnPrimaryServerConnectivityLostAsync() {
     if (!lostConnectivity_ || lostConnectivity_->IsDone()) lostConnectivity_ = LeaveLostServerAsync();
     return *lostConnectivity_;
 }
 
-/// Goes on with this device's own server or from the home page, unless it was a false alarm.
+/// Takes the user to this device's own server or to the home page, unless the server still answers.
 Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     auto* manager = TavuServerManager::Current();
     if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell() || !NeedsPrimaryServer()) co_return;
     const Server lost = manager->PrimaryServer();
     if (lost && lost->IsAvailable() && co_await lost->IsReachableAsync(manager->AppLifetimeCancellationToken()))
         co_return;
-    ServerReturn back(lost, PageScope().Token());  // then nobody needs an answer any more
+    ServerReturn back(lost, PageScope().Token());  // its token closes the dialogs when the server is back
     back.Ask(lost);
     const Server self = manager->SelfServer();
     const bool isSelfThere = self && self->IsAvailable() && self != lost;
@@ -230,7 +232,7 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
         co_return GoHome();
     }
     if (!lost || lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
-    if (isAsked) co_return GoHome();  // he knows already that the connection was lost
+    if (isAsked) co_return GoHome();  // the question has already said that the connection was lost
     if (!lost->IsSelf() && !IsPopupOpen())
         co_await ShowSimpleDialogAsync(tr("Connection lost"),
                                        tr("The connection to the server was lost. Please press OK to select a server "

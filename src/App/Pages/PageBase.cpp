@@ -69,7 +69,7 @@ Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationP
 bool PageBase::CanShowPopup() const { return isInPage_ && !IsPopupOpen(); }
 
 bool PageBase::IsPopupOpen() const {
-    const auto* popups = PopupHost::Current();  // goes with the window, before the last of what a page began
+    const auto* popups = PopupHost::Current();  // destroyed with the window, maybe before the last coroutine of a page
     return popups && popups->IsPopupOpen();
 }
 
@@ -79,8 +79,8 @@ bool PageBase::IsCovered() const {
 }
 
 QPointF PageBase::GetDialogLocation(const QRectF& button) {
-    const double aside = Desktop::IsRightToLeft() ? -25 : 25;
-    return {button.center().x() + aside, button.top() + 50};
+    const double offset = Desktop::IsRightToLeft() ? -25 : 25;
+    return {button.center().x() + offset, button.top() + 50};
 }
 
 void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place) {
@@ -117,7 +117,7 @@ Async::Task<> PageBase::ChannelUpAsync() {
 }
 
 bool PageBase::OnBackPress() {
-    const auto commands = wishes_->Commands();  // others may take their place
+    const auto commands = wishes_->Commands();  // a copy, since `leave` may exchange them
     if (!commands || !commands->leave) return frame_ && frame_->GoBack();
     commands->leave();
     return true;
@@ -137,7 +137,7 @@ void PageBase::GoHome() {
     }
     if (!frame_ || (frame_->CanGoBack() && !frame_->PopToRoot())) return;
     PageBase& root = *frame_->CurrentPage();
-    // He did not go back to where he was, but to the beginning.
+    // This starts over at the home page, so the page forgets where the user was on it.
     root.lastPlace.reset();
     if (auto* dataSource = qobject_cast<PageDataSource*>(root.UntypedDataSource())) dataSource->backState.reset();
     const PageType* home = NavigationHelper::ToPageType(NavigationPage::Home);
@@ -189,7 +189,7 @@ void PageBase::TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&
     for (StaticFacetBase* facet : StaticFacetBase::All()) LogExceptionIfThrown([&] { (facet->*what)(arguments...); });
 }
 
-/// Each step is taken, whatever becomes of the others.
+/// A step that fails does not stop the others.
 void PageBase::Arrive(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "Navigating to {0}", ClassName());
     isInPage_ = true;
@@ -258,7 +258,7 @@ void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, co
 
 PlayQueuePageNavigationParams PageBase::GetPlaying() const { return {}; }
 
-/// Their library sections, without which nothing of them can be taken along, may be others after each change.
+/// Fetches the library sections, without which nothing can be synced, after each change of a server or its connection.
 void PageBase::FollowServers() {
     auto* manager = TavuServerManager::Current();
     const auto fetch = [manager](const std::shared_ptr<TavuNet::TavuDevice>& device) {
@@ -270,7 +270,7 @@ void PageBase::FollowServers() {
             [manager, fetch] { fetch(manager->PrimaryServer()); });
     connect(manager, &TavuServerManager::activeConnectionChanged, context, fetch);
     connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetch);
-    // Perhaps they were there before the first page.
+    // Servers may have been found before the first page was opened.
     for (const auto& server : manager->AllServers())
         if (server->librarySectionInfo.isEmpty()) fetch(server);
 }

@@ -19,10 +19,10 @@ struct PlayQueuePageNavigationParams;
 struct PageType;
 enum class RestartResumeDecision;
 
-/// Base of every page: decides, loads and remembers, and knows no visual item. A QML file of the same name shows it.
+/// Base class of every page: has its logic and data, and knows no visual item. The QML file of the same name shows it.
 ///
-/// A `PageFrame` makes it when the user goes there, and keeps it until he cannot come back. Its visual items live only
-/// while it is the one on show. Main thread only.
+/// A `PageFrame` creates the page when the user opens it, and keeps it until the user can no longer come back. The
+/// visual items exist only while it is the current page. Main thread only.
 class PageBase : public Tavu::BindableBase,  // qmllint finds no base without its namespace
                  public RemoteControlTarget,
                  public IProgressBarControl {
@@ -34,7 +34,7 @@ class PageBase : public Tavu::BindableBase,  // qmllint finds no base without it
 public:
     ~PageBase() override;
 
-    /// Where it is one of the pages; null once the frame has gone.
+    /// The frame that has this page; null once the frame is destroyed.
     PageFrame* Frame() const;
     const PageType& Type() const { return *type_; }
 
@@ -42,102 +42,104 @@ public:
     LayoutAwareState LayoutState() const override;
     QObject* UntypedDataSource() const override { return nullptr; }
     std::optional<NavigationPage> Kind() const override;
-    /// What is around all other pages is one, too.
+    /// True for the shell, the page around all other pages.
     virtual bool IsTavuShell() const { return false; }
-    /// Whether it was opened with the same.
+    /// Whether the page was opened with the same parameter.
     virtual bool IsOpenedWith(const NavigationParameter&) const { return false; }
-    /// For crash reports: the address on its server of what the page was opened with. Nothing that the user has typed.
+    /// For crash reports: the address on its server of the item that the page was opened with. Never a text that the
+    /// user has typed.
     virtual QString OpenedAddress() const { return {}; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
     Async::Scope& PageScope() override;
 
-    /// What the page wants around it: trail, commands, art, menu, progress.
+    /// What the shell shows around the page: trail, commands, background art, menu, progress.
     PageWishes& Wishes() const { return *wishes_; }
     std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return wishes_->ProgressBar(); }
 
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;
     Q_INVOKABLE void GoForward();
-    /// To the first page of the frame, in one step, and on to the home page when that is another one. The shell sends
-    /// the page that it shows.
+    /// Goes back to the first page of the frame in one step, and on to the home page when that is another one. Called
+    /// on the shell, this moves the page that the shell shows.
     Q_INVOKABLE void GoHome();
-    /// Brings what the page shows again.
+    /// Loads the content of the page again.
     virtual Async::Task<> RefreshAsync();
-    /// Before that, when the user asked for it.
+    /// Called before `RefreshAsync` when the user asked for it.
     virtual void OnUserRefresh() {}
-    /// After an order that failed: when the server does not know what it was about, the page looks again. True when
-    /// that was what the page shows, so that it was left, and the user knows why.
+    /// Call this after a request that failed. When the server answered "not found", the page refreshes. If the item of
+    /// the page itself is gone, that tells the user and closes the page. Returns whether the page was left.
     Async::Task<bool> LeaveIfGoneAsync(std::exception_ptr failure);
 
-    /// Nothing is open over the page that would be covered by another popup, and the user is here.
+    /// The user is on this page, and no popup is open that another one would cover.
     bool CanShowPopup() const;
-    /// Panels beside the page do not count.
+    /// Panels beside the page do not count as popups.
     bool IsPopupOpen() const;
-    /// The question who is there hides it. What began to play now would be heard, but not seen.
+    /// The choice of a user, or the question for a PIN, hides the page. A video that started now would be heard, but
+    /// not seen.
     bool IsCovered() const;
-    /// Where a popup hangs that the button at `button` opens, both in the window: its `buttonOriginPoint`. It belongs
-    /// to `HorizontalPosition::LeftOfButton`.
+    /// Where to show a popup that the button at `button` opens, both in window coordinates. This is the popup's
+    /// `buttonOriginPoint`, together with `HorizontalPosition::LeftOfButton`.
     static QPointF GetDialogLocation(const QRectF& button);
 
-    /// A menu of what can be done now, at the button which is at `place` in the window, or at a point of a tile. It
-    /// goes when the user has chosen, and when he leaves.
+    /// Opens a menu at `place` in the window: the rectangle of a button, or a point of a tile. The menu closes when the
+    /// user chooses a command or leaves the page.
     void OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place);
 
-    /// Where something begins that the user has begun already. He can also leave it alone.
+    /// Asks whether to start an item over that the user has begun already, or to resume it. The user can also cancel.
     Async::Task<RestartResumeDecision> ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item,
                                                                     std::stop_token token);
 
-    // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
+    // Keyboard focus on the page. `item` is an object that a list on the page shows, or will show within ten seconds.
 
-    /// Makes it the selected one of its list, which the keyboard comes to when it comes there.
+    /// Makes `item` the current one of its list, so that it gets the focus when the list does.
     Q_INVOKABLE void SetSelectedItem(Tavu::BindableBase* item) { emit itemSelectionRequested(item); }
     Q_INVOKABLE void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
     Q_INVOKABLE void FocusSelectedItem() { emit selectedItemFocusRequested(); }
 
-    /// What had the keyboard when the user left, and how far everything was scrolled: see `PageFocus`.
+    /// Focus and scroll positions at the moment when the user left the page: see `PageFocus`.
     std::any lastPlace;
 
-    // Usage metrics, of a page that has `GetMetricsPageProperties`. Controls with a name report themselves: see
-    // `TavuMetricsBehavior`.
+    // Usage metrics, only for pages that have `GetMetricsPageProperties`. Controls with a name report their clicks
+    // themselves: see `TavuMetricsBehavior`.
 
-    /// The user sees it.
+    /// Reports that the user sees the page.
     void ReportPageNavigation() const;
-    /// `context` says where on the page, or with what.
+    /// `context` says where on the page the user clicked, or on what.
     void ReportClick(const QString& action, const QString& context = {}) const;
-    /// On a tile.
+    /// Reports a click on a tile.
     void ReportItemClick(const TavuNet::TavuItem& item, const QString& context = {}) const;
 
-    // With the keys of a remote control: the commands behind the dots, or away with them.
+    // The channel keys of a remote control open and close the menu behind the dots.
     Async::Task<> ChannelUpAsync() override;
     Async::Task<> ChannelDownAsync() override { return ChannelUpAsync(); }
 
-    // What the user wants, by whatever key or button. False when it leads nowhere.
+    // Navigation by any key or button. Returns false when it leads nowhere.
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
     Q_INVOKABLE void OnRefreshPress();
-    /// Keys of the page's own, before those that all pages have. True when it took the key.
+    /// Handles the page's own shortcuts, before those that all pages have. Returns true when it has handled the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 
-    // What happens to the page. Who overrides one of these calls the base, which tells the facets. What a page, a facet
-    // or its data throws there is logged, and everything else goes its way.
+    // Events of the page. An override calls the base, which passes the event to the facets. An exception from a page, a
+    // facet or its data is logged, and does not stop the others.
 
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
-    /// False when the page cannot be left now; then nothing happens.
+    /// Returns false when the page cannot be left now; the user stays on it then.
     virtual bool OnNavigatingFrom(NavigationMode) { return true; }
-    /// Nobody can come back to it.
+    /// The page was removed from the history: nobody can come back to it.
     virtual void OnDropped();
-    /// After a restart the user can go back to it, as if he had come from there.
+    /// After a restart, the page was restored into the back stack, without being shown.
     virtual void OnRestoredBehind() {}
-    /// Its visual items are there, or have gone.
+    /// The visual items are about to be created, or were destroyed.
     virtual void OnPageActivated();
     virtual void OnPageDeactivated();
     virtual void OnAppResumed();
-    /// The user controls another player from now on, or none, while he is on the page.
+    /// The user selected another player to control, or none, while on this page.
     virtual void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer);
-    /// What it plays, here or on the player that the user controls, so that it can go on elsewhere. Without a queue
-    /// there is nothing.
+    /// What the page plays, here or on the controlled player, so that playback can go on elsewhere. Empty without a
+    /// play queue.
     virtual PlayQueuePageNavigationParams GetPlaying() const;
 
     virtual void OnLoadingState();
@@ -151,37 +153,38 @@ public:
     virtual void OnLoadedStateOutOfBand();
     virtual void OnLoadedStateOutOfBandError(std::exception_ptr error);
 
-    // What is kept over a restart.
+    // State that is kept over a restart.
 
     virtual TavuNet::SavedDictionary SaveState() const { return {}; }
-    /// Before the page is shown. False when it makes no sense any more, as without its server.
+    /// Called before the page is shown. Returns false when the state is of no use any more, for example without its
+    /// server.
     virtual bool RestoreState(const TavuNet::SavedDictionary&) { return true; }
-    /// So that the thread pool can read it.
+    /// Registers the types of the saved state, so that the thread pool can read them.
     static void RegisterSavedForm() {}
 
 signals:
-    // For whoever shows the page.
+    // For `PageHost`, which shows the page.
 
     void itemSelectionRequested(Tavu::BindableBase* item);
     void itemFocusRequested(Tavu::BindableBase* item);
     void selectedItemFocusRequested();
 
 protected:
-    /// In constructors only, so that no facet hears half of a story.
+    /// Call this in constructors only, so that each facet hears of all events.
     void AddFacet(std::shared_ptr<PageFacet> facet);
-    /// Commands that many pages have. Those of its own the page adds to `Wishes().Commands()`.
+    /// Adds commands that many pages have. The page adds its own to `Wishes().Commands()`.
     void AddStandardAppBar(StandardAppBarButtons buttons) { AddStandardCommands(*wishes_->Commands(), *this, buttons); }
 
-    /// The visual items are there.
+    /// The visual items exist, or are being created.
     bool IsPageLoaded() const { return isPageLoaded_; }
 
-    /// The place to connect with `PageScope`, on every arrival.
+    /// Override this to connect with `PageScope`; called on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
-    /// Makes the data of a page that was not restored. `parameterKey` is that of what it was opened with (see
-    /// `NavigationObjects`).
+    /// Creates the data of a page that was not restored. `parameterKey` is the key of its parameter in
+    /// `NavigationObjects`.
     virtual void CreateState(const QString& /*parameterKey*/) {}
-    /// Gets the data ready, on every arrival.
+    /// Prepares the data; called on every arrival.
     virtual void LoadState(NavigationMode) {}
 
 private:

@@ -22,7 +22,7 @@ namespace {
 
 using Shown = ITavuItemDataSource;
 
-/// What shows an item for which `isWanted` holds: the page itself, and rows of its lists.
+/// All data sources that show an item for which `isWanted` holds: the page itself, and rows of its lists.
 std::vector<Shown*> Find(PageDataSource& source, const std::function<bool(const TavuItem&)>& isWanted) {
     std::vector<Shown*> found;
     const auto look = [&](BindableBase* object) {
@@ -35,12 +35,12 @@ std::vector<Shown*> Find(PageDataSource& source, const std::function<bool(const 
     return found;
 }
 
-/// Others may know it in more detail than the list where the user did something with it.
+/// Compares keys: the page may know the same item in more detail than the list where the user did something with it.
 std::vector<Shown*> Find(PageDataSource& source, const TavuItem& item) {
     return Find(source, [key = KeyOf(item)](const TavuItem& shown) { return KeyOf(shown) == key; });
 }
 
-/// So many episodes less are left in the seasons and shows that this one belongs to, or so many more were seen.
+/// Adds to the number of episodes, and of watched ones, in the seasons and shows that `episode` belongs to.
 void ChangeCounts(PageDataSource& source, const TavuItem& episode, int episodes, int seen) {
     const auto counts = [&](const TavuItem& shown) { return shown.Has("leafCount") && IsPartOf(episode, shown); };
     for (Shown* whole : Find(source, counts)) {
@@ -58,7 +58,7 @@ void SetWatched(TavuItem& item, int viewCount) {
     if (item.IsDirectory()) item.Set("viewedLeafCount", viewCount > 0 ? item.Get<int>("leafCount") : 0);
 }
 
-/// False when it cannot have been there.
+/// Returns false for an offset that the item cannot have.
 bool SetViewed(TavuItem& item, std::chrono::milliseconds offset) {
     if (item.Media().empty()) return false;
     const auto duration = item.Media().front()->Duration();
@@ -107,7 +107,7 @@ void PageDataSource::LeaveGone() {
 Async::Task<> PageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
     const auto copy = Subject();
     if (!copy || !IsLocallySyncedItem(*copy)) co_return;
-    // While the disk is away, nobody knows.
+    // While the disk with the copies is not mounted, nobody knows whether the copy still exists.
     const auto hasStorage = [storage = SyncStorage::Current()] { return storage->Initialized(); };
     if (!co_await Async::RunInBackground(hasStorage)) co_return;
     try {
@@ -150,12 +150,12 @@ void PageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     const auto look = [this, token = scope.Token()] { TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
     if (const auto* storage = SyncStorage::Current())
         connect(storage, &SyncStorage::changeEnded, scope.Context(), look);
-    if (const auto* runs = SyncOperationManager::Current())  // which clean up
+    if (const auto* runs = SyncOperationManager::Current())  // a sync operation also deletes copies
         connect(runs, &SyncOperationManager::idle, scope.Context(), look);
 }
 
 void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
-    // Watching it again does not make more of a show seen.
+    // Only the first time that an item is watched counts, not watching it again.
     const int change = viewCount == 1 ? 1 : viewCount == 0 && item->ViewCount() > 0 ? -1 : 0;
     if (change) ChangeCounts(*this, *item, 0, change);
     const auto found = Find(*this, *item);
@@ -180,9 +180,9 @@ void PageDataSource::OnItemRated(const EventManager::Item& item, std::optional<d
     }
 }
 
-/// The rows go at once: who deleted the last one on its own page comes back now, and finds nothing here.
+/// The rows are removed at once: a user who deleted an item on its own page comes back here now, and must not find it.
 void PageDataSource::OnItemDeleted(const EventManager::Item& item) {
-    if (IsAbout(*item)) return;  // nobody comes here any more
+    if (IsAbout(*item)) return;  // the page will be removed from the history
     const bool wasListed = RemoveFromLists(*item);
     if (wasListed) RefreshLater();
     LogNotification(*this, "deleted", wasListed);
@@ -195,7 +195,7 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
         for (int row = list->Count() - 1; row >= 0; --row) {
             const auto* shown = dynamic_cast<Shown*>(list->ExistingObjectAt(row));
             if (!shown || !shown->Item()) continue;
-            // With its last episode a season has gone, too.
+            // A season without episodes does not exist any more, either.
             const bool isEmpty = shown->Item()->Get("leafCount") == "0" && IsPartOf(item, *shown->Item());
             if (!isEmpty && !IsGoneWith(*shown->Item(), item)) continue;
             list->RemoveItem(row);
@@ -207,7 +207,7 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
 
 void PageDataSource::RefreshOnReturn() {
     if (!page_ || !page_->IsInPage()) return;
-    absence_.emplace(PageScope().Token());  // in place of an older wait, maybe for another server
+    absence_.emplace(PageScope().Token());  // replaces an older wait, maybe for another server
     TavuNet::LogExceptionIfFaulted(RefreshOnReturnAsync(absence_->Token()));
 }
 

@@ -21,15 +21,15 @@ class PageDataSource : public Tavu::BindableBase {
     Q_PROPERTY(bool hasLoadFailed MEMBER hasLoadFailed_ NOTIFY hasLoadFailedChanged)
 
 public:
-    /// Null before it is shown the first time, and once the page has gone.
+    /// Null before the page is shown for the first time, and once it is destroyed.
     PageBase* Page() const { return page_; }
     virtual void SetPage(PageBase* page) { page_ = page; }
 
-    /// It was loaded once, in this run or in the one before.
+    /// The data was loaded at least once, in this run or before a restart.
     bool IsDataLoaded() const { return isDataLoaded_; }
     void SetDataLoaded(bool isLoaded) { SetProperty(isDataLoaded_, isLoaded, &PageDataSource::isDataLoadedChanged); }
 
-    /// There has been nothing to show so far, and the user does not try again at the moment.
+    /// The first load has failed, so there is nothing to show, and no other attempt is running.
     void SetLoadFailed(bool hasFailed) {
         SetProperty(hasLoadFailed_, hasFailed, &PageDataSource::hasLoadFailedChanged);
     }
@@ -38,34 +38,34 @@ public:
     /// come back by themselves.
     std::any backState;
 
-    // What the page tells. Who overrides the first three calls the base.
+    // Events that the page passes on. An override of the first three calls the base.
 
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
     virtual void OnLoadedState() { SetDataLoaded(true); }
     /// Before the first load.
     virtual void OnPageLoading(const NavigationParameter&) {}
-    /// The page is there again with the data that it had: after `Back`, `Forward` or a restart.
+    /// The page is shown again with the data that it had: after `Back`, `Forward` or a restart.
     virtual void OnResumedState() {}
     virtual void OnAppResumed() {}
-    /// The user leaves the page, or the application may end with him on it: the time to note down figures.
+    /// The user leaves the page, or the application may end while the page is open: pending usage metrics are due.
     virtual void OnSaveState() {}
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
 
-    /// The page is about the item or a part of it, rather than that one stands in a list.
+    /// The page is about the item or a part of it, as opposed to a page that only lists it.
     bool IsAbout(const TavuNet::TavuItem& item) const;
-    /// Something has changed what the page shows. When the new state cannot be had, the log says so.
+    /// Refreshes the page because its content has changed. A failure is only logged.
     void RefreshLater();
-    /// What the page is about does not exist any more: lists load anew, and the page goes.
+    /// Call this when the item of this page does not exist any more: lists on other pages load anew, this page closes.
     void LeaveGone();
-    /// The items that the page shows, for those who look for one of them. Null for a page without a list.
+    /// The main list of items on the page. Null for a page without one.
     virtual ListModel* ItemList() const { return nullptr; }
-    /// All lists of items on the page. What happens to an item is seen in each of them.
+    /// All lists of items on the page. A change to an item is applied to each of them.
     virtual std::vector<ListModel*> ItemLists() const;
 
-    /// For what keeps the data fresh while the user is on a page that he opened from this one: ends when he goes back
-    /// off this page, or can never come back to it.
+    /// The scope of connections that keep the data fresh, also while the user is on a page that was opened from this
+    /// one. It ends when the user goes back from this page, or can never come back to it.
     Async::Scope& PageAndSubPageScope();
     void EndPageAndSubPageScope() { pageAndSubPageScope_.reset(); }
 
@@ -74,49 +74,50 @@ signals:
     void hasLoadFailedChanged();
 
 protected:
-    /// For what makes sense only while the page is on the screen: ends whenever the page is left.
+    /// The scope of work that makes sense only while the page is on the screen: ends whenever the page is left.
     Async::Scope& PageScope();
 
-    /// The place to connect with the longer scope, whenever one begins. The base follows what the user does with items,
-    /// wherever that is.
+    /// Override this to connect with `PageAndSubPageScope` whenever one begins. The base follows what the user does
+    /// with items anywhere in the application.
     virtual void RegisterPageAndSubPageScope(Async::Scope& scope);
 
-    // These change what the page shows of the item: the page itself, the rows of its lists, and what counts its
-    // episodes.
+    // These update everything on the page that shows the item, the page itself and the rows of its lists, and the
+    // number of episodes in its season and show.
     virtual void OnItemWatched(const EventManager::Item& item, int viewCount);
     virtual void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset);
     virtual void OnItemRated(const EventManager::Item& item, std::optional<double> newRating);
-    /// Loads the lists again when they had it.
+    /// Removes the item from the lists, and loads them again when they had it.
     virtual void OnItemDeleted(const EventManager::Item& item);
-    /// Takes away its rows and those of its parts, at once. False when there are none.
+    /// Removes the rows of the item and of its parts at once. Returns false when there were none.
     bool RemoveFromLists(const TavuNet::TavuItem& item);
 
-    /// When the page is about what was taken along: that may be deleted here, on other pages and by other devices.
+    /// Leaves a page about a synced copy that does not exist any more: copies may be deleted here, on other pages and
+    /// by other devices.
     Async::Task<> LeaveDeletedCopyAsync(std::stop_token token);
 
-    /// For a page that says in itself that its server did not answer: refreshes when that can be asked again, unless
-    /// the user has gone.
+    /// For a page that shows a message when its server did not answer: refreshes when the server can be reached again,
+    /// unless the user has left the page.
     void RefreshOnReturn();
-    /// Not any more, since it is loaded anyway.
+    /// Ends the wait of `RefreshOnReturn`, because the page is loaded anyway.
     void EndAbsence() { absence_.reset(); }
-    /// Ends when it can. Here it is the primary server.
+    /// Ends when the server of the page can be reached again. The base waits for the primary server.
     virtual Async::Task<> ReturnOfServerAsync(std::stop_token visit);
 
     /// See `BackgroundArtFacet::SetBackgroundArt`. Does nothing on a page without such a facet.
     void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
                           ImageAttributes attributes) const;
 
-    /// Shows them on the player that the user controls, too, if any. Logs what goes wrong.
+    /// Also shows the details of the item on the player that the user controls, if any. A failure is only logged.
     Async::Task<> TryMirrorDetailsAsync(std::shared_ptr<TavuNet::TavuItem> item);
 
-    /// The place to call `ShowTrail`. Called when the user comes back, since a restart forgets the trail; before that
-    /// the data source calls it as soon as it knows its name.
+    /// Override this to call `ShowTrail`. Called when the user comes back, since a restart forgets the trail; on the
+    /// first visit the data source calls it as soon as it knows the title.
     virtual void SetBreadcrumbs() {}
     /// See `PageTrail::Show`. Does nothing once the page has gone.
     void ShowTrail(const std::vector<NavigationItem>& places);
 
 private:
-    /// What the page is about: a film, a folder, a library. Null for others.
+    /// The item that the page is about: a film, a folder, a library. Null for other pages.
     std::shared_ptr<TavuNet::TavuItem> Subject() const;
     Async::Task<> RefreshOnReturnAsync(std::stop_token absence);
 
@@ -124,7 +125,7 @@ private:
     bool isDataLoaded_ = false;
     bool hasLoadFailed_ = false;
     std::optional<Async::Scope> pageScope_;
-    std::optional<Async::Scope> absence_;  ///< of the server for which the page waits
+    std::optional<Async::Scope> absence_;  ///< lasts while the page waits for its server to return
     std::optional<Async::Scope> pageAndSubPageScope_;
 };
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// Stands in for a page that cannot be shown, so that there is a way on.
+// Replaces a page whose QML items could not be created, so that the user can go back.
 FocusScope {
     id: error
 

@@ -2,20 +2,20 @@
 
 #include <Foundation/PlayQueues/PlayQueue.h>
 
-/// What a press on a tile or row of a page does. The keyboard is there again when the user comes back. Nothing happens
-/// for the placeholder of an item that is still on its way. Main thread only.
+/// What happens when the user presses a tile or row of a page. That tile has the keyboard focus again when the user
+/// comes back. A press on the placeholder of an item that is still loading does nothing. Main thread only.
 namespace Tavu {
 
 class BindableBase;
 class PageBase;
 
-/// Plays its item, and then what follows in the list. Answers whether something plays now.
+/// Plays the item of the tile, and then what follows in the list. Returns whether something plays now.
 Async::Task<bool> PlaySelectedMediaAsync(PageBase& page, PlayQueue::Container list, BindableBase* tile, QString origin);
 
 /// Plays an item of a hub, with all others that the server lists there.
 Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, TavuNet::MediaType type, QString origin);
 
-/// Opens the page of its item. Until that is there, further presses are ignored.
+/// Opens the page of the tile's item. Further presses are ignored until that page is open.
 Async::Task<> NavigateBySelectedItemAsync(PageBase& page, BindableBase* tile, NavigationParameter parameter);
 
 }  // namespace Tavu

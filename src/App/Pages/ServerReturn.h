@@ -10,9 +10,9 @@ namespace Tavu {
 /// Notices when a server can be reached again, maybe at another address. Main thread only.
 class ServerReturn {
 public:
-    /// From now on, and no longer than `around`. Of no server it notices nothing.
-    explicit ServerReturn(const std::shared_ptr<TavuNet::TavuServer>& server, std::stop_token around = {})
-        : absence_(std::move(around)), token_(absence_.Begin()) {
+    /// Watches the server from now on, until `lifetime` stops. Without a server this never happens.
+    explicit ServerReturn(const std::shared_ptr<TavuNet::TavuServer>& server, std::stop_token lifetime = {})
+        : absence_(std::move(lifetime)), token_(absence_.Begin()) {
         if (!server) return;
         const auto look = [this, id = server->id](const std::shared_ptr<TavuNet::TavuDevice>& device) {
             if (device->id == id && device->IsAvailable()) Happen();
@@ -22,21 +22,21 @@ public:
         QObject::connect(manager, &TavuServerManager::activeConnectionStateChanged, &context_, look);
         QObject::connect(manager, &TavuServerManager::activeConnectionChanged, &context_,
                          [look](const auto& device, const auto&, const auto& former) {
-                             // Of two good ways one may take the place of the other at any time.
+                             // A change between two connections that both work is no return.
                              const bool isGood = former && TavuNet::IsAvailableOrUntested(former->State()) &&
                                                  device->GetConnectionForAddress(former->address);
                              if (!isGood) look(device);
                          });
     }
 
-    /// Asks the server itself, too, every few seconds: others test its connection only now and then, and not at all
-    /// while it counts as good, though a request has failed on it. On a good one, a server that answers at once was
-    /// away for a moment or not at all: it counts as back after `patience`, or never.
+    /// Also asks the server itself every few seconds: its connection is tested only now and then, and not at all while
+    /// it counts as good, although a request has failed on it. A server that answers the first question on a good
+    /// connection was away for a moment or not at all: it counts as back after `patience`, or never without one.
     void Ask(const std::shared_ptr<TavuNet::TavuServer>& server, std::optional<std::chrono::seconds> patience = {}) {
         if (server) TavuNet::LogExceptionIfFaulted(AskAsync(this, server, patience, token_));
     }
 
-    /// For a page that says in itself that the server did not answer: ends when it can be asked again.
+    /// For a page that shows a message when the server did not answer: ends when the server can be asked again.
     static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit) {
         ServerReturn back(server, visit);
         back.Ask(server, std::chrono::seconds(10));
@@ -45,7 +45,7 @@ public:
     }
 
     bool HasHappened() const { return hasHappened_; }
-    /// For what is said about the loss: it has no meaning any more then.
+    /// Stops when the server is back. A dialog about the lost connection closes with this token.
     std::stop_token Token() const { return token_; }
 
 private:
@@ -53,7 +53,7 @@ private:
         hasHappened_ = true;
         absence_.End();
     }
-    /// `back` is there as long as the token has not stopped.
+    /// `back` exists as long as the token has not stopped.
     static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server,
                                   std::optional<std::chrono::seconds> patience, std::stop_token token) {
         using namespace std::chrono_literals;

@@ -21,7 +21,7 @@ namespace {
 constexpr auto DataSourceKey = "DataSource";
 constexpr auto ParameterKey = "Parameter";
 
-/// It asks for something particular on the page, which another one has not.
+/// The parameter asks for something particular on the page, so another visit for the same item may show something else.
 bool HasContext(const NavigationParameter& parameter) {
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
     return more && more->additionalContext.has_value();
@@ -117,7 +117,7 @@ SavedDictionary SuspendResumePageBase::SaveState() const {
 bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
     if (const auto* parameter = Find<NavigationParameterState>(state, ParameterKey))
         parameter_ = ToNavigationParameter(*parameter);
-    auto dataSource = ProvideDataSource();  // who keeps it knows best
+    auto dataSource = ProvideDataSource();  // whoever owns the data has its latest state
     const auto saved = std::ranges::find(state, QString(DataSourceKey), &SavedDictionary::value_type::first);
     if (!dataSource && saved != state.end()) dataSource = RestoreDataSource(saved->second);
     isNew_ = !dataSource && parameter_.has_value();
@@ -131,7 +131,7 @@ void SuspendResumePageBase::OnRestoredBehind() {
     dataSource_->PageAndSubPageScope();
 }
 
-/// Follows it for good: what began while the user was here may end when he is not.
+/// These connections outlast a visit: a load that began during the visit may end after it.
 void SuspendResumePageBase::SetDataSource(std::shared_ptr<PageDataSource> dataSource) {
     dataSource_ = std::move(dataSource);
     const auto follow = [&](auto signal, auto hook) {
@@ -149,7 +149,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
     const QScopedValueRollback loading(isLoading_, true);
     dataSource_->SetLoadFailed(false);
     std::stop_token token;
-    // Who goes back off the page ends its load. He may come forward again before that is over.
+    // Going back from the page cancels its load. The user may come forward again before the canceled load has ended.
     while (std::exchange(isLoadWanted_, false) && IsInPage()) {
         token = dataSource_->PageAndSubPageScope().Token();
         const Work work = [this, token] {
@@ -169,7 +169,7 @@ void SuspendResumePageBase::OnDataLoaded() {
     OnLoadedState();
 }
 
-/// Of the pages in the shell only.
+/// Reports visits to the pages in the shell, not to the shell.
 void SuspendResumePageBase::ReportVisit() const {
     if (!IsTavuShell()) LogExceptionIfThrown([&] { ReportPageNavigation(); });
 }

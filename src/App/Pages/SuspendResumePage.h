@@ -7,8 +7,8 @@ namespace Tavu {
 
 enum class PageLoadingErrorDialogOutcome { Cancel = 0, Back = 1, Retry = 2 };
 
-/// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
-/// that fails.
+/// The part of `SuspendResumePage` that does not depend on the type of the data: loading and refreshing it, and what
+/// the user sees when that fails.
 class SuspendResumePageBase : public Tavu::PageBase {
     Q_OBJECT
     QML_ANONYMOUS
@@ -39,25 +39,26 @@ public:
     static void RegisterSavedForm();
 
 protected:
-    /// For a page whose data belongs to somebody else, who keeps it.
+    /// For a page whose data belongs to another object, which keeps it.
     virtual std::shared_ptr<PageDataSource> ProvideDataSource() { return nullptr; }
 
     void CreateState(const QString& parameterKey) override;
     void LoadState(NavigationMode mode) override;
 
-    /// Whoever loses the primary server is led home, to choose another one. Not from pages that have nothing of it.
+    /// When the primary server is lost, the user is taken to the home page to choose another one. False for pages that
+    /// show nothing of that server.
     virtual bool NeedsPrimaryServer() const { return true; }
 
-    /// Whether the server answers now, though it did not answer the request that failed.
+    /// Whether the server answers now, after a request that it did not answer.
     Async::Task<bool> IsThereAsync(std::exception_ptr failure);
-    /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
-    /// more. Goes on by itself when the server is back.
+    /// Shows the error and asks whether to try again. Returns true as well when the server is back before the user has
+    /// answered; false when the user cancels, goes back or has left the page.
     Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure);
-    /// Whether it is worth trying again: tests the connection on which it failed.
+    /// Tests the connection on which the request failed. Returns whether it is worth trying again.
     Async::Task<bool> CanRetryAsync(std::exception_ptr failure);
 
 private:
-    /// What the page is told at the beginning of a run, after a success and after a failure.
+    /// The events that the page gets at the beginning of a load, after a success and after a failure.
     struct Hooks {
         void (SuspendResumePageBase::*begin)();
         void (SuspendResumePageBase::*end)();
@@ -67,7 +68,7 @@ private:
 
     virtual std::shared_ptr<PageDataSource> MakeDataSource() const = 0;
     virtual TavuNet::SavedAny SaveDataSource() const = 0;
-    /// Null when there is none, or when it makes no sense any more.
+    /// Null when nothing was saved, or when the saved data is of no use any more.
     virtual std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& state) const = 0;
 
     void SetDataSource(std::shared_ptr<PageDataSource> dataSource);
@@ -86,12 +87,13 @@ private:
     Async::Task<> LeaveLostServerAsync();
 
     std::shared_ptr<PageDataSource> dataSource_;
-    std::optional<NavigationParameter> parameter_;  ///< none after a restart when it has no saved form
-    bool isNew_ = false;                            ///< the data has not heard yet what it is about
-    bool isLoadWanted_ = false;                     ///< as soon as the page has its visual items
+    std::optional<NavigationParameter> parameter_;  ///< the page was opened with this; none after a restart when it has
+                                                    ///< no saved form
+    bool isNew_ = false;                            ///< the data has not got its parameter yet
+    bool isLoadWanted_ = false;                     ///< load the data as soon as the page has its visual items
     bool isLoading_ = false;
-    int failedRuns_ = 0;                             ///< those that wait until it is worth trying again
-    std::optional<Async::Task<>> lostConnectivity_;  ///< the last reaction to that
+    int failedRuns_ = 0;                             ///< how many failed loads wait until it is worth trying again
+    std::optional<Async::Task<>> lostConnectivity_;  ///< the last run of `LeaveLostServerAsync`
 };
 
 /// A page with data:
@@ -102,9 +104,9 @@ private:
 ///         QML_UNCREATABLE("A PageFrame makes pages")
 ///     };
 ///
-/// After a restart it is opened anew with what it was opened with (see `NavigationParameterState`). When the data has a
-/// saved form, the page stands there with that at once, and needs no server. Such a form is a plain object, which the
-/// thread pool writes and reads (see `TavuNet::Saved`), with a name of its own:
+/// After a restart the page is opened again with the same parameter (see `NavigationParameterState`). When its data has
+/// a saved form, the page appears with the saved data at once, and needs no server. A saved form is a plain struct with
+/// a name of its own, which the thread pool writes and reads (see `TavuNet::Saved`):
 ///
 ///     struct MoviePageState : PageDataSourceState {
 ///         TavuNet::TavuItemState item;
@@ -156,9 +158,10 @@ private:
 
 }  // namespace Tavu
 
-// Moc knows no templates, and qmllint knows only what moc tells it. So where a page or its data derives such a
-// template, moc reads the plain base. These classes stand in namespace Tavu, and their constructors name the template
-// only in sources: in a header, moc would take everything behind that for private, and QML would not find it.
+// Moc does not understand templates, and qmllint knows only what moc tells it. So where a page or its data derives from
+// such a template, this macro shows moc the plain base class. The derived classes are in namespace Tavu, and their
+// constructors name the template only in source files: in a header, moc would take everything after that for private,
+// and QML would not find it.
 #ifdef Q_MOC_RUN
 #define SuspendResumePage Tavu::SuspendResumePageBase, private Data
 #endif

@@ -5,13 +5,13 @@
 
 namespace Tavu {
 
-/// What a page offers to take along.
+/// What the command "Sync" of a page can copy to this device.
 struct SyncableContent {
     std::shared_ptr<TavuNet::TavuItem> item;
-    QString path;   ///< where its server lists it, as it is filtered and sorted
-    QString title;  ///< the user may change it
+    QString path;   ///< the list on its server, with its filter and sort order
+    QString title;  ///< the suggested title, which the user may change
     TavuSyncItemMetadataType metadataType = TavuSyncItemMetadataType::Unknown;
-    bool canChange = true;  ///< false while the page shows the copies
+    bool canChange = true;  ///< false while the page shows the synced copies
 
     bool operator==(const SyncableContent&) const = default;
 };
