@@ -32,7 +32,7 @@ Question<DeleteMediaConfirmationDialogOutcome> DeleteMediaConfirmationDialog(con
             .destructive = Delete};
 }
 
-/// False when it was gone before, by an order whose answer took too long or was lost.
+/// Returns false when the item did not exist any more, for example because the answer to an earlier request was lost.
 Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
     std::exception_ptr refusal;
     try {
@@ -57,9 +57,9 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     if (!IsDataLoaded(page) || !item || !item->CanDelete()) co_return;
     const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
     if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
-    const auto isNews = DeleteAsync(item);
-    if (!co_await TryOrTellAsync(QObject::tr("Error"), isNews, page.ProgressBar())) co_return;
-    if (!isNews.Get() && page.Token().stop_requested()) co_return;  // he had asked twice
+    const auto deletion = DeleteAsync(item);
+    if (!co_await TryOrTellAsync(QObject::tr("Error"), deletion, page.ProgressBar())) co_return;
+    if (!deletion.Get() && page.Token().stop_requested()) co_return;  // a second press, after the page has closed
     emit EventManager::Current() -> itemDeleted(item);
     if (page.Frame()) page.Frame()->Forget(*item);
 }

@@ -7,12 +7,12 @@ namespace Tavu {
 
 class PageBase;
 
-/// Deletes an item for good, once the user has said so again: from the disk of its server, or from the list of the
-/// account that it stands on. Every page hears of it, and nobody comes to `page` again, which showed it: who is there
-/// goes back. What fails is told in a dialog.
+/// Deletes an item for good after a confirmation: from the disk of its server, or from the account's list that it is
+/// in. All pages are notified, and those about the item are removed from the history of `page`: a user who is on one of
+/// them goes back. Errors are shown in a dialog.
 Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuNet::TavuItem> item);
 
-/// The command for that on a page about one item.
+/// The command "Delete" on a page about one item.
 class DeleteCommand : public Command {
     Q_OBJECT
     QML_ANONYMOUS
@@ -20,7 +20,7 @@ class DeleteCommand : public Command {
 public:
     explicit DeleteCommand(PageBase& page);
 
-    /// Hidden for what nobody can delete, and without an item. Disabled on a server that allows it to nobody.
+    /// Hidden without an item, and when the item cannot be deleted. Disabled when its server allows nobody to delete.
     void SetItem(std::shared_ptr<TavuNet::TavuItem> item);
 
 private:

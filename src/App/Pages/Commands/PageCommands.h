@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// The commands of a page in their order, or of one of its panes: a page that has several exchanges them as a whole
+/// The commands of a page, or of one of its panes, in their order. A page with several panes exchanges the whole object
 /// (see `PageWishes::SetCommands`). Main thread only.
 class PageCommands : public Tavu::BindableBase {  // qmllint finds no base without its namespace
     Q_OBJECT
@@ -20,24 +20,26 @@ class PageCommands : public Tavu::BindableBase {  // qmllint finds no base witho
 public:
     enum class Place {
         Bar,
-        /// First in the bar of a narrow window. In others they are buttons on the page itself, as "Play" on a film's.
+        /// First in the bar of a narrow window. In a wide one, the page itself has buttons for them, such as "Play" on
+        /// a film's.
         NarrowBar,
-        /// Behind the dots, for what is needed rarely.
+        /// In the menu behind the dots, for commands that are rarely needed.
         More
     };
     using Commands = std::vector<std::shared_ptr<Command>>;
 
     const Commands& In(Place place) const { return commands_[std::size_t(place)]; }
-    /// Behind those that are there.
+    /// Appends the command.
     void Add(std::shared_ptr<Command> command, Place place = Place::Bar);
     void Insert(int index, std::shared_ptr<Command> command, Place place = Place::Bar);
 
-    /// Optional, for those that stand in the place of a page's own for a while: the way back ends that first.
+    /// Set this for commands that replace the page's own for a while, such as those for a selection: going back then
+    /// calls this instead of leaving the page.
     std::function<void()> leave;
 
 signals:
     void changed();
-    /// What is behind the dots is to be shown, or no longer.
+    /// Opens or closes the menu behind the dots.
     void moreToggled();
 
 private:

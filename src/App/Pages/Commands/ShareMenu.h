@@ -7,10 +7,10 @@
 
 namespace Tavu {
 
-/// The ways to tell others of an item.
+/// The menu for sharing an item: copy its text and link, or send them by e-mail.
 TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data);
 
-/// Opens it in the user's mail program, or tells him that there is none.
+/// Opens the message in the user's mail program, or says that there is none.
 Async::Task<> SendByMailAsync(Platform::Mail message, std::stop_token token);
 
 }  // namespace Tavu

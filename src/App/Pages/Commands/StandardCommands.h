@@ -22,8 +22,8 @@ enum class StandardAppBarButton {
 Q_DECLARE_FLAGS(StandardAppBarButtons, StandardAppBarButton)
 Q_DECLARE_OPERATORS_FOR_FLAGS(StandardAppBarButtons)
 
-/// Each belongs to a feature, which brings it from its own folder. CMakeLists.txt names the type there, as in
-/// `COMMANDS RefreshCommand`:
+/// Registers a standard command. It belongs to a feature and is defined in the folder of that feature, whose
+/// CMakeLists.txt names the type, as in `COMMANDS RefreshCommand`:
 ///
 ///     struct RefreshCommand {
 ///         static constexpr auto Button = StandardAppBarButton::Refresh;
@@ -31,14 +31,14 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(StandardAppBarButtons)
 ///         static void AddTo(PageCommands& commands, PageBase& page);
 ///     };
 ///
-/// A button whose feature is not there yet is left out of every page.
+/// A button without a registered command is left out of every page.
 template <class StandardCommand>
 void RegisterStandardCommand() {
     RegisterStandardCommand(StandardCommand::Button, &StandardCommand::AddTo);
 }
 void RegisterStandardCommand(StandardAppBarButton button, void (*addTo)(PageCommands&, PageBase&));
 
-/// In an order that is the same on all pages.
+/// Adds the commands in an order that is the same on all pages.
 void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarButtons buttons);
 
 }  // namespace Tavu

@@ -15,7 +15,7 @@ class TavuMenuFlyout : public BindableBase {
 public:
     using Commands = std::vector<std::shared_ptr<Command>>;
 
-    /// `place` is where that button is in the window, or a point of the tile.
+    /// `place` is the rectangle of the button in the window, or a point of the tile.
     TavuMenuFlyout(Commands commands, const QRectF& place) : commands_(std::move(commands)), place_(place) {}
 
     const Commands& Lines() const { return commands_; }

@@ -9,9 +9,9 @@ namespace Tavu {
 
 namespace {
 
-/// A page can do without its largest picture where every megabyte costs something. Another device like this one does
-/// not blur it.
-bool IsWorthItsPrice(const TavuNet::TavuAddressableObject& object) {
+/// Background art is the largest picture of a page, so it is left out on metered connections. Another device that acts
+/// as a server cannot blur it.
+bool ShouldLoadArt(const TavuNet::TavuAddressableObject& object) {
     const auto client = object.Client();
     if (client && client->IsSecondaryServer() && !client->IsSelf()) return false;
     if (!client || client->Connection().type == TavuNet::TavuConnectionType::Local) return true;
@@ -27,7 +27,7 @@ bool IsWorthItsPrice(const TavuNet::TavuAddressableObject& object) {
 
 void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
                                           ImageAttributes attributes) {
-    art_ = object && IsWorthItsPrice(*object) ? ToTranscodedImageSource(*object, attributes) : TranscodedImageSource();
+    art_ = object && ShouldLoadArt(*object) ? ToTranscodedImageSource(*object, attributes) : TranscodedImageSource();
     RefreshBackgroundArt();
 }
 

@@ -5,13 +5,14 @@
 
 namespace Tavu {
 
-/// Keeps the picture behind its page in `PageWishes`: art of what the page shows, blurred, or dimmed if the user
-/// prefers that. Until a page says more, it is one of our own, the same in the whole run. The shell fades from one to
-/// the next.
+/// Sets the background picture of its page in `PageWishes`: art of the item that the page shows, blurred, or dimmed if
+/// the user prefers that. Without such art it is a built-in picture, the same one until the application ends. The shell
+/// fades from one picture to the next.
 class BackgroundArtFacet : public PageFacet {
 public:
-    /// The first of these attributes that has a picture, such as "art" and then "parentArt". Without an object, or when
-    /// it has none of them, it is one of our own again; so it is for a server far away while the network costs.
+    /// Uses the first of these attributes that has a picture, such as "art" and then "parentArt". Shows the built-in
+    /// picture without an object, when the object has none of them, and for a server outside the home while the network
+    /// is metered.
     void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
                           ImageAttributes attributes);
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
@@ -19,7 +20,7 @@ public:
 private:
     void RefreshBackgroundArt();
 
-    TranscodedImageSource art_;  ///< empty for one of our own
+    TranscodedImageSource art_;  ///< empty for the built-in picture
 };
 
 }  // namespace Tavu

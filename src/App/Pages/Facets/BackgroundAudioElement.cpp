@@ -28,7 +28,7 @@ BackgroundAudioElement::BackgroundAudioElement() {
 }
 
 void BackgroundAudioElement::Play(const QUrl& address, double volume) {
-    if (Token().stop_requested()) return;  // the shell has gone, but a page of it has just loaded
+    if (Token().stop_requested()) return;  // a page may finish loading after the shell is closed
     isPlaying_ = true;
     TavuNet::LogExceptionIfFaulted(PlayAsync(address, volume, run_.Begin()));
 }
@@ -56,7 +56,7 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
     Fade(volume, 1500ms);
 }
 
-/// Another piece ends the one before, which says nothing about what plays now.
+/// The player also reports the end of a piece that another one has replaced. That says nothing about the new one.
 void BackgroundAudioElement::OnEnd(const mpv_event_end_file& end) {
     if (end.reason != MPV_END_FILE_REASON_STOP) isPlaying_ = false;
 }

@@ -8,15 +8,15 @@
 
 namespace Tavu {
 
-/// Plays music behind the pages, such as the theme of a show, one piece at a time. It comes and goes softly. The shell
-/// has it. Main thread only.
+/// Plays background music for the pages, such as the theme of a show, one piece at a time. Fades it in and out. The
+/// shell owns the only instance. Main thread only.
 class BackgroundAudioElement : public QObject,
                                public Async::Object,
                                public Platform::ProcessWide<BackgroundAudioElement> {
 public:
     BackgroundAudioElement();
 
-    /// Something is to be heard, and not on its way out.
+    /// False without music, and while it is fading out.
     bool IsPlaying() const { return isPlaying_; }
     /// `volume` is between 0 and 1.
     void Play(const QUrl& address, double volume);

@@ -29,7 +29,7 @@ void BackgroundAudioFacet::OnLoadedState() {
     } else if (audio && audio->IsPlaying()) {
         Log("BackgroundAudioFacet").Verbose("Foreground-only player is already playing");
     } else if (audio) {
-        // Whom it disturbs changes these while it plays.
+        // The user may turn the music off or down while it plays.
         const QObject* visit = Page()->PageScope().Context();
         preferences->EnableThemeMusic.Follow(visit, [audio, preferences] {
             if (!preferences->EnableThemeMusic()) audio->FadeOut();

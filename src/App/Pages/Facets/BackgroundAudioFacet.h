@@ -5,20 +5,21 @@
 
 namespace Tavu {
 
-/// The data of a page that belongs to a show.
+/// Implemented by the data of a page that belongs to a show.
 class IBackgroundAudioControl {
 public:
     virtual ~IBackgroundAudioControl() = default;
 
-    /// Of the theme music; empty when the show has none. It may have a token in it, and is for our own player alone.
+    /// The address of the theme music; empty when the show has none. It may contain an access token, so only our own
+    /// player may get it.
     virtual QString AudioAddress() const = 0;
 };
 
-/// What stands in this attribute of an item, for `AudioAddress`.
+/// The absolute address that this attribute of an item has, for `AudioAddress`.
 QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::string_view attribute);
 
-/// Plays the theme music of the show as long as the user is on the page, softly, unless he hears something else or does
-/// not like it. The page's data is an `IBackgroundAudioControl`.
+/// Softly plays the theme music of the show while the user is on the page, unless other music plays or the user has
+/// turned theme music off. The page's data is an `IBackgroundAudioControl`.
 class BackgroundAudioFacet : public PageFacet {
 public:
     void OnNavigatedFrom(NavigationMode mode, IPageBase& page) override;

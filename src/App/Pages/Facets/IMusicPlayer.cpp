@@ -6,7 +6,7 @@ namespace Tavu {
 
 IMusicPlayer::~IMusicPlayer() {
     auto& player = players_[std::size_t(place_)];
-    if (player == this) player = nullptr;  // a successor may be there already
+    if (player == this) player = nullptr;  // a successor may have registered already
 }
 
 IMusicPlayer* IMusicPlayer::Get() {

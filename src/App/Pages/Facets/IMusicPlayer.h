@@ -7,27 +7,28 @@
 
 namespace Tavu {
 
-/// Plays music whatever the user looks at: this device does, and the other player that he controls. Main thread only.
+/// Plays music whichever page is open, on this device or on the player that the user controls. Main thread only.
 class IMusicPlayer {
 public:
     enum class Place { ThisDevice, ControlledPlayer };
 
     virtual ~IMusicPlayer();
 
-    /// That of this device; null in a process without one.
+    /// The player of this device; null in a process without one.
     static IMusicPlayer* Current() { return players_[std::size_t(Place::ThisDevice)]; }
-    /// The one that the user means: that of the player which he controls, else that of this device.
+    /// The player that the user's commands are for: the controlled one if there is one, otherwise that of this device.
     static IMusicPlayer* Get();
 
     bool IsRemote() const { return place_ == Place::ControlledPlayer; }
     /// There is a queue of tracks; without one the commands do nothing.
     virtual bool IsAvailable() const = 0;
-    /// One can be heard, or will be soon.
+    /// A track plays, or will soon.
     virtual bool IsPlaying() const = 0;
-    /// One is on or, on this device, paused. One that was stopped, or is only left from another day, is not.
+    /// A track plays or, on this device, is paused. One that was stopped, or restored from an earlier run, does not
+    /// count.
     virtual bool IsOpen() const { return IsPlaying(); }
 
-    /// Music has no streams to choose from; all else it obeys.
+    /// Carries out any order but `SetStreams`: music has no streams to choose from.
     void Obey(PlayerOrder::Any order);
     virtual void SetMuted(bool isMuted) = 0;
 
@@ -36,7 +37,7 @@ public:
 protected:
     explicit IMusicPlayer(Place place) : place_(place) { players_[std::size_t(place)] = this; }
 
-    /// What means the same for music is one order by then: no toggling, and no winding.
+    /// Gets no `TogglePlayPause`, `FastForward` and `Rewind`: `Obey` has turned them into play, pause and skips.
     virtual void CarryOut(const PlayerOrder::Any& order) = 0;
 
 private:

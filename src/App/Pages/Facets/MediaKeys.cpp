@@ -29,7 +29,7 @@ using Target = IRemoteControlTarget;
 struct MediaCommand {
     const char* button;
     const char* name;
-    std::optional<PlayerOrder::Any> order;  ///< none when it is about pages
+    std::optional<PlayerOrder::Any> order;  ///< none for a command about pages
     Async::Task<> (*go)(Target& page) = nullptr;
 };
 
@@ -62,7 +62,7 @@ const MediaCommand home{"Home", "HomeAsync", {}, [](Target& page) {
 
 enum class Where { Anywhere, OnPlayerPages, WithMusic };
 
-/// Keys for music work on every page while there is some. Otherwise lists scroll with the first two, and the last one
+/// Shortcuts `WithMusic` work on every page while music plays. Otherwise Page Up and Page Down scroll lists, and Ctrl+T
 /// plays the trailer of a film.
 bool Holds(Where where, const IPageBase& page) {
     const auto* music = IMusicPlayer::Get();
@@ -113,7 +113,7 @@ const MediaShortcut mediaShortcuts[] = {
 Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
     auto* page = dynamic_cast<Target*>(PageNavigation::Current());
     if (!page) co_return;
-    // Whoever stands before the question for the PIN may only silence what plays behind it.
+    // While the user's PIN is asked for, people may only pause what plays.
     const bool isPause = command.order && std::holds_alternative<PlayerOrder::Pause>(*command.order);
     if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked && !isPause) co_return;
     mediaKeysLog.Verbose("{0} pressed", command.button);

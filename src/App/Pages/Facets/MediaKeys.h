@@ -8,11 +8,11 @@ namespace Tavu {
 
 class AcceleratorDispatcher;
 
-/// Media keys, the shortcuts of players, game pads and the desktop's media widget: what is pressed there is a command
-/// to the page that the user is on. Main thread only.
+/// Turns media keys, the shortcuts of players, game pads and the buttons of the desktop's media widget into commands
+/// for the current page. Main thread only.
 class MediaKeys : public QObject {
 public:
-    /// Both live longer.
+    /// Both outlive this object.
     MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls& controls);
 
 private:

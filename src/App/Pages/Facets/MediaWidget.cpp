@@ -67,18 +67,18 @@ void MediaWidget::Clear() {
     if (auto* desktop = Platform::MediaControls::Current()) desktop->Clear();
 }
 
-/// Another picture takes the place of the present one, or none for an empty `source`.
+/// Requests another picture in place of the present one; an empty `source` only removes that.
 void MediaWidget::BringArt(const QString& source) {
     if (art_.source == source) return;
     GiveUpArt();
     writing_.End();
     playing_.artFile.clear();
     art_ = {.source = source, .size = artSize, .fit = PhotoFit::Within};
-    auto* pictures = PictureStore::Current();  // goes with the window, maybe before the last page
+    auto* pictures = PictureStore::Current();  // destroyed with the window, maybe before the last page
     if (pictures && !source.isEmpty()) pictures->Request(art_, *this);
 }
 
-/// The next user need not see what the last one watched.
+/// Also deletes the file, so that the next user does not see what the last one watched.
 void MediaWidget::GiveUpArt() {
     auto* pictures = PictureStore::Current();
     if (pictures && !art_.source.isEmpty()) pictures->GiveUp(art_, *this);
@@ -93,7 +93,7 @@ void MediaWidget::OnPictureArrived(const QImage& picture) {
 Async::Task<> MediaWidget::ShowArtAsync(QImage picture, std::stop_token token) {
     const QString file = co_await Async::RunInBackground([picture, token] {
         const QString written = WriteArt(picture);
-        if (token.stop_requested()) QFile::remove(written);  // nobody would know of it
+        if (token.stop_requested()) QFile::remove(written);  // nobody else would delete it
         return written;
     });
     Async::ThrowIfCanceled(token);
@@ -103,7 +103,7 @@ Async::Task<> MediaWidget::ShowArtAsync(QImage picture, std::stop_token token) {
 
 void MediaWidget::ShowOnDesktop() const {
     auto* desktop = Platform::MediaControls::Current();
-    if (!desktop) return;  // it goes with the window
+    if (!desktop) return;  // destroyed with the window
     if (TavuServerManager::Current()->MyTavuAccount().isLocked) desktop->Clear();
     else desktop->Show(playing_);
     typeOnDesktop_ = type_;

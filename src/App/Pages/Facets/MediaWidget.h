@@ -17,11 +17,13 @@ public:
         bool isNextPossible = false;
         bool isPreviousPossible = false;
     };
-    /// Without a state in its timeline it has stopped, but people may still go on from the widget.
+    /// Playback without a state in its timeline has stopped. The widget still shows the item, and the user can resume
+    /// it there.
     void Show(const TavuNet::TavuItem& item, const TavuNet::TimelineData& timeline, Skip skip);
     void Clear();
 
-    /// The kind of what the desktop shows of this window: its buttons are for that. None for whatever is on the page.
+    /// The media type that the desktop's widget shows for this window. Its buttons are for players of this type, or
+    /// without one for whatever is on the current page.
     static std::optional<TavuNet::MediaType> TypeOnDesktop() { return typeOnDesktop_; }
 
 private:

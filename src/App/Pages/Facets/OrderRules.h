@@ -12,9 +12,9 @@ struct OrderRules {
     Kinds own = {};
     /// What the page plays. Without this, only an order that names no kind of media is for the page.
     std::optional<TavuNet::MediaType> type = {};
-    /// Those of its own that never reach the music player, too. Others do when every player is meant.
+    /// Orders of the page's own that never go to the music player. The others do, too, when they are for all players.
     Kinds notForMusic = {};
-    /// Those of its own that are for another kind of media are for nobody.
+    /// Orders of the page's own for another kind of media are ignored, instead of going to the music player.
     bool ignoresOtherTypes = false;
 
     enum class Taker { Page, Music, Both, Nobody };
@@ -26,7 +26,7 @@ struct OrderRules {
     }
 };
 
-/// The rules of all pages that have some.
+/// The rules of all pages that carry out orders themselves.
 namespace PageOrders {
 
 using namespace PlayerOrder;
@@ -43,7 +43,8 @@ inline constexpr OrderRules video{
 inline constexpr OrderRules videoElsewhere{
     .own = video.own.Without(Kinds::Of<SetStreams>()), .type = MediaType::Video, .notForMusic = Kinds::All()};
 
-// Photos also have what the clip on show has, and what another player can do that shows them.
+// A photo gallery also takes `ofClip` while a video is selected, `ofOpenClip` while that is open, and
+// `ofPhotosElsewhere` while another player shows the photos.
 
 inline constexpr Kinds ofClip = Kinds::Of<SeekTo>();
 inline constexpr Kinds ofOpenClip = Kinds::Of<SetVolume, SetStreams>();

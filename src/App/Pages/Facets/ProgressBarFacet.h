@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Shows on the page's progress bar whatever its data loads, the next window of a long list included.
+/// Shows the progress bar of the page while its data loads anything, including the next window of a long list.
 class ProgressBarFacet : public PageFacet {
 public:
     void OnLoadingState() override { Increment(); }

@@ -36,11 +36,11 @@ Async::Task<> Refuse() {
 
 const QString controllerOrigin = QStringLiteral("companion");
 
-/// There is no other.
+/// Every `RemoteControlTarget` is a `PageBase`.
 PageBase& PageOf(RemoteControlTarget& target) { return static_cast<PageBase&>(target); }
 
-/// To what a controller plays, and so does what is asked about the page: nobody need be there to answer. False while
-/// the page is hidden.
+/// Makes way for what a controller plays: closes the questions of the page, since nobody may be there to answer them.
+/// Returns false while the page is hidden.
 bool GivesWay(const PageBase& page) {
     if (page.IsCovered()) return false;
     Dialogs::Current()->CloseThoseOfPage();
@@ -49,7 +49,7 @@ bool GivesWay(const PageBase& page) {
 
 Async::Task<> End(Async::Task<bool> start) { co_await start; }
 
-/// What the tile shows that has the keyboard; null unless it is a video.
+/// What the focused tile shows; null unless that is a video.
 BindableBase* FindFocusedVideo() {
     const auto* window = qobject_cast<QQuickWindow*>(QGuiApplication::focusWindow());
     const QQuickItem* focused = window ? window->activeFocusItem() : nullptr;
@@ -58,7 +58,7 @@ BindableBase* FindFocusedVideo() {
     return tile && tile->Item() && tile->Item()->IsVideoItem() ? shown : nullptr;
 }
 
-/// For people with a remote control, who need no other button then. False when no video has the keyboard.
+/// With a remote control, the key for Play also plays the focused tile. Returns false when no video has the focus.
 Async::Task<bool> PlayFocusedItemAsync(PageBase& page, QString origin) {
     BindableBase* tile = Preferences::Current()->RemoteControlPlayItems() ? FindFocusedVideo() : nullptr;
     if (!tile) co_return false;
@@ -69,18 +69,18 @@ Async::Task<bool> PlayFocusedItemAsync(PageBase& page, QString origin) {
                                : PlaySingleVideoAsync(page, item, {}, origin));
 }
 
-/// The next video begins with it.
+/// Stores the volume for the next video.
 void KeepVideoVolume(double level) {
     Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
 }
 
-/// What the page does not carry out itself. Without music there is nothing to do, which is no failure.
+/// Carries out an order that the page does not take. Without music there is nothing to do, which is no failure.
 Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {
     const auto* play = std::get_if<PlayerOrder::Play>(&order);
     if (!type && (play || std::holds_alternative<PlayerOrder::TogglePlayPause>(order)))
         if (co_await PlayFocusedItemAsync(page, play ? play->origin : QStringLiteral("nowplaying"))) co_return;
     if (const auto* volume = std::get_if<PlayerOrder::SetVolume>(&order)) {
-        auto* theme = BackgroundAudioElement::Current();  // of a show: that is what people want quieter
+        auto* theme = BackgroundAudioElement::Current();  // a show's theme music, which people want quieter
         if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) co_return theme->SetVolume(volume->level);
         if (type && Includes(type, MediaType::Video)) KeepVideoVolume(volume->level);
         if (type == MediaType::Video) co_return;
@@ -98,7 +98,7 @@ Async::Task<> RouteAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlT
     if (taker == Taker::Music || taker == Taker::Both) co_await ObeyWithMusicAsync(page, order, type);
 }
 
-// What this device would play.
+// Timelines of what this device would play next.
 
 TimelineData MakeTimeline(MediaType type, PlayerControllable controllable) {
     const auto queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(type);
@@ -136,7 +136,7 @@ PlayerLocation LocationOf(const IPageBase& page) {
 
 }  // namespace
 
-// Something else.
+// Orders to play or show something.
 
 Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, MediaType type,
                                                   std::optional<int> mediaIndex, std::optional<Time> offset) {
@@ -156,7 +156,7 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
         PagePlayMediaFlag::Quiet));
 }
 
-/// Ends at once: the user may have questions to answer, and the controller does not wait for him.
+/// Does not wait for the end: the user may have questions to answer, and the controller does not wait for that.
 Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
     if (!GivesWay(PageOf(*this))) return Refuse();
@@ -195,7 +195,7 @@ Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     return show(this, std::move(item));
 }
 
-// What plays.
+// Control of what plays.
 
 Async::Task<> RemoteControlTarget::ObeyAsync(PlayerOrder::Any order, PlayerType type) {
     return RouteAsync(PageOf(*this), std::move(order), type);
@@ -203,7 +203,7 @@ Async::Task<> RemoteControlTarget::ObeyAsync(PlayerOrder::Any order, PlayerType 
 
 Async::Task<> RemoteControlTarget::ObeyItselfAsync(PlayerOrder::Any) { return Refuse(); }
 
-// Pages.
+// Navigation.
 
 Async::Task<> RemoteControlTarget::BackAsync() {
     GoBack();
@@ -223,7 +223,7 @@ Async::Task<> RemoteControlTarget::MusicAsync() {
     return Done();
 }
 
-// What we tell others.
+// What controllers are told about this device.
 
 TimelineDataContainer RemoteControlTarget::GetTimelineData(TimelineDataTargets targets) {
     TimelineDataContainer timelines{.location = LocationOf(*this),

@@ -8,12 +8,12 @@
 
 namespace Tavu {
 
-/// What every page does for those who control this device with another one or with a media key, and what it tells them.
-/// Playback belongs to the music player, whatever the user looks at; a page that plays something itself says what it
-/// can do, and is an `IMediaTimelineDataGenerator`. Main thread only.
+/// Lets other devices and media keys control this device, and reports what it plays. Every page derives from this
+/// class. Playback orders go to the music player, whichever page is open; a page that plays something itself says in
+/// `Rules` which orders it takes, and is an `IMediaTimelineDataGenerator`. Main thread only.
 class RemoteControlTarget : public IPageBase, public IRemoteControlTarget, public ITimelineDataGenerator {
 public:
-    using PlayerType = IRemoteControlTarget::Type;  // a page has a type of its own
+    using PlayerType = IRemoteControlTarget::Type;  // pages have a function `Type`
 
     Async::Task<> PlayQueueAsync(Container container, Item current, TavuNet::MediaType type,
                                  std::optional<int> mediaIndex, std::optional<Time> offset) override;
@@ -31,9 +31,9 @@ public:
 
     TavuNet::TimelineDataContainer GetTimelineData(TimelineDataTargets targets) override;
 
-    /// Which orders it takes, as things are now.
+    /// The orders that this page carries out itself at the moment.
     virtual OrderRules Rules() const { return {}; }
-    /// One of those.
+    /// Carries out one of the orders that `Rules` names.
     virtual Async::Task<> ObeyItselfAsync(PlayerOrder::Any order);
 };
 

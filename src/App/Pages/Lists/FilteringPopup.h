@@ -11,7 +11,7 @@ namespace Tavu {
 
 class PageBase;
 
-/// Where people choose the view of a list. Each choice counts at once.
+/// The popup in which the user chooses the filter of a list. Each choice applies at once.
 class FilteringPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -29,7 +29,7 @@ private:
     const std::shared_ptr<FiltersDataSource> filters_;
 };
 
-/// The command of a page that opens it. It is toggled while the list does not show everything.
+/// The command that opens the popup. It is toggled while the list does not show everything.
 class FilterCommand : public Command {
     Q_OBJECT
     QML_ANONYMOUS
@@ -37,7 +37,7 @@ class FilterCommand : public Command {
 public:
     explicit FilterCommand(PageBase& page);
 
-    /// It is hidden without any.
+    /// Null hides the command.
     void SetFilters(const std::shared_ptr<FiltersDataSource>& filters);
 
 private:

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The views of a list. It stays until the user has found the one that he wants.
+// The filters of a list. The popup stays open while the user tries them.
 PopupFrame {
     id: frame
 

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// The views of a list, of which one is chosen. Main thread only.
+/// The filters of a list, one of which is selected. Main thread only.
 class FiltersDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -17,10 +17,10 @@ class FiltersDataSource : public BindableBase {
 public:
     struct Filter {
         QString title;
-        QString key;  ///< the address of the list
+        QString key;  ///< the address of the filtered list
     };
 
-    /// The first shows everything.
+    /// The first filter shows everything.
     explicit FiltersDataSource(std::vector<Filter> filters, int current = 0)
         : filters_(std::move(filters)), current_(current) {}
 

@@ -7,7 +7,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-/// A view asks for more only at the last row, and a list that failed to load has none.
+/// A view asks for more items only at the last row, and a list that failed to load has no rows.
 void IncrementalLoadingDataSource::OnResumedState() {
     if (items_ && !items_->Count()) LogExceptionIfFaulted(items_->LoadMoreItemsAsync());
 }

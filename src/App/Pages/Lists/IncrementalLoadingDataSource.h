@@ -8,8 +8,8 @@
 
 namespace Tavu {
 
-/// The data of a page with lists that grow while people scroll. What such a list fetches by itself, the page shows like
-/// a load of its own: as long as it takes, and when it fails.
+/// The data of a page with lists that load more items while the user scrolls. The page shows progress and errors of
+/// these loads like those of a load of its own.
 class IncrementalLoadingDataSource : public Tavu::ListDataSource {
     Q_OBJECT
     QML_ANONYMOUS
@@ -19,19 +19,19 @@ public:
 
     void OnResumedState() override;
 
-    /// After an error the list goes on where it stopped.
+    /// Continues the list after an error, where it stopped.
     virtual Async::Task<> RetryLastIncrementalLoad(std::stop_token token);
-    /// Or when people look at more of it.
+    /// Continues the list after an error as soon as the user scrolls on.
     void GoOnLater() {
         if (items_) items_->GoOnLater();
     }
 
 protected:
-    /// The page shows what `list` fetches, from now on.
+    /// From now on, the page shows the progress and errors of `list`.
     void RegisterIncrementalLoadingCollection(const FetchedList& list);
     void UnregisterIncrementalLoadingCollection(const FetchedList& list);
 
-    /// The page's own list, which is registered as long as it is that. Null takes it away.
+    /// Sets the page's own list and registers it, in place of the one before. Null removes the list.
     void SetItemList(std::shared_ptr<FetchedList> items);
 
 private:
@@ -44,11 +44,11 @@ private:
     std::shared_ptr<FetchedList> items_;
 };
 
-/// One that makes its list itself: `SetItems(Async::Make<IncrementalLoadingCollection<Tile>>(…))`.
+/// The data of a page that makes its list itself: `SetItems(Async::Make<IncrementalLoadingCollection<Tile>>(…))`.
 template <class T>
 class IncrementalLoadingCollectionDataSource : public IncrementalLoadingDataSource {
 public:
-    /// Null until there is one.
+    /// Null before the list is made.
     IncrementalLoadingCollection<T>* Items() const { return static_cast<IncrementalLoadingCollection<T>*>(ItemList()); }
 
 protected:

@@ -11,7 +11,8 @@
 
 namespace Tavu {
 
-/// A page with lists that grow while people scroll. When that fails, the user is asked whether to go on.
+/// A page with lists that load more items while the user scrolls. When that fails, the user is asked whether to try
+/// again.
 template <std::derived_from<IncrementalLoadingDataSource> T>
 class IncrementalLoadingPage : public SuspendResumePage<T> {
 public:
@@ -24,7 +25,7 @@ public:
 
 private:
     Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
-        auto goOnLater = qScopeGuard([this] { this->DataSource().GoOnLater(); });  // also for who leaves meanwhile
+        auto goOnLater = qScopeGuard([this] { this->DataSource().GoOnLater(); });  // also when the user leaves the page
         if (isRepeating_ || !co_await this->IsThereAsync(error)) {
             if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error)) co_return;
             co_await this->CanRetryAsync(error);

@@ -12,14 +12,14 @@ class ListDataSource : public Tavu::PageDataSource {
     Q_PROPERTY(Tavu::ListModel* items READ ItemList NOTIFY itemsChanged)
 
 public:
-    /// Null until there is one.
+    /// Null before the list is made.
     virtual ListModel* ItemList() const = 0;
 
 signals:
     void itemsChanged();
 };
 
-/// One whose list comes all at once: `Items()` has a `T` for each item.
+/// The data of a page whose list is loaded as a whole: `Items()` has a `T` for each item.
 template <class T>
 class TavuItemCollectionDataSource : public ListDataSource {
 public:

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// What the pages for online content have in common: one wall of tiles, or in words why there is none.
+// The common part of the pages for online content: a grid of tiles, or a message that says why it is empty.
 FocusScope {
     id: list
 
@@ -9,7 +9,7 @@ FocusScope {
     required property OnlinePageDataSource dataSource
     property alias delegate: wall.delegate
     property string emptyGlyph
-    property string emptyText                      // how things get there
+    property string emptyText                      // says how items get into the list
     readonly property ModelessMessageDataSource message: dataSource.modelessMessage
     readonly property bool isEmpty: !wall.model?.count
 

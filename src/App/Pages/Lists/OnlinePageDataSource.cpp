@@ -36,7 +36,7 @@ Async::Task<> OnlinePageDataSource::RefreshStateAsync(std::stop_token token) {
     return SimpleIncrementalLoadingPageDataSource::RefreshStateAsync(token);
 }
 
-/// Also after a later piece of a long list.
+/// Also called after each further window of a long list.
 void OnlinePageDataSource::OnListAtRest() {
     using enum MessageType;
     if (Items()->HasGivenUp()) {

@@ -16,13 +16,14 @@ struct OnlinePageState : PageDataSourceState {
     }
 };
 
-/// The data of the pages for online content: a list of the account or of a server, or in words why there is nothing.
+/// The data of the pages for online content: a list of the account or of a server, or a message that says why it is
+/// empty.
 class OnlinePageDataSource : public SimpleIncrementalLoadingPageDataSource<DetailedItemDataSourceBase> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ Message NOTIFY modelessMessageChanged)
-    // An empty list may hold more in another view.
+    // With another filter, an empty list may have items.
     Q_PROPERTY(bool isFiltered READ IsFiltered NOTIFY modelessMessageChanged)
 
 public:
@@ -36,14 +37,14 @@ public:
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
 
-    /// One of the tiles.
+    /// Opens the item of a tile.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 
 signals:
     void modelessMessageChanged();
 
 protected:
-    /// `emptyText` is the key of what an empty list says.
+    /// `emptyText` is the resource key of the message for an empty list.
     OnlinePageDataSource(NavigationPage page, const char* emptyText);
 
     std::shared_ptr<DetailedItemDataSourceBase> CreateItem(const std::shared_ptr<TavuNet::TavuItem>& item) override;

@@ -33,7 +33,7 @@ protected:
         for (int row = 0; row < count; ++row) first.Children().push_back((*items)[row]->Item());
         return ToState(first);
     }
-    /// The list goes on after them.
+    /// Shows the saved rows. The list continues after them.
     void RestoreItems(const TavuNet::TavuContainerState& state) {
         const auto first = ToContainer(state);
         if (!first || !client_) return;
@@ -45,17 +45,18 @@ protected:
 
     virtual QString Address() const = 0;
     virtual std::shared_ptr<T> CreateItem(const std::shared_ptr<TavuNet::TavuItem>& item) = 0;
-    /// The first answer of each load, before the page has its rows.
+    /// Called with the first answer of each load, before its items are in the list.
     virtual void OnContainerLoaded(const TavuNet::TavuContainer&) {}
 
-    /// Without one the page shows no list.
+    /// The connection to the server. Without one the page shows no list.
     const TavuNet::TavuClient::Pointer& Client() const { return client_; }
     void SetClient(TavuNet::TavuClient::Pointer client) { client_ = std::move(client); }
 
 private:
     static constexpr int mostSavedItems = 200;
 
-    /// Otherwise the server had sent everything, and would do so again.
+    /// True when the container is a part of a longer list. Otherwise the server has sent everything, and would do so
+    /// again.
     static bool IsWindow(const TavuNet::TavuContainer& container) { return container.Has("totalSize"); }
 
     void Load(void (IncrementalLoadingList::*how)(std::shared_ptr<Listing>)) {
