@@ -12,21 +12,22 @@ Item {
         model: layer.flyout ? [layer.flyout] : []
 
         Item {
-            id: around
+            id: area
             required property TavuMenuFlyout modelData
-            readonly property rect place: mapFromItem(null, modelData?.place ?? Qt.rect(0, 0, 0, 0))   // it may go first
+            // The flyout may be destroyed first.
+            readonly property rect place: mapFromItem(null, modelData?.place ?? Qt.rect(0, 0, 0, 0))
 
             anchors.fill: parent
 
             ActionMenu {
                 id: menu
-                readonly property bool hasRoomBeside: around.place.x + width <= around.width - margins
-                readonly property bool hasRoomBelow: around.place.bottom + height <= around.height - margins
-                x: hasRoomBeside ? around.place.x : around.place.right - width
-                y: hasRoomBelow ? around.place.bottom : around.place.y - height
-                commands: around.modelData?.commands ?? []
-                onCommandChosen: command => command.triggered(around.modelData.place)
-                onClosed: around.modelData?.Close()
+                readonly property bool hasRoomBeside: area.place.x + width <= area.width - margins
+                readonly property bool hasRoomBelow: area.place.bottom + height <= area.height - margins
+                x: hasRoomBeside ? area.place.x : area.place.right - width
+                y: hasRoomBelow ? area.place.bottom : area.place.y - height
+                commands: area.modelData?.commands ?? []
+                onCommandChosen: command => command.triggered(area.modelData.place)
+                onClosed: area.modelData?.Close()
                 Component.onCompleted: open()
             }
         }

@@ -18,7 +18,7 @@ namespace Tavu {
 
 namespace {
 
-std::deque<PageType> pageTypes;  // their addresses stay
+std::deque<PageType> pageTypes;  // a deque, since pointers to its elements stay valid
 
 const PageType* FindPageType(const auto& condition) {
     const auto found = std::ranges::find_if(pageTypes, condition);
@@ -33,7 +33,8 @@ Async::Task<bool> NavigateAsync(QLatin1StringView from, QPointer<PageFrame> fram
                                    type ? "frame" : "page", type ? type->name : QString("it"));
         co_return false;
     }
-    // Whoever clicks twice, or on the menu's entry for where he is, is there already. Players may begin anew.
+    // After a double click, or a click on the menu's entry for the current page, that page is open already. Players may
+    // start again.
     const PageBase* current = frame->CurrentPage();
     if (current && &current->Type() == type && !current->IsMediaPlayerPage() && current->IsOpenedWith(parameter))
         co_return true;
@@ -49,14 +50,14 @@ struct Arrival : StaticFacetBase {
     const Async::Completion<> came;
 };
 
-/// Until the user comes to another page, or nothing covers the present one any more.
-Async::Task<> WaitForOtherSightAsync(std::stop_token token) {
+/// Waits until the user comes to another page, or the current one may not be hidden any more.
+Async::Task<> WaitForOtherPageAsync(std::stop_token token) {
     const auto arrival = Async::Make<Arrival>();
     const QObject context;
-    const auto look = [came = arrival->came] { came.Set(); };
-    QObject::connect(PopupHost::Current(), &PopupHost::changed, &context, look);
+    const auto notify = [came = arrival->came] { came.Set(); };
+    QObject::connect(PopupHost::Current(), &PopupHost::changed, &context, notify);
     QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, &context,
-                     look);
+                     notify);
     co_await arrival->came.Awaited(token);
 }
 
@@ -102,7 +103,7 @@ Async::Task<std::shared_ptr<PageBase>> NavigationHelper::WaitForNextPageAsync(st
         const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
         const bool isLocked = TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked;
         if (page && page->IsInPage() && !page->IsCovered() && !isLocked) co_return page->Frame()->KeepCurrentPage();
-        co_await WaitForOtherSightAsync(token);
+        co_await WaitForOtherPageAsync(token);
     }
 }
 

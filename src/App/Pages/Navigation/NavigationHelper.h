@@ -12,7 +12,7 @@ struct PageType {
     QUrl view;
     std::optional<NavigationPage> page;
     std::function<std::shared_ptr<PageBase>()> make;
-    std::vector<NavigationPage> otherPages = {};  ///< it is these, too
+    std::vector<NavigationPage> otherPages = {};  ///< pages that the same class also serves as
 };
 
 /// Opens pages, by their type or by `NavigationPage`. Main thread only.
@@ -24,11 +24,12 @@ void RegisterPage(PageType type);
 /// "MoviePage"
 QString GetPageName(const QMetaObject& type);
 
-/// Each page that a folder of the application names in its CMakeLists.txt. One that others open by name says so:
+/// Called for each page that a CMakeLists.txt of the application names. A page that others open by `NavigationPage`
+/// defines it:
 ///
 ///     static constexpr auto Name = NavigationPage::Home;
 ///
-/// One that is several pages names the others in `OtherNames`, and tells by `Kind` which one it is now.
+/// A class that serves as several pages names the others in `OtherNames`, and tells by `Kind` which one it is now.
 template <class Page>
 void RegisterPage(const QUrl& view) {
     static_assert(QtPrivate::HasQ_OBJECT_Macro<Page>::Value, "its name is that of its Q_OBJECT");
@@ -48,12 +49,12 @@ const PageType* ToPageType() {
     return ToPageType(GetPageName(Page::staticMetaObject));
 }
 
-/// What trails call the pages that always have the same name; empty for all others.
+/// The titles in a trail of pages that always have the same one; empty for all other pages.
 QString ToStaticPageName(NavigationPage page);
 
-/// Opens a page where `page` is one. This happens in an event of its own, when the one that asked for it is over. False
-/// when nobody went there: there is no such page, or the present one cannot be left now. Where the same page is open
-/// already, it stays, and nobody hears of a next one.
+/// Opens a page in the frame of `page`. This happens in an event of its own, after the caller's. Returns false when
+/// there is no such page, or when the current one cannot be left now. When the same page is open already, it stays, and
+/// `OnNavigatedTo` is not called.
 Async::Task<bool> NavigateSafelyAsync(const PageBase& page, const PageType* type, NavigationParameter parameter = {});
 Async::Task<bool> NavigateSafelyAsync(PageFrame& frame, const PageType* type, NavigationParameter parameter = {});
 template <class Page>
@@ -61,8 +62,8 @@ Async::Task<bool> NavigateSafelyAsync(const PageBase& page, NavigationParameter 
     return NavigateSafelyAsync(page, ToPageType<Page>(), std::move(parameter));
 }
 
-/// The page with content that the user sees, or else the next: the shell may not be there yet, or hide it until he has
-/// entered his PIN.
+/// Returns the page with content that the user sees, or waits for it: the shell may not be open yet, or hide the page
+/// until the user has entered a PIN.
 Async::Task<std::shared_ptr<PageBase>> WaitForNextPageAsync(std::stop_token token);
 
 }  // namespace NavigationHelper

@@ -7,18 +7,18 @@
 
 namespace Tavu {
 
-/// A place on the way to the present page, in the heading of the shell. Choosing it leads back there. A plain value.
+/// An entry of the trail (the breadcrumbs) in the heading of the shell. Choosing it opens that place. A plain value.
 class NavigationItem {
 public:
-    /// What can be opened there: an item, a play queue; empty when there is nothing (any more).
+    /// What the entry opens: an item or a play queue; empty when there is nothing (any more).
     using Target = NavigationParameter;
 
-    /// Only a name. An empty one continues the trail of the page before.
+    /// Only a title. An empty one continues the trail of the previous page.
     explicit NavigationItem(QString title) : title_(std::move(title)) {}
-    /// A page that always has the same name.
+    /// A page that always has the same title.
     NavigationItem(NavigationPage page, QString title) : title_(std::move(title)), staticPageType_(page) {}
     NavigationItem(QString title, std::shared_ptr<TavuNet::TavuItem> item);
-    /// Leads to the page that plays it.
+    /// Opens the page that plays the queue.
     NavigationItem(QString title, std::shared_ptr<PlayQueue> queue);
     /// The first item of the container at `containerKey`, on the server of `item`.
     NavigationItem(const std::shared_ptr<TavuNet::TavuItem>& item, QString title, QString containerKey);
@@ -38,13 +38,13 @@ private:
     std::optional<NavigationPage> staticPageType_;
     QString sectionId_;
     QString containerKey_;
-    std::shared_ptr<TavuNet::TavuItem> item_;  ///< the target, or what belongs to the server of the other two
+    std::shared_ptr<TavuNet::TavuItem> item_;
     std::shared_ptr<PlayQueue> queue_;
     TavuNet::TavuClient::Pointer client_;
 };
 
-/// How a page's trail goes on from the one before: an entry without a title stands for that, and one that was in it
-/// already cuts it back there.
+/// Builds the trail of a page from that of the previous one. An entry without a title stands for the whole previous
+/// trail. If the last entry with a title is in that trail already, the trail is cut off after it.
 std::vector<NavigationItem> ContinueTrail(const std::vector<NavigationItem>& previous,
                                           const std::vector<NavigationItem>& trail);
 

@@ -4,13 +4,13 @@
 
 #include <QString>
 
-/// What pages are opened with, on its way to them. A frame only carries the key: where the user went is text, which is
-/// saved and named in crash reports. Any thread.
+/// Keeps the parameters of pages that are about to open. A frame gets only the key, so that the history of pages is
+/// plain text, which can be saved and named in crash reports. Thread-safe.
 namespace Tavu::NavigationObjects {
 
 /// Returns the key.
 QString Checkin(NavigationParameter parameter);
-/// Hands it out once; empty for a key that nobody knows (any more).
+/// Removes the parameter and returns it; empty for an unknown key.
 NavigationParameter Checkout(const QString& key);
 
 }  // namespace Tavu::NavigationObjects

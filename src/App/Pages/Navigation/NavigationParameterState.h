@@ -14,9 +14,9 @@ struct NavigationParameterState {
     void Members(TavuNet::Saved& saved);
 };
 
-/// None for what has no saved form: the page does not come back then.
+/// None for a parameter without a saved form: the page cannot be opened again with it.
 std::optional<NavigationParameterState> ToState(const NavigationParameter& parameter);
-/// None when nobody knows the server any more.
+/// None when the server of the item is not known any more.
 std::optional<NavigationParameter> ToNavigationParameter(const NavigationParameterState& state);
 
 }  // namespace Tavu

@@ -15,7 +15,7 @@ namespace Tavu {
 
 namespace {
 
-constexpr std::chrono::milliseconds patience{10'000};
+constexpr std::chrono::milliseconds timeout{10'000};
 
 /// A list on a page: a `TileView`, or one of Qt's own views. Null for anything else.
 struct PageList {
@@ -37,7 +37,7 @@ struct PageList {
         constexpr int contain = 4;  // ListView.Contain
         QMetaObject::invokeMethod(item, "positionViewAtIndex", Q_ARG(int, row), Q_ARG(int, contain));
     }
-    /// Null in an empty one.
+    /// Null in an empty list.
     QQuickItem* CurrentItem() const {
         const auto* tiles = qobject_cast<const TileView*>(item);
         return tiles ? tiles->CurrentTile() : item->property("currentItem").value<QQuickItem*>();
@@ -53,7 +53,8 @@ struct PageList {
     QQuickItem* item;
 };
 
-/// `page` and what is in it, as people read it, without the tiles of lists, which come and go.
+/// `page` and the items in it, in reading order, but without the tiles of lists: those come and go while the user
+/// scrolls.
 std::vector<QQuickItem*> GetItems(QQuickItem& page) {
     std::vector<QQuickItem*> items{&page};
     if (PageList::IsList(&page)) return items;
@@ -61,7 +62,7 @@ std::vector<QQuickItem*> GetItems(QQuickItem& page) {
     return items;
 }
 
-/// What shows `object`, made the current row where it is one of a list. Null when nothing does.
+/// Returns the item that shows `object`, or null. In a list, that row becomes the current one.
 QQuickItem* FindItem(QQuickItem& page, const BindableBase* object) {
     for (QQuickItem* item : GetItems(page)) {
         const PageList list(item);
@@ -74,23 +75,24 @@ QQuickItem* FindItem(QQuickItem& page, const BindableBase* object) {
     return nullptr;
 }
 
-/// Null for what is no button of a command.
+/// The command of a button; null for any other item.
 Command* CommandOf(const QQuickItem& item) {
     return qobject_cast<Command*>(item.property("modelData").value<QObject*>());
 }
 
 void Focus(QQuickItem& item) {
     item.forceActiveFocus(Qt::OtherFocusReason);
-    // A KeyboardScroller does this by itself for people with a keyboard.
-    for (QQuickItem* around = item.parentItem(); around; around = around->parentItem())
-        if (around->metaObject()->indexOfMethod("reveal(QQuickItem*)") >= 0)
-            QMetaObject::invokeMethod(around, "reveal", Q_ARG(QQuickItem*, &item));
+    // A KeyboardScroller scrolls by itself only for people with a keyboard.
+    for (QQuickItem* ancestor = item.parentItem(); ancestor; ancestor = ancestor->parentItem())
+        if (ancestor->metaObject()->indexOfMethod("reveal(QQuickItem*)") >= 0)
+            QMetaObject::invokeMethod(ancestor, "reveal", Q_ARG(QQuickItem*, &item));
 }
 
-/// Tabs stand above what people come for. For Qt they are a list, too.
+/// A tab bar is a list for Qt, too, but the user comes for the content below it.
 bool AreTabs(const QQuickItem& list) { return list.parentItem() && list.parentItem()->inherits("QQuickTabBar"); }
 
-/// What a `TileGrid` shows, whatever its width. Empty for anything else, and at its beginning.
+/// The scroll position of a `TileGrid`, which does not depend on its width. Empty at its beginning, and for any other
+/// item.
 QVariant SavePlace(QQuickItem& scroller) {
     QVariant place;
     if (scroller.metaObject()->indexOfMethod("savePlace()") >= 0)
@@ -98,21 +100,22 @@ QVariant SavePlace(QQuickItem& scroller) {
     return place.userType() == qMetaTypeId<QJSValue>() ? place.value<QJSValue>().toVariant() : place;
 }
 
-/// Has the keyboard for the tiles in it.
+/// A scroller around lists of tiles. When it has the focus, the tiles may get it.
 bool IsAroundTiles(QQuickItem& item) {
     return item.inherits("QQuickFlickable") && !PageList::IsList(&item) &&
            std::ranges::any_of(GetItems(item), [](const auto* each) { return qobject_cast<const TileView*>(each); });
 }
 
 /// The outermost list that `item` is in; null when it is in none.
-QQuickItem* ListAround(QQuickItem* item) {
+QQuickItem* OutermostList(QQuickItem* item) {
     QQuickItem* list = nullptr;
     for (; item; item = item->parentItem())
         if (PageList::IsList(item)) list = item;
     return list;
 }
 
-/// A row of tiles says where it begins: that changes with the width of the window, in which the user may come back.
+/// Where the content of a row of tiles begins. That changes with the width of the window, so scroll positions are saved
+/// relative to it.
 QPointF BeginningOf(const QQuickItem& scroller) { return {scroller.property("begin").toReal(), 0}; }
 
 ScrollPositionBackState::List ToPosition(const PageList& list, const QQuickItem& page) {
@@ -137,7 +140,7 @@ void Select(const PageList& list, const ScrollPositionBackState::List& position)
 
 PageFocus::PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, const PageDataSource* data)
     : host_(host), view_(view), lastPlace_(lastPlace) {
-    if (const auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) back_ = *back;
+    if (const auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) toRestore_ = *back;
     lastPlace.reset();
     if (!IsInPopup(host.window()->activeFocusItem())) TakeKeyboard();
     connect(host.window(), &QQuickWindow::activeFocusItemChanged, this, &PageFocus::OnFocusChanged);
@@ -146,32 +149,32 @@ PageFocus::PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, co
 }
 
 PageFocus::~PageFocus() {
-    disconnect(frames_);
-    lastPlace_ = back_ ? *back_ : GetPosition();
+    disconnect(frameConnection_);
+    lastPlace_ = toRestore_ ? *toRestore_ : GetPosition();
 }
 
 void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
-    if (IsLeftToUs()) Wait();
-    else if (view_.isAncestorOf(focused)) back_.reset();
-    // What is around the page has it for a moment when the page goes.
+    if (IsFocusFree()) Wait();
+    else if (view_.isAncestorOf(focused)) toRestore_.reset();
+    // When the page is destroyed, an item around it has the focus for a moment.
     if (focused && !IsInPopup(focused) && !focused->isAncestorOf(&host_)) command_ = CommandOf(*focused);
 }
 
 void PageFocus::SetSelectedItem(BindableBase* item) {
-    wish_ = {item, false};
+    request_ = {item, false};
     Wait();
 }
 
 void PageFocus::FocusItem(BindableBase* item) {
-    wish_ = {item, true};
+    request_ = {item, true};
     Wait();
 }
 
 void PageFocus::FocusSelectedItem() {
-    if (wish_) wish_->withKeyboard = true;  // it is still to come
+    if (request_) request_->withKeyboard = true;  // its tile does not exist yet
     else if (QQuickItem* tile = FindSelectedTile()) Focus(*tile);
-    else TakeKeyboard();  // for the first one that comes
+    else TakeKeyboard();  // the first tile gets the focus once it exists
 }
 
 void PageFocus::TakeKeyboard() {
@@ -180,37 +183,39 @@ void PageFocus::TakeKeyboard() {
     Wait();
 }
 
-/// Rows that come make a frame, too. At the first, everything has its place, and nobody has seen it yet.
+/// Tries again in each frame. New rows cause a frame, too. When it begins, all items have their positions, and the user
+/// has not seen them yet.
 void PageFocus::Wait() {
-    end_ = Async::Clock::Current().Uptime() + patience;
-    if (!frames_) frames_ = connect(host_.window(), &QQuickWindow::afterAnimating, this, &PageFocus::Try);
+    deadline_ = Async::Clock::Current().Uptime() + timeout;
+    if (!frameConnection_)
+        frameConnection_ = connect(host_.window(), &QQuickWindow::afterAnimating, this, &PageFocus::Try);
     host_.window()->update();
 }
 
 void PageFocus::Try() {
-    const bool isOver = Async::Clock::Current().Uptime() > end_;
-    if (isOver) back_.reset();
-    const bool isAtHome = !IsLeftToUs() || (back_ ? Restore() : FocusFirstTile());
-    const bool isFulfilled = !wish_ || Fulfil();
-    if (!isOver && !(isAtHome && isFulfilled)) return;
-    wish_.reset();
-    disconnect(frames_);
-    frames_ = {};
+    const bool isOver = Async::Clock::Current().Uptime() > deadline_;
+    if (isOver) toRestore_.reset();
+    const bool isFocusSet = !IsFocusFree() || (toRestore_ ? Restore() : FocusFirstTile());
+    const bool isFulfilled = !request_ || Fulfil();
+    if (!isOver && !(isFocusSet && isFulfilled)) return;
+    request_.reset();
+    disconnect(frameConnection_);
+    frameConnection_ = {};
 }
 
-/// False as long as that which had the keyboard is not there.
+/// Returns false as long as the item that had the focus does not exist.
 bool PageFocus::Restore() {
-    QQuickItem* focused = back_->focused ? back_->focused->Find(view_) : nullptr;
+    QQuickItem* focused = toRestore_->focused ? toRestore_->focused->Find(view_) : nullptr;
     const PageList list(focused);
     const bool isThere = list ? list.Count() > 0 : focused && focused->isVisible() && focused->isEnabled();
-    if (isThere || !std::exchange(isPlaced_, true)) Place(*back_);
-    if (back_->focused && !isThere) return false;
-    const QPointer<Command> command = back_->command;
-    const bool isLeftBehind = back_->isLeftBehind;
-    back_.reset();
+    if (isThere || !std::exchange(isPlaced_, true)) RestorePosition(*toRestore_);
+    if (toRestore_->focused && !isThere) return false;
+    const QPointer<Command> command = toRestore_->command;
+    const bool isScrolledAway = toRestore_->isScrolledAway;
+    toRestore_.reset();
     if (list) focused = list.CurrentItem();
     if (!focused) return FocusFirstTile();
-    if (isLeftBehind) FocusItemInSight(*focused);
+    if (isScrolledAway) FocusItemInSight(*focused);
     else focused->forceActiveFocus(Qt::OtherFocusReason);
     if (!command) return true;
     for (QQuickItem* item : GetItems(*host_.window()->contentItem()))
@@ -218,7 +223,7 @@ bool PageFocus::Restore() {
     return true;
 }
 
-void PageFocus::Place(const ScrollPositionBackState& position) {
+void PageFocus::RestorePosition(const ScrollPositionBackState& position) {
     for (const auto& saved : position.lists)
         if (const PageList list(saved.path.Find(view_)); list && list.Count() > 0) Select(list, saved);
     for (const auto& [path, offset, place] : position.scrollers) {
@@ -227,17 +232,17 @@ void PageFocus::Place(const ScrollPositionBackState& position) {
         const QPointF content = BeginningOf(*scroller) + offset;
         scroller->setProperty("contentX", content.x());
         scroller->setProperty("contentY", content.y());
-        QMetaObject::invokeMethod(scroller, "returnToBounds");  // there may be less than there was
+        QMetaObject::invokeMethod(scroller, "returnToBounds");  // the content may have become shorter
         if (!place.toList().isEmpty()) QMetaObject::invokeMethod(scroller, "restorePlace", Q_ARG(QVariant, place));
     }
     for (QQuickItem* item : GetItems(view_))
-        if (PageList::IsList(item)) item->ensurePolished();  // its tiles are there in the same frame
+        if (PageList::IsList(item)) item->ensurePolished();  // creates its tiles for this frame
 }
 
 bool PageFocus::FocusFirstTile() {
     QQuickItem* focused = host_.window()->activeFocusItem();
     const bool isForUs = focused == &host_ || focused == &view_ || !focused->isVisible() || IsAroundTiles(*focused);
-    QQuickItem* first = isForUs ? FindSelectedTile() : focused;  // or the page knows better
+    QQuickItem* first = isForUs ? FindSelectedTile() : focused;  // otherwise the page has chosen the item itself
     if (!first) return false;
     qmlEngine(&view_)
         ->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))
@@ -246,32 +251,33 @@ bool PageFocus::FocusFirstTile() {
     return true;
 }
 
-/// Of the list that has the keyboard, or had it last, or else of the first one.
+/// The current tile of the list that has the focus, or had it last, or else of the first list.
 QQuickItem* PageFocus::FindSelectedTile() const {
-    if (const PageList list(ListAround(LastFocused())); list) return list.CurrentItem();
+    if (const PageList list(OutermostList(LastFocused())); list) return list.CurrentItem();
     for (QQuickItem* item : GetItems(view_))
         if (const PageList list(item); list && item->isVisible() && list.CurrentItem() && !AreTabs(*item))
             return list.CurrentItem();
     return nullptr;
 }
 
-/// False as long as nothing shows what the page wants, or a popup has the keyboard.
+/// Returns false as long as no item shows the requested object, or a popup has the focus.
 bool PageFocus::Fulfil() {
-    if (!wish_->item) return true;  // it has gone
-    if (wish_->withKeyboard && IsInPopup(host_.window()->activeFocusItem())) return false;
-    QQuickItem* item = FindItem(view_, wish_->item);
-    if (item && wish_->withKeyboard) Focus(*item);
+    if (!request_->item) return true;  // the object is destroyed
+    if (request_->withKeyboard && IsInPopup(host_.window()->activeFocusItem())) return false;
+    QQuickItem* item = FindItem(view_, request_->item);
+    if (item && request_->withKeyboard) Focus(*item);
     return item != nullptr;
 }
 
-/// The user has not gone anywhere yet, or what he pressed there has gone, like the offer to load a list again.
-bool PageFocus::IsLeftToUs() const {
+/// The user has not moved the focus yet, or the item that had it is hidden now, such as the button that loads a list
+/// again.
+bool PageFocus::IsFocusFree() const {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     return focused && (focused == &host_ || focused == &view_ || focused == initial_ ||
                        (view_.isAncestorOf(focused) && !focused->isVisible()));
 }
 
-/// What on this page had the keyboard last, and may still have it.
+/// The item on this page that has the focus, or had it last.
 QQuickItem* PageFocus::LastFocused() const {
     QQuickItem* last = &host_;
     while (last->isFocusScope() && last->scopedFocusItem()) last = last->scopedFocusItem();
@@ -289,8 +295,8 @@ ScrollPositionBackState PageFocus::GetPosition() const {
         position.scrollers.push_back({ItemPath(view_, *item), content - BeginningOf(*item), SavePlace(*item)});
     }
     QQuickItem* last = LastFocused();
-    position.isLeftBehind = !ViewportTracker(*last).VisibleArea().intersects(last->boundingRect());
-    if (QQuickItem* list = ListAround(last)) last = list;
+    position.isScrolledAway = !ViewportTracker(*last).VisibleArea().intersects(last->boundingRect());
+    if (QQuickItem* list = OutermostList(last)) last = list;
     if (view_.isAncestorOf(last)) position.focused = ItemPath(view_, *last);
     return position;
 }

@@ -10,31 +10,31 @@
 
 namespace Tavu {
 
-/// Where the user was on a page: what `PageBase::lastPlace` holds once he has left it.
+/// Focus and scroll positions of a page that the user has left: the content of `PageBase::lastPlace`.
 struct ScrollPositionBackState {
     struct Scroller {
         ItemPath path;
         QPointF offset;
-        QVariant place;  ///< of a `TileGrid`, which may have other columns when he comes back; else empty
+        QVariant place;  ///< position in a `TileGrid`, which may have other columns later; otherwise empty
     };
     struct List {
         ItemPath path;
-        int index = -1;  ///< of the tile that was selected, and its row, wherever that is now
+        int index = -1;  ///< the row of the selected tile when the user left
         QPersistentModelIndex selected;
-        QPersistentModelIndex previous;  ///< these two in case it has gone when he comes back
+        QPersistentModelIndex previous;  ///< the neighbours, in case the selected tile is removed
         QPersistentModelIndex next;
     };
     std::vector<Scroller> scrollers;
     std::vector<List> lists;
-    std::optional<ItemPath> focused;  ///< had the keyboard: a list, or whatever else there is on a page
-    bool isLeftBehind = false;        ///< the wheel had taken that out of sight
-    QPointer<Command> command;        ///< had it after that, in a bar beside the page
+    std::optional<ItemPath> focused;  ///< had the focus: a list, or any other item of the page
+    bool isScrolledAway = false;      ///< the user had scrolled that out of view with the wheel
+    QPointer<Command> command;        ///< had the focus after that, in a bar beside the page
 };
 
-/// Gives the keyboard its place on a page: the first tile when the user comes for the first time, and where he was when
-/// he comes back, with everything scrolled as he left it. A page does nothing for that, whatever is on it. Rows may
-/// come late. It waits for them, but no longer than ten seconds, and never takes the keyboard from where the user has
-/// gone meanwhile, or from a popup.
+/// Sets the keyboard focus on a page: on the first tile when the user comes for the first time, and where it was when
+/// the user comes back, with all scroll positions. Pages need no code of their own for that. Rows may load late, so
+/// this waits for them for up to ten seconds, but never takes the focus from an item that the user has chosen
+/// meanwhile, or from a popup.
 ///
 /// Lives as long as the visual items of the page, of which `view` is the outermost.
 class PageFocus : public QObject {
@@ -43,14 +43,14 @@ public:
     PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, const PageDataSource* data);
     ~PageFocus() override;
 
-    // What a page wants, see there.
+    // Requests of the page: see the functions of the same names in `PageBase`.
 
     void SetSelectedItem(BindableBase* item);
     void FocusItem(BindableBase* item);
     void FocusSelectedItem();
 
 private:
-    struct Wish {
+    struct Request {
         QPointer<BindableBase> item;
         bool withKeyboard = false;
     };
@@ -60,24 +60,24 @@ private:
     void Wait();
     void Try();
     bool Restore();
-    void Place(const ScrollPositionBackState& position);
+    void RestorePosition(const ScrollPositionBackState& position);
     bool FocusFirstTile();
     QQuickItem* FindSelectedTile() const;
     bool Fulfil();
-    bool IsLeftToUs() const;
+    bool IsFocusFree() const;
     QQuickItem* LastFocused() const;
     ScrollPositionBackState GetPosition() const;
 
     QQuickItem& host_;
     QQuickItem& view_;
     std::any& lastPlace_;
-    std::optional<ScrollPositionBackState> back_;  ///< until he is there again
-    bool isPlaced_ = false;                        ///< it is scrolled as it was
-    std::optional<Wish> wish_;                     ///< until it is fulfilled
-    QPointer<QQuickItem> initial_;                 ///< what has the focus by the page's own wish
-    QPointer<Command> command_;                    ///< whose button has the keyboard, or had it before a popup
-    std::chrono::milliseconds end_{};              ///< of its patience
-    QMetaObject::Connection frames_;
+    std::optional<ScrollPositionBackState> toRestore_;  ///< what is still to be restored
+    bool isPlaced_ = false;                             ///< the scroll positions are restored
+    std::optional<Request> request_;                    ///< of the page, until it is carried out
+    QPointer<QQuickItem> initial_;                      ///< the item that the page itself has given the focus
+    QPointer<Command> command_;             ///< the command whose button has the focus, or had it before a popup
+    std::chrono::milliseconds deadline_{};  ///< when this stops waiting for items
+    QMetaObject::Connection frameConnection_;
 };
 
 }  // namespace Tavu

@@ -29,7 +29,7 @@ LayoutAwareState DetermineLayoutState(QSizeF window) {
 
 }  // namespace
 
-/// A page that fails to say so cannot keep the user.
+/// A page that throws here can be left.
 bool PageFrame::CanLeave(NavigationMode mode) const {
     if (isNavigating_ || isClosed_) return false;
     bool canLeave = true;
@@ -135,7 +135,8 @@ void PageFrame::BeginAnew() {
     PageBase* before = CurrentPage();
     if (!before) return;
     before->GoHome();
-    // Whoever is home already comes there anew, so that nothing goes on that the user before has begun.
+    // If the home page is the current one already, it is entered anew, so that nothing goes on that the previous user
+    // began.
     if (CurrentPage() == before) GoTo(current_, NavigationMode::Back);
     ClearHistory();
 }

@@ -7,7 +7,8 @@
 
 namespace Tavu {
 
-/// The pages that the user can go back and forward to, and the one in between that he sees. `PageHost` shows it in QML:
+/// The history of pages: the current one, and those that the user can go back and forward to. `PageHost` shows it in
+/// QML:
 ///
 ///     PageHost { frame: shell.innerFrame }
 ///
@@ -20,43 +21,43 @@ class PageFrame : public BindableBase, public ISavedFrame {
     Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY navigated)
 
 public:
-    /// One frame has the pages that count as where the user is (see `PageNavigation`). What is around it, or small
-    /// within a page, is no such frame.
+    /// The current page of the one `Content` frame is where the user is (see `PageNavigation`). Frames around that one,
+    /// or small ones within a page, have the role `Other`.
     enum class Role { Content, Other };
 
     explicit PageFrame(Role role = Role::Content) : role_(role) {}
 
     /// Null before the first navigation.
     PageBase* CurrentPage() const { return current_ < 0 ? nullptr : Current().get(); }
-    /// For whoever shows it: the page goes after its visual items.
+    /// For `PageHost`: the page has to outlive its visual items.
     std::shared_ptr<PageBase> KeepCurrentPage() const { return current_ < 0 ? nullptr : Current(); }
 
-    // All of these answer at once, with false when nothing happened: the page cannot be left now, there is no other,
-    // or the new one could not be made.
+    // All of these act at once, and return false when nothing happened: the current page cannot be left now, there is
+    // no other, or the new one could not be made.
 
-    /// `NavigationHelper` is for those who open pages with a parameter.
+    /// To open a page with a parameter, use `NavigationHelper`.
     bool Navigate(const PageType& type, const QString& parameterKey = {});
     bool GoBack() { return GoTo(current_ - 1, NavigationMode::Back); }
-    /// Back from a page that shows what is gone: nobody can come forward to it, nor to those behind it.
+    /// Goes back from a page whose item does not exist any more, and removes it and the pages after it.
     bool GoBackForGood();
-    /// The same for all pages about something that is gone, or a part of it. The user may have gone on while a server
-    /// was deleting.
+    /// Removes all pages about an item that does not exist any more, or about a part of it, and leaves the current one
+    /// if it is such a page. The user may have moved on while the server was deleting.
     void Forget(const TavuNet::TavuItem& item);
     bool GoForward() { return GoTo(current_ + 1, NavigationMode::Forward); }
-    /// Back to the first page, without a stop at those in between, to which nobody can come back then.
+    /// Goes back to the first page in one step, and removes all others.
     bool PopToRoot();
 
-    /// The page from which the user came to this one; null for the first.
+    /// The page from which the user came to `page`; null for the first one.
     const PageBase* PageBefore(const PageBase& page) const;
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
-    /// Those that the user can go back to, the oldest first, and the current one behind them.
+    /// The names of the pages that the user can go back to, the oldest first, and then that of the current one.
     QStringList PageNames() const;
     int BackStackDepth() const { return std::max(current_, 0); }
     void ClearHistory();
-    /// Home, with nothing before and behind it: for another user.
+    /// Opens the home page without any history, for another user.
     void BeginAnew();
-    /// The application ends: its pages wait for nothing any more, and no other opens.
+    /// Called when the application ends: the pages stop waiting for anything, and no other page opens.
     void Close();
 
     TavuNet::SavedDictionary SaveState() const override;
@@ -67,7 +68,7 @@ public:
     void SetWindowSize(QSizeF size);
 
 signals:
-    /// Another page is the current one, or others can be reached.
+    /// The current page has changed, or the history.
     void navigated();
 
 private:
@@ -75,17 +76,17 @@ private:
 
     const std::shared_ptr<PageBase>& Current() const { return pages_.at(std::size_t(current_)); }
     bool CanLeave(NavigationMode mode) const;
-    /// Null when `prepare` says no, or when that fails.
+    /// Null when `prepare` returns false or throws.
     std::shared_ptr<PageBase> MakePage(const PageType& type, const std::function<bool(PageBase&)>& prepare);
     bool GoTo(int index, NavigationMode mode);
-    /// The one way from a page to the next, which `change` makes the current one.
+    /// All navigation goes through this function. `change` sets the new current page.
     void Move(NavigationMode mode, const std::function<void()>& change);
     void Drop(int first, int last);
 
     const Role role_;
-    Pages pages_;  ///< the way back, the current one, the way forward
+    Pages pages_;  ///< those to go back to, the current one, those to go forward to
     int current_ = -1;
-    bool isNavigating_ = false;  ///< pages that hear of it cannot go elsewhere
+    bool isNavigating_ = false;  ///< while pages are notified, they cannot navigate
     bool isClosed_ = false;
     QSizeF windowSize_;
     LayoutAwareState layoutState_ = LayoutAwareState::None;

@@ -31,13 +31,14 @@ void PageHost::componentComplete() {
 
 void PageHost::geometryChange(const QRectF& newGeometry, const QRectF& oldGeometry) {
     QQuickItem::geometryChange(newGeometry, oldGeometry);
-    // One that was left keeps its size, and so its place until that is noted down: the next may want another menu.
+    // A page that was left keeps its size until its scroll positions are saved: the next page may change the width of
+    // the menu.
     if (item_ && frame_ && frame_->CurrentPage() == page_.get()) item_->setSize(newGeometry.size());
     if (frame_) frame_->SetWindowSize(window() ? window()->size() : newGeometry.size());
 }
 
-/// A page is mostly left by a press on one of its own items, which is still being told of it. And who goes on at once
-/// never sees the page in between.
+/// Waits for the next event, because a page is mostly left by a press on one of its own items, which is still handling
+/// that. Besides, a page that is left again at once need not be shown.
 void PageHost::ShowLater() { QMetaObject::invokeMethod(this, &PageHost::Show, Qt::QueuedConnection); }
 
 void PageHost::Show() {
@@ -46,7 +47,7 @@ void PageHost::Show() {
     Clear();
     page_ = page;
     if (!page) return emit itemChanged();
-    // What it asks the server for is on its way while its items are made.
+    // The page sends its requests to the server first, so that they are under way while its items are created.
     LogExceptionIfThrown([&] { page->OnPageActivated(); });
     item_ = MakePageItem(*page);
     if (item_ && window() && !page->IsTavuShell()) {

@@ -7,9 +7,9 @@
 
 namespace Tavu {
 
-/// Shows the current page of a frame: makes the items that its QML file describes, gives them the properties `page`
-/// and, where there is one, `dataSource`, and clears them away when the user leaves. Knows nothing of what is on the
-/// page. One whose items cannot be made says so in words.
+/// Shows the current page of a frame: creates the items that its QML file describes, gives them the properties `page`
+/// and, if there is one, `dataSource`, and destroys them when the user leaves. Shows an error message in place of a
+/// page whose items cannot be created.
 class PageHost : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -38,11 +38,11 @@ private:
     void Show();
     void Clear();
     std::unique_ptr<QQuickItem> MakePageItem(PageBase& page);
-    /// Null, and a line in the log, when that fails.
+    /// Logs a failure and returns null then.
     std::unique_ptr<QQuickItem> MakeItem(const QUrl& view, const QVariantMap& properties);
 
     QPointer<PageFrame> frame_;
-    std::shared_ptr<PageBase> page_;  ///< goes after its items
+    std::shared_ptr<PageBase> page_;  ///< outlives its items
     std::unique_ptr<QQuickItem> item_;
     std::unique_ptr<PageFocus> focus_;
 };

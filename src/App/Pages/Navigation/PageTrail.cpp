@@ -12,7 +12,7 @@ namespace Tavu {
 
 namespace {
 
-/// The server may have to say what is there. With the visit to the page the wish ends, too.
+/// The server may have to be asked what is at that place. When the user leaves the page, this is canceled.
 Async::Task<> GoToAsync(IPageBase* page, NavigationItem place, std::stop_token) {
     using TavuNet::LogExceptionIfFaulted;
     if (place.StaticPageType()) co_return LogExceptionIfFaulted(page->NavigateSafelyAsync(*place.StaticPageType(), {}));

@@ -8,7 +8,7 @@ namespace Tavu {
 
 class PageBase;
 
-/// The places on the way to a page, the page itself last. The heading of the shell shows them. Main thread only.
+/// The breadcrumbs of a page, which end with the page itself. The heading of the shell shows them. Main thread only.
 class PageTrail : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -22,7 +22,7 @@ public:
     QStringList Titles() const;
     /// An entry without a title continues the trail of the page from which the user came.
     void Show(const std::vector<NavigationItem>& places);
-    /// Leads the user back there.
+    /// Opens the place with this index.
     Q_INVOKABLE void GoTo(int place) const;
 
 signals:

@@ -9,8 +9,9 @@
 
 namespace Tavu {
 
-/// How the shell looks around a page. The page and its data source set these values at any time, without knowing who
-/// shows them. They stay when the user leaves the page, and so they are right when he comes back. Main thread only.
+/// What a page wants the shell to show around it. The page and its data source set these values at any time, without
+/// knowing who shows them. The values stay when the user leaves the page, and so they are right when the user comes
+/// back. Main thread only.
 class PageWishes : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -26,19 +27,19 @@ class PageWishes : public BindableBase {
 public:
     enum class MenuState {
         Open,
-        /// Only its symbols, so that an item has more room. The user may open it all the same.
+        /// Shows only the icons, so that the page has more room. The user can still open the menu.
         Folded,
-        /// For players and other pages that need the whole window. The heading, with the trail and the commands, goes
-        /// with it.
+        /// For players and other pages that need the whole window. Also hides the heading with the trail and the
+        /// commands.
         Hidden
     };
     Q_ENUM(MenuState)
 
     enum class TitleBar {
         Above,
-        /// The page has the whole window, and the title bar lies on it.
+        /// The page has the whole window, and the title bar lies over it.
         OnPage,
-        /// The same, but for now nothing is on the page.
+        /// The page has the whole window, and the title bar is hidden for now.
         Away
     };
     Q_ENUM(TitleBar)
@@ -47,14 +48,14 @@ public:
 
     PageTrail& Trail() const { return *trail_; }
 
-    /// Null for a page that wants none now.
+    /// Null for a page that has no commands at the moment.
     const std::shared_ptr<PageCommands>& Commands() const { return commands_; }
-    /// Exchanges all of them, for a page with several panes. Keep the old ones to give them back.
+    /// Exchanges all commands, for a page with several panes. Keep the old ones to bring them back.
     void SetCommands(std::shared_ptr<PageCommands> commands) {
         SetProperty(commands_, std::move(commands), &PageWishes::commandsChanged);
     }
 
-    /// Whatever the page is doing. The shell shows a moving line meanwhile.
+    /// Counts what the page is busy with. The shell shows a moving line meanwhile.
     const std::shared_ptr<ReferenceCountedProgressBar>& ProgressBar() const { return progressBar_; }
 
     /// The menu that is open over the page; null when there is none. See `PageBase::OpenFlyout`.
@@ -63,7 +64,7 @@ public:
         SetProperty(flyout_, std::move(flyout), &PageWishes::flyoutChanged);
     }
 
-    /// The key of a picture (see `BackgroundArtFacet`); empty for one of our own.
+    /// The key of a picture (see `BackgroundArtFacet`); empty for a built-in one.
     const QString& BackgroundArt() const { return backgroundArt_; }
     void SetBackgroundArt(const QString& key) { SetProperty(backgroundArt_, key, &PageWishes::backgroundArtChanged); }
 
@@ -79,18 +80,19 @@ public:
         SetProperty(section_, std::move(section), &PageWishes::sectionChanged);
     }
 
-    /// What the command "Sync" takes along; none for nothing. Whether the user may is for the command to know.
+    /// What the command "Sync" copies to this device; none when there is nothing. The command checks whether the user
+    /// may.
     const std::optional<SyncableContent>& Syncable() const { return syncable_; }
     void SetSyncable(std::optional<SyncableContent> content) {
         SetProperty(syncable_, std::move(content), &PageWishes::syncableChanged);
     }
 
 signals:
-    /// What the page shows cannot be refreshed alone: the account, the server and the menu have to be up to date first.
+    /// Asks the shell to refresh everything: this page needs the latest account, server and menu first.
     void refreshOfAllRequested();
-    /// The user wants to type what he looks for.
+    /// Asks the shell to open the search box.
     void searchBoxRequested();
-    /// He looks for what the page names.
+    /// Asks the shell to search for `text`.
     void searchRequested(const QString& text);
 
     void commandsChanged();

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// The data of a page whose items can be played and queued: what there is to play. `PlayQueueableDataSource` does it.
+/// Implemented by the data of a page whose items can be played and queued. `PlayQueueableDataSource` plays them.
 class IPlayQueueableDataSource {
 public:
     virtual ~IPlayQueueableDataSource() = default;
@@ -15,9 +15,9 @@ public:
     /// What the page lists, as it is filtered and sorted now. Null as long as it lists nothing.
     virtual std::shared_ptr<TavuNet::TavuContainer> Container() const = 0;
 
-    /// Leads to everything on the page where the container lists something else, as a show does its seasons.
+    /// An item that lists everything to play, when the container lists something else, as a show does its seasons.
     virtual std::shared_ptr<TavuNet::TavuItem> AllItems() const { return nullptr; }
-    /// Where to go on with it.
+    /// The item with which the user would continue, such as the next episode.
     virtual std::shared_ptr<TavuNet::TavuItem> OnDeck() const { return nullptr; }
 
     // For the section of a library.

@@ -10,21 +10,22 @@ namespace Tavu {
 
 class PageBase;
 
-/// What the user wants to have in a playlist.
+/// What the user wants to add to a playlist.
 struct PlaylistContent {
     PlayQueue::Container container;                    ///< the list of a page
-    std::optional<TavuNet::MediaType> mediaType = {};  ///< of what is played in the end
-    /// Only these of it; null for all. Each leaves the selection when a playlist has it, so that nobody adds it twice.
+    std::optional<TavuNet::MediaType> mediaType = {};  ///< of the items that are played in the end
+    /// Only these items of it; null for all. An item leaves the selection once it is in the playlist, so that it is not
+    /// added twice.
     std::shared_ptr<SelectedItems> selection = {};
-    bool isSmart = false;  ///< a playlist that always has what the list has
+    bool isSmart = false;  ///< makes a smart playlist, which always has what the list has
 };
 
-/// Asks the user for a playlist, a new one or one that is there, puts things into it and shows it. Main thread only.
+/// Asks the user for a new or existing playlist, adds the content and shows the playlist. Main thread only.
 class IPlaylistEditor : public Platform::ProcessWide<IPlaylistEditor> {
 public:
     virtual ~IPlaylistEditor() = default;
 
-    /// Over `page`, at the button or tile that is at `place` in the window.
+    /// Asks over `page`, at the button or tile that is at `place` in the window.
     virtual void AddToPlaylist(PageBase& page, PlaylistContent content, const QRectF& place) = 0;
 };
 

@@ -36,46 +36,47 @@ using Queue = std::shared_ptr<PlayQueue>;
 using Item = PlayQueue::Item;
 using Time = std::chrono::milliseconds;
 
-std::stop_source nextWish;
+std::stop_source nextRequest;
 
-/// Whoever holds one that can play is the only one.
+/// The request that is being carried out. There is only one at a time.
 class PlayMediaScope {
 public:
     explicit PlayMediaScope(PageBase& page, PagePlayMediaFlags flags = {})
         : isFromOutside_(flags.testFlag(PagePlayMediaFlag::FromOutside)) {
-        // Else it is a second press.
+        // Otherwise this is a second press.
         const bool isFree = !current || isFromOutside_ || current->isFromOutside_ || current->token_.stop_requested();
         if (!page.IsInPage() || !isFree) return;
         EndCurrent();
         current = this;
         NotePlayWish();
-        token_ = wish_.emplace(isFromOutside_ ? UntilNextPlayWish() : page.PageScope().Token()).Token();
+        token_ = request_.emplace(isFromOutside_ ? UntilNextPlayWish() : page.PageScope().Token()).Token();
     }
     PlayMediaScope(const PlayMediaScope&) = delete;
     ~PlayMediaScope() {
         if (CanPlay()) current = nullptr;
     }
 
-    /// Something else plays now, so nobody is asked about it any more.
+    /// Cancels the current request and closes its questions, because something else plays now.
     static void EndCurrent() {
-        if (current) current->wish_.reset();
+        if (current) current->request_.reset();
     }
 
-    /// Not any more once another has taken its place.
+    /// False once another request has replaced this one.
     bool CanPlay() const { return current == this; }
-    /// Ends what is still asked then, or once the user has left the page.
+    /// Stops when another request replaces this one, or when the user leaves the page.
     std::stop_token Token() const { return token_; }
 
 private:
     static inline const PlayMediaScope* current = nullptr;
     const bool isFromOutside_;
-    mutable std::optional<Async::Scope> wish_;
+    mutable std::optional<Async::Scope> request_;
     std::stop_token token_;
 };
 
 RemotePlayer SelectedPlayer() { return PlayerSubscriptionManager::Current()->Player(); }
 
-/// Takes as long as what the server is asked meanwhile, and more memory than all shelves. So only for a video.
+/// Loads the player's library ahead of time, while the server is asked for the video. Only for videos, because the
+/// library takes more memory than the whole home page.
 void LoadVideoPlayer() {
     if (!SelectedPlayer()) LogExceptionIfFaulted(Async::RunInBackground([] { Platform::MpvLibrary::Get(); }));
 }
@@ -114,7 +115,7 @@ Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item,
     co_return resume;
 }
 
-/// Another player gets what lies on this device from us.
+/// Another player gets files of this device only while this device acts as a server. Asks whether it may.
 Async::Task<bool> MayServeAsync(Item item, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     auto& isServing = Preferences::Current()->ActAsSecondaryServer;
@@ -126,7 +127,7 @@ Async::Task<bool> MayServeAsync(Item item, std::stop_token token) {
     co_return true;
 }
 
-/// No server knows a queue that we have put together.
+/// A queue that this device has put together is on no server, so another player gets only a part of it.
 Async::Task<bool> MayCastPartAsync(Queue queue, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     if (!player || !queue->GetContainer()->isArtificial) co_return true;
@@ -140,7 +141,7 @@ Async::Task<bool> MayCastAsync(Queue queue, Item first, PagePlayMediaFlags flags
     co_return flags.testFlag(PagePlayMediaFlag::Quiet) || co_await MayCastPartAsync(queue, token);
 }
 
-/// The whole server may be away, which the pages say as soon as it is known.
+/// Tests whether the whole server is away. The pages say so as soon as it is known.
 void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& page) {
     const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
     if (server)
@@ -148,13 +149,13 @@ void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& pag
                                                           page.PageScope().Token()));
 }
 
-/// Null when he wants to keep the one that he has, or knows what failed.
-Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
+/// Null after a failure, of which the user has been told.
+Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters request, std::stop_token token) {
     QString failure;
     std::exception_ptr cause;
     try {
         const ProgressBarScope busy(&page);
-        co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
+        co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
     } catch (const TavuException& exception) {
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
@@ -162,15 +163,16 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         page.Trace().Error("{0} creating a new play queue: {1}", GetInnerExceptionChainText(std::current_exception()),
                            failure);
     }
-    if (wish.playlist && IsNotFound(cause))
-        std::rethrow_exception(cause);  // not the page has gone, but its popup's list
+    if (request.playlist && IsNotFound(cause))
+        std::rethrow_exception(cause);  // the playlist of a popup is gone, not the item of the page
     if (co_await page.LeaveIfGoneAsync(cause) || !page.IsInPage()) co_return nullptr;
-    TestServerOf(wish.container ? wish.container->Client() : nullptr, page);
+    TestServerOf(request.container ? request.container->Client() : nullptr, page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);
     co_return nullptr;
 }
 
-/// A player that could not load asks whether to try again, and would go on with what it was opened for.
+/// A player page whose load failed cannot play something else: it asks whether to try again, and would then go on with
+/// what it was opened with.
 bool CanPlayOther(const PageBase& page) {
     const auto* data = qobject_cast<const PageDataSource*>(page.UntypedDataSource());
     return !data || data->IsDataLoaded();
@@ -207,7 +209,7 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
                                                : NavigationPage::VideoPlayerPage;
     const bool isThisPage = page.Kind() == kind && page.IsRemoteControlPage() == (SelectedPlayer() != nullptr);
     const auto player = isThisPage && CanPlayOther(page) ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
-    // Who has seen the video of a song comes back to the music.
+    // The video of a song opens over the music player, so that going back leads to the music.
     if (kind == NavigationPage::VideoPlayerPage && page.IsMusicPlayerPage() && !page.IsRemoteControlPage())
         co_return co_await page.NavigateSafelyAsync(kind, start);
     if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
@@ -217,14 +219,14 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
 
 }  // namespace
 
-void NotePlayWish() { std::exchange(nextWish, std::stop_source()).request_stop(); }
+void NotePlayWish() { std::exchange(nextRequest, std::stop_source()).request_stop(); }
 
-std::stop_token UntilNextPlayWish() { return nextWish.get_token(); }
+std::stop_token UntilNextPlayWish() { return nextRequest.get_token(); }
 
-Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {
     const std::stop_token token = page.PageScope().Token();
-    if (!co_await MayReplaceQueueAsync(wish.QueueType(), token)) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, wish, token);
+    if (!co_await MayReplaceQueueAsync(request.QueueType(), token)) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, request, token);
 }
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
@@ -245,37 +247,39 @@ Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, 
     co_return co_await origin->NavigateSafelyAsync(kind, std::move(parameter));
 }
 
-Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
+Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request, PagePlayMediaFlags flags) {
     const UserSession user;
     const PlayMediaScope scope(page, flags);
     if (!scope.CanPlay()) co_return false;
-    if (wish.QueueType() == MediaType::Video) LoadVideoPlayer();
-    const bool hasItems = wish.container && !wish.container->Children().empty();
-    if (!hasItems && !wish.playlist && wish.directoryAddressToCreateFrom.isEmpty()) {
+    if (request.QueueType() == MediaType::Video) LoadVideoPlayer();
+    const bool hasItems = request.container && !request.container->Children().empty();
+    if (!hasItems && !request.playlist && request.directoryAddressToCreateFrom.isEmpty()) {
         co_await ShowSimpleDialogAsync(QObject::tr("Play Queue is empty"),
                                        QObject::tr("The Play Queue does not contain any media"), scope.Token());
         co_return false;
     }
-    if (!co_await MayReplaceQueueAsync(wish.QueueType(), scope.Token())) co_return false;
-    wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset, scope.Token());
-    wish.end = scope.Token();
-    wish.mayPlay = [flags, token = scope.Token()](const Queue& created) {
+    if (!co_await MayReplaceQueueAsync(request.QueueType(), scope.Token())) co_return false;
+    request.offset = co_await DetermineOffsetAsync(page, request.selectedItem, request.offset, scope.Token());
+    request.end = scope.Token();
+    request.mayPlay = [flags, token = scope.Token()](const Queue& created) {
         return MayCastAsync(created, created->SelectedItem(), flags, token);
     };
-    const Queue queue = co_await CreatePlayQueueAsync(page, wish, scope.Token());
+    const Queue queue = co_await CreatePlayQueueAsync(page, request, scope.Token());
     if (!queue) co_return false;
-    const PlayQueuePageNavigationParams start{.queue = queue, .playbackOrigin = wish.origin, .viewOffset = wish.offset};
+    const PlayQueuePageNavigationParams start{
+        .queue = queue, .playbackOrigin = request.origin, .viewOffset = request.offset};
     const auto* latest = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (!latest || !flags.testFlag(PagePlayMediaFlag::FromOutside)) co_return co_await StartAsync(page, start, {});
-    // What comes from outside is not about the page where it came. Somebody may be asked who he is just now.
+    // A request from outside is not about the current page, which the choice of a user may hide just now. So wait for a
+    // page that the user sees.
     const auto next = co_await NavigationHelper::WaitForNextPageAsync(latest->Token());
     co_return !user.IsOver() && co_await StartAsync(*next, start, {});
 }
 
-Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
-    if (!wish.container || wish.container->Children().empty()) co_return false;
-    const Item first = wish.selectedItem ? wish.selectedItem : wish.container->Children().front();
-    if (first->IsMediaItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
+Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters request, PagePlayMediaFlags flags) {
+    if (!request.container || request.container->Children().empty()) co_return false;
+    const Item first = request.selectedItem ? request.selectedItem : request.container->Children().front();
+    if (first->IsMediaItem()) co_return co_await PlayNewPlayQueueAsync(page, request, flags);
     Invariant::Assert(false, fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
     co_return false;
 }
@@ -328,7 +332,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         const PlayMediaScope scope(page);
         if (!scope.CanPlay()) co_return false;
         LoadVideoPlayer();
-        // The entry is as old as the queue; what was pressed shows how far the user is.
+        // The entry is as old as the queue; only the item that was pressed knows how far the user has watched.
         const PlayQueuePageNavigationParams start{
             .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
         if (!co_await MayCastAsync(current, entry, {}, scope.Token())) co_return false;

@@ -15,7 +15,7 @@ class Menu {
 public:
     explicit Menu(PlayQueueableDataSource& list) : list_(list) {}
 
-    /// Without a name for the usage metrics: what it begins says there what it is about.
+    /// The command has no name, so that its click is not in the usage metrics: the function that it calls reports more.
     template <class Execute>
     Command& Add(const QString& text, const char* glyph, Execute execute) {
         const auto command = Async::Make<Command>(QString(), text, glyph);
@@ -34,7 +34,7 @@ void AddCommandsForPage(Menu& menu, PlayQueueableDataSource& list) {
     const auto add = [&list](Place place) { return [&list, place] { list.AddToUpNext(place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 
-    // Who has seen a part goes on with the rest.
+    // "Play" continues with what the user has not watched yet.
     if (list.IsPlayUnwatchedVisible()) menu.Add(QObject::tr("Play"), "play-fill", play(What::Unwatched));
     if (list.IsPlayAllVisible()) {
         menu.Add(QObject::tr("Play All"), "play-fill", play(What::Everything));
@@ -86,14 +86,14 @@ std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& lis
 TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect) {
     const auto* shown = dynamic_cast<const ITavuItemDataSource*>(&tile);
     const auto item = shown ? shown->Item() : nullptr;
-    // A search has nothing to play before somebody has said what for.
+    // A search has nothing to play before the user has typed a text.
     if (!item || item->Type() == TavuNet::TavuItemType::SearchDirectory) return {};
     const auto add = [&](Place place) { return [&list, item, place] { list.AddItemToUpNext(item, place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 
     Menu menu(list);
     menu.Add(QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
-    // With a selection, one would take these to be about all of it.
+    // While items are selected, these commands would seem to be about all of them.
     if (list.IsAddToUpNextVisible() && !list.HasSelectedItems()) {
         menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
         menu.Add(QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);

@@ -7,11 +7,11 @@ namespace Tavu {
 
 class PlayQueueableDataSource;
 
-/// What the menu of the play queue button offers at this moment, for the page or for what is chosen there.
+/// The menu of the play queue button at this moment, for the selected items or else for the whole page.
 TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list);
-/// The commands of the page while several items are being chosen.
+/// The commands of the page while items are selected.
 std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list);
-/// What can be done with one item of the page. With `canSelect`, it can be the first of several that are chosen.
+/// The menu of one item of the page. With `canSelect`, it can begin a selection.
 TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect);
 
 }  // namespace Tavu

@@ -31,9 +31,9 @@ Item ItemOf(const std::shared_ptr<BindableBase>& tile) {
     return shown ? shown->Item() : nullptr;
 }
 
-constexpr Log menuLog{"PlayQueueCommandFacet"};  // as in all lines about the menus
+constexpr Log menuLog{"PlayQueueCommandFacet"};  // the tag of all lines about the menus
 
-/// What the user chose there.
+/// Notes for crash reports what the user chose in a menu.
 void LeaveBreadcrumb(const char* button) { menuLog.Crumb("{0} button clicked", button); }
 
 QString NothingToPlay() { return QObject::tr("There is no media available for playback"); }
@@ -48,7 +48,7 @@ bool CanHoldPlayQueues(const Container& container) {
 
 bool IsVideoOrMusic(std::optional<MediaType> type) { return type == MediaType::Video || type == MediaType::Music; }
 
-/// What is played in the end, in a queue that this device makes.
+/// Replaces containers such as albums by the items in them, for a queue that this device makes.
 Async::Task<Container> ResolveAsync(Container container, std::stop_token token) {
     const auto leaves = co_await LeafItemResolver::ResolveAsync(container, token);
     leaves->SetLibraryContainer(false);
@@ -89,7 +89,7 @@ std::optional<MediaType> PlayQueueableDataSource::GetLeafMediaType(const Contain
     return container->Children().empty() ? std::nullopt : ToLeafMediaType(*container->Children().front());
 }
 
-// What makes sense now.
+// Which commands are available.
 
 bool PlayQueueableDataSource::IsPlayQueueButtonVisible() const {
     const Container container = source_.Container();
@@ -127,7 +127,7 @@ bool PlayQueueableDataSource::CanChildrenBeAddedToPlaylist() const {
            std::ranges::none_of(container->Children(), [](const Item& item) { return item->IsChannelItem(); });
 }
 
-// What the user wants.
+// Commands.
 
 void PlayQueueableDataSource::Play(What what) {
     Begin(CannotPlay(), [this, what] { return PlayAsync(what, GetSelectedItems()); });
@@ -163,7 +163,7 @@ void PlayQueueableDataSource::Begin(QString failureTitle, Work work) {
 }
 
 Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work) {
-    const auto life = page_.KeepAlive();  // it is asked what there is to play until the end
+    const auto life = page_.KeepAlive();  // `source_` is the same object, and needed until the end
     QString failure;
     try {
         const ProgressBarScope busy(page_.Page());
@@ -213,16 +213,16 @@ Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
                                             .multiSelectedItems = items}));
 }
 
-/// Not a part of the work before: it shows by itself while it works, asks what there is to ask, and says what fails.
-Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameters wish) {
+/// Not a part of `RunAsync`: this shows its own progress, questions and errors.
+Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameters request) {
     const auto life = page_.KeepAlive();
-    wish.origin = origin_;
-    if (PageBase* page = page_.Page()) co_await PlayNewPlayQueueAsync(*page, wish);
+    request.origin = origin_;
+    if (PageBase* page = page_.Page()) co_await PlayNewPlayQueueAsync(*page, request);
     OnPropertiesChanged();
 }
 
-/// What a queue is made of: the container itself, with the chosen items alone when there are any, or what is in them
-/// where nobody else would find that out.
+/// What a queue is made of: the container itself, or only the selected items if there are any. When the server cannot
+/// make such a queue, this device finds out what is in the containers.
 Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Container container, Items selection) {
     const bool hasSelection = !selection.empty();
     if (hasSelection) container = std::make_shared<TavuContainer>(*container, selection);
@@ -230,7 +230,7 @@ Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Co
     if (PlayQueueManager::CanUseServerPlayQueue(*container)) {
         if (source_.ViewType() != LibraryViewType::Folder) co_return container;
         if (hasSelection) co_return co_await ResolveAsync(container, Token());
-        // Servers make no queue of folders, but of all that is in them.
+        // Servers cannot make a queue of folders, but of all items in them.
         const auto all = std::make_shared<TavuContainer>(*container, container->Children());
         all->address = QStringLiteral("/library/sections/%1/all").arg(container->Get("librarySectionID"));
         all->type = source_.LibraryType();
@@ -250,8 +250,8 @@ Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Co
 
 namespace {
 
-/// What plays, to be changed. Its server hears of one change after the other, also when the window closes or another
-/// user takes over meanwhile.
+/// The play queue that is about to be changed. Its server gets one change after the other, even when the window closes
+/// or another user signs in meanwhile.
 struct UpNext {
     EditTurn turn;
     std::shared_ptr<PlayQueue> queue;
@@ -294,20 +294,20 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     if (items.empty() || !type) throw TavuException(NothingSelected());
     ReportClick(place == Place::Next ? "playSelectedNext" : "addSelectedToUpNext", items.front());
     std::vector tiles(selection_->begin(), selection_->end());
-    // Each of them goes right behind what plays, before those that came there earlier.
+    // Each item is inserted right after the one that plays, so the last one comes first.
     if (place == Place::Next) std::ranges::reverse(tiles);
     const auto upNext = co_await ObtainUpNextAsync(*type);
     for (const auto& tile : tiles) {
         if (const Item item = ItemOf(tile))
             co_await PlayQueueManager::Get()->AddToPlayQueueAsync(upNext.queue, item,
                                                                   source_.IsUnwatchedFilterEnabled(), place);
-        // Who tries again after a failure adds nothing twice.
+        // Items that were added are deselected, so that a second attempt after a failure adds nothing twice.
         if (selection_->Contains(*tile)) selection_->Toggle(*tile);
     }
     OpenPlayer();
 }
 
-/// Where the user sees the queue; nowhere when he has gone elsewhere meanwhile.
+/// Opens the page that shows the queue, unless the user has left this page meanwhile.
 void PlayQueueableDataSource::OpenPlayer() {
     PageBase* page = page_.Page();
     if (!page || !page->IsInPage()) return;

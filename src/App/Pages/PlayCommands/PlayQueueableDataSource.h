@@ -22,7 +22,7 @@ class PageCommands;
 ///     TileGrid { selectedItems: list.selectedItems
 ///                onMenuRequested: (item, tile, place) => list.OpenItemMenu(item, tile.mapToItem(null, place), true) }
 ///
-/// What fails is told in a dialog, unless the user has left the page. Main thread only.
+/// Errors are shown in a dialog, unless the user has left the page. Main thread only.
 class PlayQueueableDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -36,56 +36,56 @@ public:
     using Items = TavuNet::TavuContainer::Items;
     using Place = PlayQueueManager::Place;
 
-    /// `origin` is where on the way through the application things are played: a word of the usage metrics.
+    /// `origin` says in the usage metrics where things are played from, such as "grid".
     template <std::derived_from<PageDataSource> DataSource>
         requires std::derived_from<DataSource, IPlayQueueableDataSource>
     PlayQueueableDataSource(DataSource& dataSource, QString origin)
         : PlayQueueableDataSource(dataSource, dataSource, std::move(origin)) {}
 
-    /// What the user has chosen on the page. It is empty again when he leaves.
+    /// The tiles that the user has selected. Empty again when the user leaves the page.
     SelectedItems& Selection() const { return *selection_; }
     bool HasSelectedItems() const { return !selection_->IsEmpty(); }
 
-    // What makes sense now. The data source calls `OnPropertiesChanged` when it shows something else.
+    // Which commands are available. The data source calls `OnPropertiesChanged` when it shows something else.
 
     bool IsLibrarySectionPage() const { return source_.ViewType() != LibraryViewType::None; }
     bool IsPlayQueueButtonVisible() const;
-    /// For shuffling, too.
+    /// Also for shuffling.
     bool IsPlayAllVisible() const { return source_.Container() && !HasSelectedItems(); }
     bool IsPlayUnwatchedVisible() const;
     /// The server can keep a queue of what the page lists.
     bool IsAddToUpNextVisible() const;
-    /// There is a queue that would take it.
+    /// There is a queue to which the items can be added.
     bool IsAddToUpNextEnabled() const;
     /// A playlist holds nothing of channels.
     bool CanChildrenBeAddedToPlaylist() const;
 
-    // What the user wants.
+    // Commands.
 
     enum class What { Everything, Shuffled, Unwatched };
     Q_ENUM(What)
-    /// What is chosen, or else the whole page.
+    /// Plays the selected items, or else the whole page.
     Q_INVOKABLE void Play(Tavu::PlayQueueableDataSource::What what);
-    /// An item of the page, and nothing else.
+    /// Plays only this item of the page.
     void PlayItem(Item item);
     void PlaySelectedItems();
-    /// The whole page, and then leads to the queue.
+    /// Adds the whole page, and then opens the queue.
     void AddToUpNext(Place place);
     void AddItemToUpNext(Item item, Place place);
     void AddSelectedItemsToUpNext(Place place);
     // These ask for the playlist, at a place in the window.
 
-    /// What is chosen, or else the whole page.
+    /// Adds the selected items, or else the whole page.
     void AddToPlaylist(const QRectF& place);
     void AddItemToPlaylist(BindableBase& tile, const QRectF& place);
-    /// Always has what the page lists, as it is filtered now.
+    /// Creates a playlist that always has what the page lists with its present filter.
     void CreateSmartPlaylist(const QRectF& place);
-    /// What the server lists there, which belongs to `parent`.
+    /// Plays what the server lists at `key`, which belongs to `parent`.
     void PlayDirectory(Container parent, QString key);
 
-    /// At the button of the play queue, which is at `button` in the window.
+    /// Opens the menu of the play queue button, whose place in the window is `button`.
     Q_INVOKABLE void OpenMenu(const QRectF& button);
-    /// At a tile. Where several can be chosen, the menu begins with that.
+    /// Opens the menu of a tile. With `canSelect`, it can begin a selection.
     Q_INVOKABLE void OpenItemMenu(Tavu::BindableBase* tile, QPointF place, bool canSelect = false);
 
 private:
@@ -94,7 +94,7 @@ private:
     SelectedItems* GetSelection() const { return selection_.get(); }
     void OnSelectionChanged();
     Items GetSelectedItems() const;
-    /// Of what is played in the end; none when the page does not tell.
+    /// The type of the items that are played in the end; none when the page does not know it.
     std::optional<TavuNet::MediaType> GetLeafMediaType(const Container& fallback = {}) const;
 
     using Work = std::function<Async::Task<>()>;
@@ -106,17 +106,17 @@ private:
     Async::Task<> AddPageAsync(Place place);
     Async::Task<> AddItemAsync(Item item, Place place);
     Async::Task<> AddSelectionAsync(Place place);
-    Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters wish);
+    Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request);
     void OpenPlayer();
     enum class PlaylistKind { Usual, Smart };
     void AddToPlaylist(std::shared_ptr<SelectedItems> selection, PlaylistKind kind, const QRectF& place);
     void ReportClick(const QString& action, const Item& item, const QString& context = {}) const;
 
-    PageDataSource& page_;  ///< the same object as `source_`, which has this one
+    PageDataSource& page_;  ///< the same object as `source_`, and the owner of this one
     const IPlayQueueableDataSource& source_;
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();
-    std::shared_ptr<PageCommands> pageCommands_;  ///< while those for what is chosen stand in their place
+    std::shared_ptr<PageCommands> pageCommands_;  ///< the page's own, while the commands for the selection replace them
 };
 
 }  // namespace Tavu
