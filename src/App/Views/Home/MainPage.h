@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// The first page, to which every way home leads: the shelves of the primary server.
+/// The home page, with the rows (hubs) of the primary server. The first page of the shell's history.
 class MainPage : public SuspendResumePage<MainPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -24,9 +24,9 @@ public:
         return PageBase::RefreshAsync();
     }
 
-    /// What can be known about it, or the playlist itself. `place` is where the tile is in the window.
+    /// Opens the page of the item, or the playlist; plays music. `place` is the rectangle of the tile in the window.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile, const QRectF& place);
-    /// Goes on with it.
+    /// Resumes the video of the tile.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 

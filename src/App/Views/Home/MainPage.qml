@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The shelves of the primary server.
+// The rows (hubs) of the primary server.
 RowsView {
     id: home
 

@@ -25,7 +25,7 @@ MainPageState MainPageDataSource::SaveState() const {
     return state;
 }
 
-/// Also without anything to show: it is the page below all others.
+/// Succeeds without saved rows, too: the home page has to be at the bottom of the history.
 bool MainPageDataSource::RestoreState(const State& state) {
     if (const auto container = TavuHubClient::Restore(state.hubs)) Show(container);
     return true;
@@ -48,7 +48,7 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
     const ProgressBarScope busy(Page());
     using enum PageRefreshReason;
     const bool isSupported = CheckIfHubsAreSupported();
-    // Nobody sees what belongs to another user or server.
+    // The content of another user or server must not stay visible.
     if (!isSupported || reason == AccountSwitch || reason == PrimaryServerSwitch) Clear();
     const auto run = run_.Begin();
     const auto client = TavuClient::FromPrimaryServer();
@@ -98,7 +98,8 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
     CheckIfHubsAreSupported();
     SetBreadcrumbs();
-    // Others test its connection only now and then, and the shell says here that it is away.
+    // The connection to the server is otherwise tested only now and then, while the shell says on this page that the
+    // server is away.
     const auto* manager = TavuServerManager::Current();
     const auto look = [this, manager] {
         if (const auto server = manager->PrimaryServer(); server && server->IsUnavailable()) RefreshOnReturn();
@@ -111,7 +112,7 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
 
 void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }
 
-// What happens to items, here or elsewhere in the application.
+// Changes of items, here or elsewhere in the application.
 
 void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     PageDataSource::RegisterPageAndSubPageScope(scope);

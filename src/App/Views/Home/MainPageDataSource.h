@@ -37,7 +37,7 @@ public:
     std::vector<ListModel*> ItemLists() const override { return TileLists(*hubs_); }
     /// Null when there is nothing to say.
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
-    /// There is neither a row nor a reason for having none: the server has yet to be found, or to answer.
+    /// The server has yet to be found, or to answer: there are neither rows nor a message why there are none.
     bool IsLoading() const { return !container_ && !modelessMessage_; }
     /// The server has answered, and no row has a tile.
     bool HasNothing() const;
@@ -65,19 +65,20 @@ protected:
 private:
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
 
-    /// Says why when they are not.
+    /// Shows a message when the server does not support them.
     bool CheckIfHubsAreSupported();
     Async::Task<> RefreshAsync(TavuNet::TavuClient::Pointer client, bool onlyTransient, std::stop_token run);
     void Show(const Container& container);
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
 
-    /// In one of this kind.
+    /// Whether the item is in a row of this kind.
     bool IsInRow(const TavuNet::TavuItem& item, bool (TavuHubDataSource::*kind)() const) const;
 
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
-    Container container_;  ///< what the rows came in; null before the first answer
+    Container container_;  ///< the server's answer with the rows; null before the first one
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
-    /// Since somebody came here. What ran on from one episode to the next has no tile yet that would change.
+    /// Something was played since the user came to this page. When playback went on to the next episode, that one has
+    /// no tile yet that could be updated, so the rows are loaded again.
     bool hasPlayed_ = false;
     Async::Latest run_{Token()};
 };

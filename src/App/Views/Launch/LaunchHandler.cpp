@@ -32,15 +32,15 @@ constexpr Log handlerLog{"LaunchHandler"};
 const QString recommendation = QStringLiteral("recommendation");
 const QString syncItemDeleted = QStringLiteral("syncItemDeleted");
 
-/// The pane of the status page that has to do with it.
+/// The pane of the status page that `action` is about.
 std::optional<StatusPivot> ToPivot(const QString& action, Launch launch) {
     if (action == "friendRequested" || action == "friendAccepted") return StatusPivot::Friends;
-    // Who starts Tavu for it sees his shelves first.
+    // A notification about syncing that starts Tavu leads to the home page only.
     const bool isAboutSync = action == "syncItemCompleted" || action == syncItemDeleted;
     return isAboutSync && launch == Launch::Again ? std::optional(StatusPivot::Sync) : std::nullopt;
 }
 
-/// Who hears music and starts Tavu looks for where it comes from.
+/// A user who starts Tavu while it plays music probably looks for the music.
 Async::Task<> NavigateToActiveMediaPlayerAsync() {
     auto* page = PageNavigation::Current();
     const auto* player = IMusicPlayer::Get();
@@ -48,7 +48,7 @@ Async::Task<> NavigateToActiveMediaPlayerAsync() {
         co_await page->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {});
 }
 
-/// One that could not load asks whether to try again, above whatever there is to ask about the link.
+/// A player page whose load failed asks whether to try again. That dialog would cover any question about the link.
 bool IsPlayerWithoutMedia(const PageBase& page) {
     const auto* data = qobject_cast<const PageDataSource*>(page.UntypedDataSource());
     return page.IsMediaPlayerPage() && data && !data->IsDataLoaded();
@@ -60,7 +60,7 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     if (LaunchArguments::IsLink(arguments)) {
         handlerLog.Info("Voice command received");
         try {
-            LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), BeginWish()));
+            LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), BeginRequest()));
         } catch (const TavuException& failure) {
             const auto exception = std::current_exception();
             handlerLog.Error("{0} while parsing launch arguments. - {1}", GetInnerExceptionChainText(exception),
@@ -70,21 +70,22 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     } else if (!arguments.isEmpty()) {
         const QString action = ParseQueryString(UnescapeDataString(arguments)).Get("action");
         if (ToPivot(action, launch) || action == recommendation)
-            LogExceptionIfFaulted(ActAsync(action, launch, BeginWish()));
+            LogExceptionIfFaulted(ActAsync(action, launch, BeginRequest()));
     } else if (launch == Launch::Again) {
         LogExceptionIfFaulted(NavigateToActiveMediaPlayerAsync());
     }
 }
 
-/// Of several that wait for the user or a server only the newest counts, and none when he plays something else
-/// meanwhile.
-std::stop_token LaunchHandler::BeginWish() {
-    nextChoice_.emplace(UntilNextPlayWish(), [this] { wish_.End(); });
-    return wish_.Begin();
+/// Cancels the previous request, which may still wait for the user or a server. The new one is canceled when the user
+/// plays something else meanwhile.
+std::stop_token LaunchHandler::BeginRequest() {
+    nextRequest_.emplace(UntilNextPlayWish(), [this] { request_.End(); });
+    return request_.Begin();
 }
 
-/// Another user or server takes everybody home when its shelves come, so whatever opened before that would be gone.
-Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForShelvesAsync(std::stop_token token) {
+/// Waits until the shell has loaded its content. After a change of the user or server that opens the home page, and a
+/// page that was opened before would be lost.
+Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForContentAsync(std::stop_token token) {
     co_await NavigationHelper::WaitForNextPageAsync(token);
     if (const auto* shell = dynamic_cast<TavuShell*>(rootFrame_.CurrentPage()))
         co_await shell->DataSource().Refresh().EndOfRunsAsync(token);
@@ -92,7 +93,7 @@ Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForShelvesAsync(std::s
 }
 
 Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token token) {
-    std::optional<ProgressBarScope> busy((co_await WaitForShelvesAsync(token))->ProgressBar());
+    std::optional<ProgressBarScope> busy((co_await WaitForContentAsync(token))->ProgressBar());
     handlerLog.Info("Attempting to play media - ({0})", link.key);
     const UserSession session;
     const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
@@ -110,19 +111,19 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     if (!failure.isEmpty())
         co_return co_await ShowSimpleDialogAsync(QObject::tr("Unable to play media"), failure, token);
     if (!media) co_return;
-    auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
-    if (session.IsOver()) co_return;                  // or made room for another one, who wants nothing of it
+    auto page = co_await WaitForContentAsync(token);  // the user may have opened another page
+    if (session.IsOver()) co_return;                  // another user has taken over, who did not open the link
     if (TavuServerManager::Current()->MyTavuAccount().id != user)
-        co_return co_await PlayAsync(link, token);  // what came belongs to the one before
+        co_return co_await PlayAsync(link, token);  // the media were loaded for the previous user
     if (IsPlayerWithoutMedia(*page)) {
         page->GoBack();
-        page = co_await WaitForShelvesAsync(token);
+        page = co_await WaitForContentAsync(token);
     }
     LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::FromOutside));
 }
 
 Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {
-    const auto page = co_await WaitForShelvesAsync(token);
+    const auto page = co_await WaitForContentAsync(token);
     const auto pivot = ToPivot(action, launch);
     auto* status = dynamic_cast<StatusPage*>(page.get());
     auto* recommended = dynamic_cast<RecommendedPage*>(page.get());

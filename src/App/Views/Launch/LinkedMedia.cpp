@@ -14,13 +14,13 @@ using namespace TavuNet;
 
 namespace {
 
-/// Links come from anywhere, and the request is made in the name of the user: none may do more than read his library.
+/// Links come from anywhere, and the request has the user's access token: a link may do no more than read the library.
 bool IsMedia(const QString& key) {
     const QString path = UnescapeDataString(StripQueryString(key));
     return (path.startsWith("/library/") || path.startsWith("/playlists/")) && !path.contains("..") && !IsCommand(key);
 }
 
-/// Null for a stranger. Whoever has just said who he is has servers that are only on their way.
+/// Null for an unknown server. Right after a sign-in, the user's servers may still have to be discovered.
 Async::Task<std::shared_ptr<TavuServer>> FindServerAsync(QUrl address, std::stop_token token) {
     auto* manager = TavuServerManager::Current();
     while (!manager->GetServerForAddress(address) && manager->IsDiscoveringServers())
@@ -28,7 +28,7 @@ Async::Task<std::shared_ptr<TavuServer>> FindServerAsync(QUrl address, std::stop
     co_return manager->GetServerForAddress(address);
 }
 
-/// Null, and a line in the log, when no server that we know has it. Fails when that cannot be reached.
+/// Logs and returns null when the link names no known server. Fails when that server cannot be reached.
 Async::Task<TavuClient::Pointer> ConnectAsync(LaunchArguments link, std::stop_token token) {
     const auto server =
         IsMedia(link.key) ? co_await FindServerAsync(ParseAddress(link.primaryServerAddress), token) : nullptr;
@@ -41,7 +41,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(LaunchArguments link, std::stop_to
     co_return client;
 }
 
-/// The playlist whose items are at `address`. Null when they are in none.
+/// The playlist whose items are at `address`. Null when that is no address of a playlist.
 Async::Task<PlayQueue::Item> FindPlaylistAsync(TavuClient::Pointer client, QString address, std::stop_token token) {
     if (!address.startsWith("/playlists/")) co_return nullptr;
     const auto playlists = (co_await client->GetContainerAsync("/playlists/all", token))->Children();
@@ -49,44 +49,45 @@ Async::Task<PlayQueue::Item> FindPlaylistAsync(TavuClient::Pointer client, QStri
     co_return found == playlists.end() ? nullptr : *found;
 }
 
-/// With which the queue begins. Null where it has none of them: shows and artists list seasons and albums.
-PlayQueue::Item GetFirstItem(const CreatePlayQueueParameters& wish) {
-    const auto& items = wish.container->Children();
+/// The item with which the queue begins. Null for a container without playable items: shows and artists list seasons
+/// and albums.
+PlayQueue::Item GetFirstItem(const CreatePlayQueueParameters& request) {
+    const auto& items = request.container->Children();
     const auto first = std::ranges::find_if(items, [&](const PlayQueue::Item& item) {
-        return item->IsMediaItem() && !(wish.unwatched && GetItemWatchedStatus(*item) == ItemWatchedStatus::Watched);
+        return item->IsMediaItem() && !(request.unwatched && GetItemWatchedStatus(*item) == ItemWatchedStatus::Watched);
     });
     return first == items.end() ? nullptr : *first;
 }
 
-/// What there is to play in what the link names.
+/// The queue for the container that the link names.
 CreatePlayQueueParameters ToPlayQueue(const std::shared_ptr<TavuContainer>& container, const LaunchArguments& link) {
-    CreatePlayQueueParameters wish{.container = container,
-                                   .origin = "search",
-                                   .queueType = container->LeafMediaType(),
-                                   .offset = link.offset,
-                                   .shuffle = link.shuffle};
-    // Songs are there to be heard again.
-    wish.unwatched = !link.shuffle && wish.QueueType() == MediaType::Video;
-    if (link.shuffle) wish.offset.reset();
+    CreatePlayQueueParameters request{.container = container,
+                                      .origin = "search",
+                                      .queueType = container->LeafMediaType(),
+                                      .offset = link.offset,
+                                      .shuffle = link.shuffle};
+    // Songs are played again, whether they were heard before or not.
+    request.unwatched = !link.shuffle && request.QueueType() == MediaType::Video;
+    if (link.shuffle) request.offset.reset();
     switch (container->type) {
         case TavuItemType::ShowDirectory:
-            if (wish.offset == std::chrono::milliseconds(0)) wish.offset.reset();
+            if (request.offset == std::chrono::milliseconds(0)) request.offset.reset();
             break;
         case TavuItemType::ArtistDirectory:
         case TavuItemType::AlbumDirectory:
-            wish.queueType = MediaType::Music;
-            wish.offset.reset();
+            request.queueType = MediaType::Music;
+            request.offset.reset();
             break;
         case TavuItemType::MovieSection:
         case TavuItemType::ShowSection:
         case TavuItemType::MusicSection:
-            wish.unwatched = false;
-            wish.offset.reset();
+            request.unwatched = false;
+            request.offset.reset();
             break;
         default: break;
     }
-    if (!link.shuffle) wish.selectedItem = GetFirstItem(wish);
-    return wish;
+    if (!link.shuffle) request.selectedItem = GetFirstItem(request);
+    return request;
 }
 
 }  // namespace

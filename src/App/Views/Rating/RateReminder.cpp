@@ -44,7 +44,7 @@ std::string FindReasonAgainst(const PageBase* page) {
 }
 
 Async::Task<> ShowReminderAsync() {
-    co_await Async::Enter{Async::Home::Current()};  // the user may be on his way to another page
+    co_await Async::Enter{Async::Home::Current()};  // the user may be about to open another page
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (const auto reason = FindReasonAgainst(page); !reason.empty())
         co_return Log("RateReminderHelper").Verbose("Not asking user to rate app since {0}", reason);

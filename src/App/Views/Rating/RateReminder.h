@@ -2,14 +2,14 @@
 
 #include <QString>
 
-/// Asks those who have used Tavu for a while to rate it, where the installation names a page for that. Main thread
+/// Asks people who have used Tavu for a while to rate it, if the installation names a page for ratings. Main thread
 /// only.
 namespace Tavu::RateReminderHelper {
 
-/// Counts a start, but for those that a link or a notification was the reason for.
+/// Counts a start, unless it was for a link or a notification.
 void CountLaunch(const QString& arguments);
 
-/// To be called when something was played well. Asks when that is over, if it is time.
+/// Call this when something was played without errors. Asks a moment later, if it is time.
 void ShowReminder();
 
 }  // namespace Tavu::RateReminderHelper

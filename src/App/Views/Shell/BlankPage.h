@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// For a frame that has to show nothing.
+/// An empty page, for a frame that has to show nothing.
 class BlankPage : public Tavu::PageBase {
     Q_OBJECT
     QML_ELEMENT

@@ -9,16 +9,18 @@ ApplicationWindow {
     required property PopupHost popups
     required property Dialogs dialogs
     required property Toast toast
-    property PageFrame rootFrame: null         // nothing while the application starts
+    property PageFrame rootFrame: null         // null while the application starts
     property string feedbackPage               // empty when the installation has none
     readonly property var root: host.item      // the splash page, or the shell
-    // Nothing of a page can be seen, pressed or read aloud then.
+    // True while the choice of a user or the lock hides the page: nothing of it can be seen, pressed or read aloud
+    // then.
     readonly property bool isCovered: popups.cover !== null || (root?.isLocked ?? false)
-    // What covers the page, or in a narrow window has its place. The way back leads out of it.
+    // The popup that covers the page, or replaces it in a narrow window. "Back" applies to this popup.
     readonly property ModalDialogBase openPage: popups.cover ?? (Theme.narrow ? popups.top : null)
 
     minimumWidth: 360
-    // A small screen may be enlarged, and under Wayland a window that does not fit between its panels ends.
+    // A small screen may also be scaled up. Under Wayland, the program ends when its window does not fit between the
+    // panels of the desktop.
     minimumHeight: Math.min(480, Screen.height * 0.75)
     title: "Tavu"
     color: Theme.ink
@@ -35,7 +37,7 @@ ApplicationWindow {
         text: Theme.text
         toolTipBase: Theme.raised
         toolTipText: Theme.text
-        // Dialogs of Qt's own, where the desktop has none to choose files, have buttons and lines, too.
+        // For the buttons and lines of Qt's own file dialog, which opens where the desktop has none.
         light: Theme.surface
         midlight: Theme.raised
         mid: Theme.textFaint
@@ -65,7 +67,7 @@ ApplicationWindow {
         focus: true
         visible: !window.isCovered
     }
-    // Made for the first popup, the first question and the first news: the window shows sooner without them.
+    // These layers are loaded for the first popup, dialog and toast: the window shows sooner without them.
     Loader {
         readonly property ModalDialogBase popup: window.popups.top
         anchors { fill: parent; topMargin: Theme.titleBar }
@@ -77,8 +79,9 @@ ApplicationWindow {
         onQuestionChanged: if (question && !item) setSource("../../Popups/DialogLayer.qml", { dialogs: window.dialogs })
     }
 
-    // Above everything that opens, dialogs too, so that news are seen, and the window can always be moved, resized and
-    // closed. Where an enabled item lies above a modal popup, Qt drops the wheel, so none covers more than it has to.
+    // Lies above everything, dialogs too, so that toasts are visible, and the window can always be moved, resized and
+    // closed. Where an enabled item lies above a modal popup, Qt drops wheel events, so none of these covers more than
+    // it has to.
     Item {
         parent: Overlay.overlay.parent
         anchors.fill: parent
@@ -87,14 +90,15 @@ ApplicationWindow {
 
         Loader {
             readonly property int news: window.toast.messages.count
-            // Above what the page has at its foot, but not over the buttons of a question.
+            // Above the buttons at the bottom of the page, but not over those of a dialog.
             anchors { fill: parent; bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5 }
             visible: !window.isCovered
             enabled: news > 0
             containmentMask: item
             onNewsChanged: if (news && !item) setSource("../../Popups/ToastLayer.qml", { toast: window.toast })
         }
-        // Comes with the second picture, so that the first is there sooner. Qt would not make it then if it were bound.
+        // Loaded after the first frame, so that this one shows sooner. With a binding for `active`, Qt would not load
+        // it then.
         Loader {
             id: titleBar
             width: parent.width
@@ -106,7 +110,7 @@ ApplicationWindow {
                 canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
                 hasFeedback: window.feedbackPage !== "" && !window.isCovered
                 isPageBlocked: window.dialogs.current !== null
-                isWelcome: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
+                staysVisible: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
                 Keys.onDownPressed: InputMode.EnterPart(host)
                 onMenuToggled: window.root.toggleMenu()
                 onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)

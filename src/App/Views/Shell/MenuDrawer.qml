@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The menu of a narrow window lies over the page. A finger draws it out from the edge, and pushes it back.
+// The menu of a narrow window, which lies over the page. A swipe opens it from the edge, and closes it.
 Item {
     id: cover
 
@@ -27,9 +27,9 @@ Item {
     function takeSearchBox() { pane.takeSearchBox() }
 
     width: isShown ? parent.width : Theme.s4
-    // Made no sooner: it is as large as the one beside the page.
+    // Created only when the window is narrow for the first time: it has as many items as the menu beside the page.
     onIsNarrowChanged: if (isNarrow && !pane) pane = menu.createObject(drawer) as NavPane
-    Keys.onEscapePressed: event => {           // from the search box, which has all keys for itself
+    Keys.onEscapePressed: event => {           // from the search box, whose keys never reach the shortcuts
         event.accepted = open
         if (open)
             toggled()
@@ -60,7 +60,7 @@ Item {
     Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: drawer.way / drawer.width }
     Rectangle {
         id: drawer
-        // How far it has come out from its edge.
+        // How many pixels of it are visible.
         property real way: Math.max(0, Math.min((cover.open ? width : 0) + swipe.way, width))
         width: 280
         height: parent.height

@@ -19,10 +19,10 @@ using namespace TavuNet;
 
 namespace {
 
-/// The menu has a line for each section, also for those out of sight.
+/// The menu creates an item for each section, also for those that are scrolled out of view.
 constexpr int mostSections = 500;
 
-/// One fixed entry for `page` at the head, or none.
+/// Makes sure that the entries begin with one for `page`, or have none.
 void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, bool isAvailable, const QString& title,
                             const char* glyph) {
     const auto found = std::ranges::find(entries, page, [](const auto& entry) { return entry->Page(); });
@@ -33,7 +33,7 @@ void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, 
 
 bool IsSection(const LibrarySectionItem& entry) { return entry.Section() != nullptr; }
 
-/// Of an entry, made or to be made: a fixed page or a section.
+/// Identifies an entry that exists or is about to be made, by its fixed page or its section.
 using EntryKey = std::pair<int, ItemKey>;
 EntryKey ToKey(std::optional<NavigationPage> page, const std::shared_ptr<TavuItem>& section) {
     return {page ? int(*page) : -1, KeyOf(section)};
@@ -72,7 +72,7 @@ Async::Task<bool> NavBarSectionsDataSource::TryLoadAsync(std::stop_token run) {
         const auto client = TavuClient::FromPrimaryServer();
         if (!client) co_return false;
         const auto sections = co_await client->GetContainerAsync("/library/sections", run);
-        RecreateLibrarySectionStaticContent();  // a server that was only looked for has said what it can do
+        RecreateLibrarySectionStaticContent();  // after this first answer it is known what the server can do
         Show(sections);
         co_return true;
     } catch (const std::exception&) {

@@ -79,26 +79,27 @@ public:
 
     ListModel* SectionList() const { return sections_.get(); }
     NavBarSection& Libraries() const { return *(*sections_)[1]; }
-    /// The entry of the page on show; null when it has none.
+    /// The entry of the current page; null when it has none.
     LibrarySectionItem* SelectedLibrarySection() const { return selected_.get(); }
 
-    /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
+    /// Loads the entries for the current server and user. Fails only by cancellation; without an answer the entries
+    /// stay.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
-    /// Of the primary server's library. What the last run has left may be of another one.
+    /// The menu has sections of the primary server. Those that were restored from the last run may be of another one.
     bool HasSections() const;
     bool HasSection(const QString& key) const;
-    /// Takes away at once what another server or user had, also what is still on its way.
+    /// Removes the sections of the previous server or user at once, and cancels a request for them.
     void RemoveSections();
     // For the next start, which may have no network.
     TavuNet::TavuContainerState SaveSections() const;
     void RestoreSections(const TavuNet::TavuContainerState& state);
-    /// `item` says more than the page when it is a section. False when there is no entry for them; then the selection
-    /// stays.
+    /// Selects the entry of the current page. If `item` is a section, its entry goes before that of `page`. Returns
+    /// false when there is no entry for them; then the selection stays.
     bool CurrentPageChanged(std::optional<NavigationPage> page, const std::shared_ptr<TavuNet::TavuItem>& item);
 
 signals:
     void selectedChanged();
-    /// The page on show may have an entry now.
+    /// Entries have changed, so the current page may have one now.
     void sectionsChanged();
 
 private:

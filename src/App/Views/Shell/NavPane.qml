@@ -14,18 +14,18 @@ Item {
     readonly property bool compact: width < 120
     readonly property bool isSearching: searchBox.activeFocus
 
-    signal searchRequested             // by the symbol that stands for the box where there is no room for it
+    signal searchRequested             // by the icon that replaces the search box in a narrow menu
     signal searched
-    signal sectionChosen               // maybe the one on show
+    signal sectionChosen               // maybe that of the current page
     signal serversRequested
     signal settingsRequested
     signal accountRequested
 
-    // Not the search box, for which a keyboard may come up on the screen.
+    // The search box does not get the focus, because that may open an on-screen keyboard.
     function takeKeyboard() { serverButton.forceActiveFocus(Qt.PopupFocusReason) }
     function takeSearchBox() {
         searchBox.forceActiveFocus(Qt.ShortcutFocusReason)
-        searchBox.selectAll()                  // also when the keyboard was there already
+        searchBox.selectAll()                  // also when it had the focus already
     }
 
     TavuMetricsBehavior.paneName: "sidebar"
@@ -66,7 +66,7 @@ Item {
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
             background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3; toolTip: pane.compact ? serverButton.text : ""; isToolTipBeside: true } }
-            Keys.onPressed: event => {             // towards the panel
+            Keys.onPressed: event => {             // the arrow key towards the panel opens it
                 event.accepted = event.key === (serverButton.mirrored ? Qt.Key_Left : Qt.Key_Right)
                 if (event.accepted) serverButton.clicked()
             }
@@ -150,8 +150,9 @@ Item {
             }
         }
 
-        // Side by side, or one above the other where the menu has no room for names. Without an account the settings have
-        // all of the room. An item of its own, since arrow keys go to neighbours first, and the server's button is none.
+        // Side by side, or one above the other where the menu has no room for names. Without an account the settings
+        // have all of the room. These two are in an item of their own, since arrow keys go to siblings first, and the
+        // button of the server is not meant to be one.
         Item {
             id: foot
             readonly property bool hasAccount: account.users.isSignedIn || account.users.canSignIn

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// The heading above a page: the way here, and its commands, which a narrow window has along its bottom.
+// The heading above a page, with its trail and its commands. In a narrow window, the commands are along the bottom.
 Item {
     id: heading
 
@@ -9,7 +9,7 @@ Item {
     readonly property real topRoom: header.height
     readonly property real bottomRoom: Theme.narrow && bar.visible ? bar.height : 0
 
-    signal pageWanted                          // by an arrow key that leads there
+    signal pageWanted                          // an arrow key leads to the page
     signal searchRequested
 
     Item {
@@ -19,10 +19,10 @@ Item {
         visible: (heading.wishes?.menu ?? PageWishes.Hidden) !== PageWishes.Hidden && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
         Keys.onDownPressed: heading.pageWanted()
 
-        // Of a way that is too long, the end is in view, until the keyboard goes back along it.
+        // Of a trail that is too long, the end is in view, until the keyboard focus moves back along it.
         KeyboardScroller {
             id: space
-            readonly property real edge: Theme.s2          // with room for the ring of the keyboard
+            readonly property real edge: Theme.s2          // with room for the focus ring
             anchors { fill: parent; leftMargin: -edge; rightMargin: Theme.narrow ? search.width : bar.width + Theme.s4 }
             flickableDirection: Flickable.HorizontalFlick
             contentWidth: Math.max(width, edge + trail.width)

@@ -25,9 +25,9 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log logLog{"TavuShellDataSource"};  // what these lines are found by
+constexpr Log logLog{"TavuShellDataSource"};  // the tag under which people look for these lines
 
-/// Pages that were left so recently are up to date.
+/// After an absence that is shorter than this, the restored pages are up to date.
 constexpr std::chrono::minutes freshness{5};
 
 void LogStep(PageRefreshReason reason, const char* step) {
@@ -76,7 +76,7 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
     connect(servers_.get(), &ServerChoice::primaryServerChanged, context, [this] { UpdateShellPageState(); });
     connect(menu_.get(), &NavBarSectionsDataSource::sectionsChanged, context, [this] { UpdateShellPageState(); });
-    const auto refreshOwnLibrary = [this] {  // which has what was taken along
+    const auto refreshOwnLibrary = [this] {  // which lists the synced items
         if (const auto server = manager_.PrimaryServer(); server && server->IsSelf())
             LogExceptionIfFaulted(menu_->RefreshStateAsync(Token()));
     };
@@ -100,12 +100,13 @@ void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerC
         menu_->RemoveSections();
         if (auto* home = HomeOnShow()) home->Clear();
     }
-    const bool isAwaited = step_ == Step::Server || step_ == Step::Search;  // by the present run, which goes on with it
+    const bool isAwaited = step_ == Step::Server || step_ == Step::Search;  // the current run will use it
     if (!isAwaited) LogExceptionIfFaulted(RefreshStateAsync(isOther ? PrimaryServerSwitch : FullRefresh));
     else if (isOther && (reason_ != PageLoad || reason == PrimaryServerChangeReason::Picker) && !IsAtHome()) GoHome();
 }
 
-/// At once: the refresh waits for servers first, and the next user is looking already.
+/// Removes the previous user's content at once: the refresh waits for servers first, and the next user can see the
+/// pages already.
 void ShellRefresh::ForgetUser() {
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (page && page->Frame()) page->Frame()->BeginAnew();
@@ -113,7 +114,8 @@ void ShellRefresh::ForgetUser() {
     if (auto* home = HomeOnShow()) home->Clear();
 }
 
-/// The settings or the first upload, which may run in a process of its own, have just made it.
+/// The settings or the first upload, maybe in a process of its own, may just have created the library for photos. Then
+/// the menu is loaded again.
 void ShellRefresh::ShowLibraryOfCameraUpload() {
     const auto& preferences = *Preferences::Current();
     const QString section = preferences.CameraUploadSectionId();
@@ -125,18 +127,18 @@ bool ShellRefresh::IsServerReachable() const {
     return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable();
 }
 
-/// Who is signed in may have a secure way there.
+/// A user who is signed in may still get a secure connection to the server.
 bool ShellRefresh::IsConsentNeeded() const {
     return !manager_.PrimaryServer() && !manager_.MyTavuAccount().IsSignedIn() && servers_->ClosedServer();
 }
 
-/// For who was offline at the start. Anybody may sit there by now.
+/// Sign-in failed at the start. Ask for the PIN now: another person may be using the device.
 Async::Task<> ShellRefresh::SignInSilentlyAsync(std::stop_token) {
     if (co_await AccountFollower::Current()->SignInFromCredentialsAsync() && !HomeUserSelection::Current()->IsAsking())
         co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
 }
 
-/// Once `news` of them is there; the account's refresh brings some, too.
+/// Shows the users of the home once `news` has loaded them. A refresh of the account loads them, too.
 template <class News>
 Async::Task<> ShellRefresh::ShowUsersAsync(Async::Task<News> news) {
     try {
@@ -148,7 +150,7 @@ Async::Task<> ShellRefresh::ShowUsersAsync(Async::Task<News> news) {
     }
 }
 
-// The state of it all.
+// The state that the window shows.
 
 void ShellRefresh::GoTo(Step step) {
     if (std::exchange(step_, step) != step) emit isSearchingChanged();
@@ -172,14 +174,14 @@ ShellPageState ShellRefresh::StateOfPage() const {
             break;
         case Step::Restored: break;
     }
-    // This device stands in for a server, and the menu leads nowhere.
+    // This device acts as the server, and the menu has no libraries.
     const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
     return isEmpty ? ShellPageState::NoContent : ShellPageState::Normal;
 }
 
 void ShellRefresh::UpdateShellPageState() {
     const auto state = StateOfPage();
-    // Who watches or listens need not hear of this, except that a refresh which began before is over.
+    // A player page is not disturbed by a change of state, except by the end of a refresh that began earlier.
     const auto* page = PageNavigation::Current();
     const bool isOver = pageState_ < ShellPageState::Normal && (step_ == Step::Over || step_ == Step::Restored);
     if (page && page->IsMediaPlayerPage() && !isOver) return;
@@ -196,7 +198,7 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
     const auto isLaunching = [] { return AppCore::Current() && AppCore::Current()->IsLaunching(); };
     if (!isLaunching()) co_return;
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
-    if (isLaunching()) AppCore::Current()->NotifyShellContentLoaded();  // it may have ended meanwhile
+    if (isLaunching()) AppCore::Current()->NotifyShellContentLoaded();  // the launch may have ended meanwhile
 }
 
 // Loading.
@@ -204,7 +206,7 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
 Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
     LogStep(reason, "invoked...");
     ++runs_;
-    // At once: when the runs before this one are over, the user may have gone on from there.
+    // Opens the home page now: when the previous runs are over, the user may have gone on from there.
     const bool isNewHome =
         reason == PageRefreshReason::AccountSwitch || reason == PageRefreshReason::PrimaryServerSwitch;
     if (isNewHome && !IsAtHome()) {
@@ -239,12 +241,12 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         missed_.end = false;
     }
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
-    turn.reset();  // the next user's shelves need not wait for that
+    turn.reset();  // a refresh for the next user need not wait for that
     LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
     co_await servers_->RefreshDevicesAsync();
 }
 
-/// Its news come by themselves, and nothing waits for them: the account service may be silent.
+/// Starts to refresh the account. Nothing waits for the result, because the account service may not answer.
 void ShellRefresh::RefreshAccount(PageRefreshReason reason) {
     using enum PageRefreshReason;
     if (reason == PrimaryServerSwitch) return;
@@ -260,7 +262,7 @@ void ShellRefresh::RefreshAccount(PageRefreshReason reason) {
     }
 }
 
-/// Ends with a server that can be reached, or when none is to be expected. True when it had to look for one.
+/// Ends when a server can be reached, or when none is to be expected. Returns whether it had to look for one.
 Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::stop_token lifetime) {
     const Server server = manager_.PrimaryServer();
     const bool isFirst = step_ < Step::Server;
@@ -293,7 +295,7 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     co_return search.has_value();
 }
 
-/// Until there is a server, or no better one is to be expected.
+/// Waits until there is a server, or no better one is to be expected.
 Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
     const Async::Completion<> news;
     const QObject context;
@@ -308,14 +310,15 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
     connect(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
-    look();  // what happened before we listened
+    look();  // a server may have been found before the connections above
     co_await news.Awaited(lifetime);
     if (!isFirstFound()) co_return;
-    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), lifetime);  // a better one answers by then
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1),
+                                                lifetime);  // a better server may answer in this time
     if (isFirstFound()) manager_.SelectBestPrimaryServer(ServerSearch::None);
 }
 
-/// The home page, when the user is there, and the menu.
+/// Loads the home page, if the user is there, and the menu.
 Async::Task<> ShellRefresh::LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime) {
     GoTo(Step::Content);
     missed_.server = !IsServerReachable();
@@ -331,7 +334,7 @@ Async::Task<> ShellRefresh::LoadContentAsync(PageRefreshReason reason, std::stop
     missed_.server = missed_.server || !IsServerReachable();
 }
 
-/// What the last run has missed, as soon as that can be had.
+/// Loads what the last run has missed, as soon as that is possible.
 void ShellRefresh::CatchUp() {
     const bool isServerBack = missed_.server && IsServerReachable();
     auto* home = HomeOnShow();
@@ -342,7 +345,8 @@ void ShellRefresh::CatchUp() {
     LogExceptionIfFaulted(RefreshStateAsync(reason));
 }
 
-/// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
+/// The home page may lack content, because the user was on another page during the last run, or the server was away. It
+/// is loaded now, unless a run is about to do that.
 void ShellRefresh::OnPageChanged() {
     manager_.SetPageOpen(!IsAtHome());
     if (IsAtHome()) UpdateShellPageState();

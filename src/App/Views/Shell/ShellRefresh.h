@@ -10,11 +10,11 @@
 
 namespace Tavu {
 
-/// What the window shows where the page will be, or is.
+/// What the window shows in place of the page, or beside it.
 enum class ShellPageState { NotLoaded = 0, Loading = 1, Refreshing = 2, Normal = 3, NoConnection = 4, NoContent = 5 };
 
-/// Loads everything that depends on the user and his server. A run finds the server, asks for news of the account, and
-/// loads the home page and the menu. This happens at the start, and by itself when another user or server takes over.
+/// Loads everything that depends on the user and the primary server. A run finds the server, refreshes the account, and
+/// loads the home page and the menu. Runs begin at the start, and by themselves after a change of the user or server.
 /// Main thread only.
 class ShellRefresh : public BindableBase {
     Q_OBJECT
@@ -24,27 +24,27 @@ class ShellRefresh : public BindableBase {
     Q_PROPERTY(bool isSearching READ IsSearching NOTIFY isSearchingChanged)
 
 public:
-    /// The manager lives longer.
+    /// The manager outlives this object.
     ShellRefresh(TavuNet::TavuServerManager& manager, std::shared_ptr<ServerChoice> servers,
                  std::shared_ptr<UsersDataSource> users, std::shared_ptr<NavBarSectionsDataSource> menu)
         : manager_(manager), servers_(std::move(servers)), users_(std::move(users)), menu_(std::move(menu)) {}
 
     ShellPageState PageState() const { return pageState_; }
     QString PageStateName() const;
-    /// The server is away, which the user hears at once. It is looked for, and so are others.
+    /// The server is away, which the user is told at once. A search for it and for other servers is under way.
     bool IsSearching() const { return step_ == Step::Search; }
 
     using BindableBase::RefreshStateAsync;
-    /// One after the other; fails only by cancellation.
+    /// Starts a run when all earlier ones are over. Fails only by cancellation.
     Async::Task<> RefreshStateAsync(PageRefreshReason reason);
-    /// None is under way then, nor waits for its turn.
+    /// Ends when no run is under way, or waits for its turn.
     Async::Task<> EndOfRunsAsync(std::stop_token token);
 
     /// Begins to follow users and servers, as long as `scope` lives.
     void Follow(Async::Scope& scope);
-    /// The user is on another page.
+    /// The user has opened another page.
     void OnPageChanged();
-    /// The pages are there with the data of the last run.
+    /// The pages were restored with the data of the program's last run.
     void OnResumedState();
     void OnAppResumed() { CatchUp(); }
 
@@ -55,20 +55,20 @@ signals:
 private:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
 
-    /// How far the present run is. Runs follow each other, so there is one.
+    /// The progress of the current run. There is only one at a time.
     enum class Step {
-        None,      ///< before the first
-        Restored,  ///< the same, with the pages of the program's last run
+        None,      ///< before the first run
+        Restored,  ///< before the first run, with pages from the program's last run
         Server,
-        Search,  ///< for the server, which does not answer, or another one
+        Search,  ///< looks for the server, which does not answer, or for another one
         Content,
         Over,
     };
-    /// What the last run did not get. It is fetched as soon as that can be had.
+    /// What the last run could not load. `CatchUp` does that as soon as possible.
     struct Missed {
-        bool server = false;  ///< none could be reached
+        bool server = false;  ///< no server could be reached
         bool home = false;    ///< the user was on another page
-        bool end = false;     ///< the machine fell asleep in the middle
+        bool end = false;     ///< the run was cut off when the machine went to sleep
     };
 
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
@@ -98,14 +98,14 @@ private:
     const std::shared_ptr<NavBarSectionsDataSource> menu_;
 
     Async::Lock refreshing_;
-    int runs_ = 0;  ///< so far
+    int runs_ = 0;  ///< how many have begun so far
     Step step_ = Step::None;
     PageRefreshReason reason_ = PageRefreshReason::None;  ///< of the present run
     Missed missed_;
-    QString primaryServerId_;  ///< for which it was loaded last
+    QString primaryServerId_;  ///< the server for which the content was loaded last
 
     ShellPageState pageState_ = ShellPageState::NotLoaded;
-    std::shared_ptr<const void> userWait_;  ///< without a connection
+    std::shared_ptr<const void> userWait_;  ///< exists while there is no connection
 };
 
 }  // namespace Tavu

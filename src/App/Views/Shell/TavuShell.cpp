@@ -22,7 +22,7 @@ namespace {
 
 const QString innerFrameKey = QStringLiteral("InnerFrame");
 
-/// After it has stood there for that long, a page may be out of date.
+/// A page that was open for that long may be out of date.
 constexpr std::chrono::minutes refreshPeriod{15};
 
 constexpr int pageKeyPriority = 10;
@@ -55,7 +55,7 @@ void TavuShell::SetupInitialNavigation() {
     innerFrame_ = Async::Make<PageFrame>();
     connect(innerFrame_.get(), &PageFrame::navigated, this, &TavuShell::OnPageChanged);
     auto* suspension = SuspensionManager::Current();
-    if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
+    if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the saved pages are those of another user
     suspension->RegisterFrame(innerFrame_, innerFrameKey);
     if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType(NavigationPage::Home));
     connect(&DataSource().Menu(), &NavBarSectionsDataSource::sectionsChanged, this, &TavuShell::ShowPlaceInMenu);
@@ -76,7 +76,7 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
 }
 
 void TavuShell::OnPageChanged() {
-    // Who signs in or out in the settings is led home, and goes on in the settings.
+    // Signing in or out in the settings opens the home page behind them, and the settings stay open.
     if (!IsMainPage() || !PreferencesPageDataSource::Shown()) CloseFlyouts();
     const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
     connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
@@ -91,7 +91,8 @@ void TavuShell::OnPageChanged() {
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
 }
 
-/// A page without an entry of its own belongs to the one from which the user came.
+/// Selects the current page in the menu. A page without an entry of its own belongs to the page from which the user
+/// came.
 void TavuShell::ShowPlaceInMenu() {
     const PageBase* page = innerFrame_->CurrentPage();
     while (page && !DataSource().Menu().CurrentPageChanged(page->Kind(), page->Wishes().Section()))
@@ -161,7 +162,7 @@ bool TavuShell::OnForwardPress() {
            innerFrame_->CurrentPage()->OnForwardPress();
 }
 
-/// What all pages have in common. A key that is held down counts once.
+/// The shortcuts of all pages. A key that is held down counts once.
 bool TavuShell::OnKey(const QKeyEvent& event) {
     PageBase* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
     if (!page) return false;

@@ -9,15 +9,15 @@
 
 namespace Tavu {
 
-/// What stays while pages come and go: the menu, the heading, the commands and the art. All pages with content are in
-/// its inner frame.
+/// The page around all others: the menu, the heading, the commands and the background art. All pages with content are
+/// in its inner frame.
 class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
-    /// The home page is on show.
+    /// The current page is the home page.
     Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY pageChanged)
     /// The menu lies over the page, in a narrow window.
     Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY isMenuOpenChanged)
@@ -25,10 +25,10 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
 public:
     ~TavuShell() override;
 
-    /// Null until it is there and somebody may see what is in it.
+    /// Null before the shell is open and the account unlocked.
     PageFrame* InnerFrame() const { return innerFrame_.get(); }
 
-    /// Nobody may see any of it before the PIN is entered.
+    /// The account is locked: nothing of the pages may be visible before the user has entered the PIN.
     bool IsLocked() const;
     bool IsMainPage() const;
 
@@ -36,7 +36,7 @@ public:
     void OnNavigatedTo(NavigationMode mode) override;
     void OnDropped() override;
 
-    /// The page on show, as its own command does.
+    /// Refreshes the current page, as its own command does.
     Q_INVOKABLE void RefreshPage();
 
     /// Opens the panel with the servers to choose from, or closes it.
@@ -45,7 +45,7 @@ public:
     /// Opens the settings at their first section, or closes them.
     Q_INVOKABLE void ShowPreferences();
     void ShowPreferences(PreferencesPageSection section);
-    /// Lets the user do with his account what he wants.
+    /// Opens the sign-in, the choice of a user, or the settings of the account.
     Q_INVOKABLE void ShowAccount();
 
     /// Closes what is open over the page, the topmost first, or else goes back.
@@ -57,14 +57,14 @@ signals:
     void isLockedChanged();
     void pageChanged();
     void isMenuOpenChanged();
-    /// By a key.
+    /// The user has pressed the key for the search.
     void searchBoxRequested();
 
 protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
-    /// Waits for the PIN of a locked account.
+    /// Creates the inner frame, unless the account is locked: then this is called again after the PIN.
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
@@ -73,15 +73,15 @@ private:
     void RefreshAll();
     void Search(const QString& text) { DataSource().SearchBox().Search(text); }
     void CloseFlyouts();
-    /// By a panel, or by the menu of a narrow window. Then no key acts on the page.
+    /// A panel covers the page, or the menu of a narrow window. Then no key acts on the page.
     bool IsPageCovered() const;
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;
     const std::shared_ptr<BackgroundAudioElement> backgroundAudio_ = Async::Make<BackgroundAudioElement>();
-    QString backgroundArt_;  ///< of the page on show
+    QString backgroundArt_;  ///< of the current page
     bool isMenuOpen_ = false;
-    qint64 userId_ = 0;  ///< who was there when the shell was opened
+    qint64 userId_ = 0;  ///< the user when the shell was opened
     Async::Latest pageTime_{Token()};
 };
 

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What stays while pages come and go: the menu, the heading, and the art behind it all.
+// The page around all others: the menu, the heading, and the background art.
 FocusScope {
     id: shell
 
@@ -16,24 +16,24 @@ FocusScope {
     readonly property bool isTitleBarAway: wishes?.titleBar === PageWishes.Away
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
-    // What news leave free at the bottom. Pages with buttons there say how tall those are.
+    // The height that toasts leave free at the bottom. A page with buttons there has a `footHeight`.
     readonly property var pageItem: host.item
     readonly property real footHeight: heading.bottomRoom + (pageItem?.footHeight ?? 0)
     readonly property string pageState: dataSource.refresh.pageState
 
-    // What the user chose for the menu holds for all pages that want it folded, or for all others, in a window of that
-    // width: full screen and back again changes nothing.
+    // The user's choice to fold or unfold the menu holds for all pages that want it folded, or for all others, in a
+    // window of that width: full screen and back again changes nothing.
     readonly property bool wantsFolded: wishes?.menu === PageWishes.Folded
     readonly property int menuCase: (wantsFolded ? 2 : 0) + (Theme.wide ? 1 : 0)
-    property var foldedCases: [true, false, true, true]        // the last two are those of pages that want it
-    property bool isMenuLent: false                            // to a search, until the user is back on a page
-    readonly property bool isMenuFolded: foldedCases[menuCase] && !isMenuLent
-    onPageItemChanged: isMenuLent = false
+    property var foldedCases: [true, false, true, true]        // by `menuCase`; the last two for `wantsFolded`
+    property bool isUnfoldedForSearch: false                // until the user is back on a page
+    readonly property bool isMenuFolded: foldedCases[menuCase] && !isUnfoldedForSearch
+    onPageItemChanged: isUnfoldedForSearch = false
 
-    // The menu of a narrow window takes the keyboard, and gives it back. In any other it has a place of its own.
+    // The menu of a narrow window takes the keyboard focus when it opens, and gives it back when it closes.
     readonly property bool isNarrow: Theme.narrow
     onIsNarrowChanged: {
-        const isSearching = drawer.isSearching  // and goes on in the box beside the page
+        const isSearching = drawer.isSearching  // the search goes on in the box beside the page
         page.isMenuOpen = false
         if (!isSearching)
             return
@@ -45,20 +45,20 @@ FocusScope {
     onIsCoveredChanged: {
         if (isCovered)
             return
-        start.focus = true                     // no more what is hidden now
+        start.focus = true                     // not the menu, which is hidden now
         if (focusBefore?.visible)
             focusBefore.forceActiveFocus(Qt.PopupFocusReason)
     }
-    // Where the keyboard begins. It is not taken from what lies over the page, popups included, nor from who is typing in
-    // the menu.
+    // The item where the keyboard focus begins. It does not take the focus from anything over the page, such as popups,
+    // nor from a user who is typing in the menu.
     readonly property Item start: (warning.visible ? warning : host) as Item
     onStartChanged: if (!isCovered && !isWithin(focused, menu)) start.focus = true
 
-    // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
-    // Popups see to that themselves.
+    // The focused item may become hidden, like the menu of a window that becomes narrow. Arrow keys find no way from
+    // there, so `start` gets the focus then. Popups take care of that themselves.
     readonly property Item focused: Window.activeFocusItem
-    // Nothing moves away below a pointer that presses it.
-    onFocusedChanged: if (isMenuLent && Theme.keyboardInUse && isWithin(focused, area)) isMenuLent = false
+    // Only for the keyboard: a pointer would press something that moves away as the menu folds.
+    onFocusedChanged: if (isUnfoldedForSearch && Theme.keyboardInUse && isWithin(focused, area)) isUnfoldedForSearch = false
     readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isWithin(focused, Overlay.overlay)
     function isWithin(part: Item, whole: Item): bool {
         while (part && part !== whole)
@@ -70,15 +70,15 @@ FocusScope {
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
         if (!Theme.narrow) {
-            if (!isMenuLent) foldedCases = foldedCases.map((isFolded, index) => isFolded !== (index === menuCase))
-            isMenuLent = false
+            if (!isUnfoldedForSearch) foldedCases = foldedCases.map((isFolded, index) => isFolded !== (index === menuCase))
+            isUnfoldedForSearch = false
             return
         }
         if (!isCovered) focusBefore = Window.activeFocusItem
         page.isMenuOpen = !page.isMenuOpen
         if (page.isMenuOpen) drawer.takeKeyboard()
     }
-    // Opens the menu for it.
+    // Opens the menu if necessary.
     function takeSearchBox() {
         if (Theme.narrow) {
             if (!isCovered) toggleMenu()
@@ -86,13 +86,13 @@ FocusScope {
             return
         }
         if (isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
-        isMenuLent = foldedCases[menuCase]
+        isUnfoldedForSearch = foldedCases[menuCase]
         menu.takeSearchBox()
     }
     function goBack() { page.OnBackPress() }
 
-    // An arrow key that was not used leads on within the first of these parts of the window, or else to what is nearest
-    // in the next that has something there.
+    // Moves the focus for an arrow key that no item has handled: within the first of these parts of the window, or else
+    // to the nearest item of the next part that has any.
     function walk(event: KeyEvent, parts: var) {
         event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && parts.some(part => TwoDimensionalKeyboardNavigation.Move(part, event.key))
     }
@@ -100,7 +100,7 @@ FocusScope {
 
     focus: true
 
-    // The extra buttons of a mouse. For a finger Qt does not ask which button it is.
+    // The extra buttons of a mouse. Limited to mice, because Qt does not check `acceptedButtons` for a touch.
     TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
     TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
 
@@ -116,9 +116,9 @@ FocusScope {
         onServersRequested: shell.page.ShowPrimaryServerList()
         onSettingsRequested: shell.page.ShowPreferences()
         onAccountRequested: shell.page.ShowAccount()
-        Keys.onEscapePressed: event => {       // from the search box, which has all keys for itself
-            event.accepted = shell.isMenuLent
-            if (shell.isMenuLent) shell.start.forceActiveFocus(Qt.PopupFocusReason)
+        Keys.onEscapePressed: event => {       // from the search box, whose keys never reach the shortcuts
+            event.accepted = shell.isUnfoldedForSearch
+            if (shell.isUnfoldedForSearch) shell.start.forceActiveFocus(Qt.PopupFocusReason)
         }
         Keys.onPressed: event => shell.walk(event, shell.isSideways(event) ? [menu, area, heading] : [menu])
     }
@@ -139,8 +139,8 @@ FocusScope {
         Keys.onPressed: event => shell.walk(event, [area, shell.isSideways(event) ? menu : heading])
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
-        // A press beside the menu puts it away, as in a narrow window.
-        MouseArea { anchors.fill: parent; enabled: shell.isMenuLent; onClicked: { shell.isMenuLent = false; InputMode.TakeSecondPress() } }
+        // A press beside the menu folds it again, as in a narrow window.
+        MouseArea { anchors.fill: parent; enabled: shell.isUnfoldedForSearch; onClicked: { shell.isUnfoldedForSearch = false; InputMode.TakeSecondPress() } }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false)

@@ -8,7 +8,7 @@
 namespace Tavu {
 
 struct TavuShellState : PageDataSourceState {
-    TavuNet::TavuContainerState sections;  ///< of the library, for the menu
+    TavuNet::TavuContainerState sections;  ///< the library's sections, for the menu
 
     void Members(TavuNet::Saved& saved) {
         PageDataSourceState::Members(saved);
@@ -16,7 +16,7 @@ struct TavuShellState : PageDataSourceState {
     }
 };
 
-/// What stands around the pages: the menu, the server, the user. Main thread only.
+/// The data of the shell around the pages: the menu, the server, the user. Main thread only.
 class TavuShellDataSource : public PageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -42,7 +42,8 @@ public:
     ShellRefresh& Refresh() const { return *refresh_; }
     SearchBoxDataSource& SearchBox() const { return *searchBox_; }
 
-    /// Lets somebody sign in, or another one of the home take over. False for who has the account to himself.
+    /// Opens the sign-in, or the choice of another user of the home. Returns false when the user is signed in without a
+    /// home.
     Q_INVOKABLE bool ChooseUser();
 
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token) override {

@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The strip that moves the window: menu, way back and name at its start, the window's own buttons at
-// its end. While the window fills the screen, it comes for a pointer at the upper edge, or for the keyboard.
+// The title bar: menu, "Back" and name at its start, the window's own buttons at its end. Dragging it moves the window.
+// In full screen it slides in when the pointer is at the upper edge, or for the keyboard.
 Item {
     id: bar
 
@@ -12,17 +12,17 @@ Item {
     property bool canGoBack: false
     property bool hasFeedback: true
     property bool isPageBlocked: false         // by a dialog
-    property bool isWelcome: true              // otherwise it only stays as long as the pointer does
+    property bool staysVisible: true           // otherwise it is only visible below the pointer
     readonly property bool isFullScreen: Window.visibility === Window.FullScreen
     readonly property bool isMaximized: Window.visibility === Window.Maximized
-    property bool isWanted: false              // the pointer was at the edge and is still here
+    property bool isWanted: false              // the pointer was at the upper edge, and is still on the bar
 
     signal menuToggled
     signal backRequested
     signal feedbackRequested
 
     implicitHeight: 40
-    opacity: isWelcome || isFullScreen || pointer.hovered ? 1 : 0
+    opacity: staysVisible || isFullScreen || pointer.hovered ? 1 : 0
     visible: opacity > 0
 
     Behavior on opacity { NumberAnimation { duration: Theme.calm } }
@@ -35,7 +35,7 @@ Item {
         glyphSize: 16
         foreground: Window.active ? Theme.textSoft : Theme.textFaint
         ringGap: -3
-        focusPolicy: Qt.TabFocus               // a click leaves the keyboard where it is
+        focusPolicy: Qt.TabFocus               // a click does not move the keyboard focus
         onPressedChanged: if (pressed) WindowState.CloseMenus()
     }
 
@@ -49,7 +49,7 @@ Item {
         enabled: bar.isFullScreen
         onTapped: point => {
             bar.isWanted = point.position.y < Theme.s3
-            if (bar.isWanted) strip.forceActiveFocus(Qt.OtherFocusReason)      // until another thing is pressed
+            if (bar.isWanted) strip.forceActiveFocus(Qt.OtherFocusReason)      // until the user presses something else
         }
     }
     TapHandler {
@@ -62,15 +62,16 @@ Item {
         }
     }
     Loader { id: menu; active: false; sourceComponent: WindowMenu { isMaximized: bar.isMaximized; isFullScreen: bar.isFullScreen; onEndRequested: bar.Window.window.close(); onClosed: menu.active = false } }  // qmllint disable unqualified
-    // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
+    // Begins one move for each press: a DragHandler would begin another one when the desktop releases the pointer.
     MouseArea {
         property point start
         property bool isMoving
         property double lastClick
-        property bool isSecond                     // whoever presses Back twice means the first page, not the window
+        // False when the first click was on "Back", which disappears on the first page.
+        property bool isSecond
 
         anchors.fill: parent
-        enabled: !bar.isFullScreen || strip.y === 0    // the page below gets no press that was meant for the strip
+        enabled: !bar.isFullScreen || strip.y === 0    // keeps presses for the bar from the page below
         onPressed: mouse => {
             WindowState.CloseMenus()
             const now = Date.now()
@@ -86,7 +87,7 @@ Item {
             isMoving = true
             bar.Window.window.startSystemMove()
         }
-        onReleased: lastClick = Date.now()         // after a move, Wayland tells no more of the next click
+        onReleased: lastClick = Date.now()         // after a move, Wayland reports only the release of the next click
         onDoubleClicked: if (isSecond && !bar.isFullScreen) WindowState.ToggleMaximized()
     }
 
@@ -110,7 +111,7 @@ Item {
                 leftPadding: Theme.s2
                 text: bar.name
                 font: Theme.label
-                // The strip has the height of its buttons.
+                // The bar has the height of its buttons, so large text has to fit in.
                 fontSizeMode: Theme.textScale > 1 ? Text.VerticalFit : Text.FixedSize
                 verticalAlignment: Text.AlignVCenter
                 color: Window.active ? Theme.textSoft : Theme.textFaint

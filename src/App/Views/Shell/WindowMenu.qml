@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What the frame of the desktop would offer for a right click on it.
+// The menu for a right click on the title bar, as the window frames of the desktop have it.
 ActionMenu {
     id: menu
 

@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Leads to the status page, from behind the dots.
+/// Opens the status page, from the menu behind the dots.
 struct StatusCommand {
     static constexpr auto Button = StandardAppBarButton::Status;
     static void AddTo(PageCommands& commands, PageBase& page);

@@ -20,11 +20,11 @@ public:
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
 
-    /// Logs a failure. Nothing happens for a pane that is not there.
+    /// Refreshes one pane. A failure is only logged.
     Async::Task<> RefreshDataSourceAsync(StatusPivot pivot);
 
 protected:
-    /// Most of it concerns this device and the account.
+    /// Most panes are about this device and the account.
     bool NeedsPrimaryServer() const override { return false; }
     void RegisterPageScope(Async::Scope& scope) override;
 

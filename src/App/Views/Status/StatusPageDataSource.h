@@ -9,7 +9,7 @@ namespace Tavu {
 struct StatusPageState : PageDataSourceState {
     int selectedIndex = 0;
 
-    /// Not that the data was loaded: nobody keeps what the panes show.
+    /// The base's `isDataLoaded` is not saved, because the content of the panes is not saved either.
     void Members(TavuNet::Saved& saved) { saved("InitialPivotIndex", selectedIndex); }
 };
 

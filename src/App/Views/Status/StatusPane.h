@@ -10,11 +10,10 @@ namespace Tavu {
 /// The panes of the status page, in their order. It can be opened with one of them.
 enum class StatusPivot { Sync, CameraUpload, Friends };
 
-/// The data of a pane of the status page. A feature has its pane in its own folder, and a line for it in the
-/// constructor of `StatusPageDataSource`, which passes on whatever it is told itself: loads, visits and their ends.
+/// Base class for the data of a pane of the status page. A feature has its pane in its own folder, and a line for it in
+/// the constructor of `StatusPageDataSource`, which passes on all loads and navigation events.
 ///
-/// A file of QML shows it. That has two required properties: `StatusPage page`, and `dataSource` of the pane's own
-/// type.
+/// The pane's QML file has two required properties: `StatusPage page`, and `dataSource` of the pane's own type.
 class StatusPane : public Tavu::PageDataSource {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -24,14 +23,14 @@ class StatusPane : public Tavu::PageDataSource {  // for qmllint
 
 public:
     StatusPivot Pivot() const { return pivot_; }
-    /// Those of its own. The page has them while it shows the pane, before the commands that many pages have.
+    /// The pane's own commands. The page shows them together with the pane, before the standard commands.
     const PageCommands::Commands& Commands() const { return commands_; }
 
 protected:
     StatusPane(StatusPivot pivot, QString title, QUrl view)
         : pivot_(pivot), title_(std::move(title)), view_(std::move(view)) {}
 
-    /// In constructors.
+    /// Call this in constructors only.
     void AddCommand(std::shared_ptr<Command> command) { commands_.push_back(std::move(command)); }
 
 private:

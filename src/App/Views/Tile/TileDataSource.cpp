@@ -14,7 +14,7 @@ TileDataSource::TileDataSource() {
     constexpr std::chrono::milliseconds untilAllHaveCome{500};
     connect(&folders_, &QFileSystemWatcher::directoryChanged, this,
             Async::Throttled(untilAllHaveCome, Async::Clock::Current(), [this] { Read(); }));
-    folders_.addPath(Platform::CacheFolder());  // where the tile's own folder comes and goes
+    folders_.addPath(Platform::CacheFolder());  // in which the tile's own folder is created and deleted
 }
 
 QVariantList TileDataSource::Notifications() const {

@@ -9,7 +9,7 @@
 
 namespace Tavu {
 
-/// What is on the tile, also when that changes on the disk.
+/// The notifications on the live tile. Follows their changes on the disk.
 class TileDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -18,7 +18,7 @@ class TileDataSource : public BindableBase {
 
 public:
     TileDataSource();
-    /// What is there now. From then on it follows by itself.
+    /// Reads the notifications now, and again whenever they change.
     void Read();
 
     /// The newest first, each with a "title" and a "picture".

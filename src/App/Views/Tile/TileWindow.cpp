@@ -15,7 +15,7 @@ TileWindow::TileWindow() {
     SetApplicationFont();
     SetApplicationIcon();
     engine_.addImportPath(":/qt/qml");
-    // QML knows only what all screens have together, whose corner may be on none of them.
+    // QML knows only the area of all screens together, whose corner may be on none of them.
     const QRectF place = QGuiApplication::primaryScreen()->availableGeometry();
     engine_.setInitialProperties({{"tile", QVariant::fromValue(tile_.get())}, {"place", place}});
     engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Tile/TileWindow.qml"));

@@ -3,12 +3,13 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What is new, by turns, in a corner of the desktop. A press opens Tavu, and the tile can be drawn to another place.
+// Shows what is new, one item after the other, in a corner of the desktop. A click opens Tavu; the tile can be dragged
+// away.
 ApplicationWindow {
     id: window
 
     required property TileDataSource tile
-    /// Of the screen, without what the desktop itself has there.
+    /// The area of the screen without the desktop's panels.
     required property rect place
     readonly property int count: tile.notifications.length
     property int turn: 0
@@ -105,7 +106,7 @@ ApplicationWindow {
             }
         }
     }
-    // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
+    // Begins one move for each press: a DragHandler would begin another one when the desktop releases the pointer.
     MouseArea {
         id: grip
 
