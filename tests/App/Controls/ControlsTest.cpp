@@ -11,7 +11,8 @@
 #include <QQmlEngine>
 #include <QStyleHints>
 
-/// A window with controls in it. It notes what reaches its page and what happens, in `log`, one word for each.
+/// A window with the controls under test. `log` gets a word for everything that happens, and for each key that reaches
+/// the page around the controls.
 class Controls : public testing::Test {
 protected:
     void SetUp() override {
@@ -84,7 +85,7 @@ TEST_F(Controls, ATitleFromOutsideIsNeitherMarkupNorAKey) {
 }
 
 TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
-    QGuiApplication::styleHints()->setUseHoverEffects(true);  // as every desktop has it
+    QGuiApplication::styleHints()->setUseHoverEffects(true);  // as on every desktop
     Show(
         "IconButton { x: 200; glyph: 'search'; text: 'Search <b>'; onClicked: note('clicked') }\n"
         "NavEntry { y: 100; glyph: 'film'; text: 'Films'; compact: true }");
@@ -116,7 +117,7 @@ TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
     EXPECT_GT(place(*beside).left(), place(*FindByText(content, "Films")).right());
     EXPECT_EQ(TakeLog(), "");
     Press({Qt::Key_Tab});
-    EXPECT_TRUE(Eventually([&] { return !tipNow("Films"); })) << "people use the keyboard";
+    EXPECT_TRUE(Eventually([&] { return !tipNow("Films"); })) << "a key press hides the tool tip";
 }
 
 TEST_F(Controls, ArrowsMoveThroughTabs) {
@@ -208,7 +209,8 @@ TEST_F(Controls, WhatHasTheKeyboardStaysInSightInALowerWindow) {
     window->setHeight(180);
     EXPECT_TRUE(Eventually([&] { return scroller->height() == 180; }));
     QTest::qWait(50);
-    EXPECT_EQ(scroller->property("contentY").toInt(), 600) << "who has scrolled away reads there";
+    EXPECT_EQ(scroller->property("contentY").toInt(), 600)
+        << "it is not moved for a user who has scrolled away from the focus";
 }
 
 TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
@@ -287,14 +289,14 @@ TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     EXPECT_EQ(TakeLog(), "2 chose2");
 
     Press({Qt::Key_Space, Qt::Key_Up, Qt::Key_Escape});
-    EXPECT_EQ(TakeLog(), "") << "given up";
+    EXPECT_EQ(TakeLog(), "") << "Escape keeps the value";
 
     Tavu::WindowState::Follow(*window);
     Press({Qt::Key_Space});
     ASSERT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Original"); }));
     QTest::mouseClick(window.get(), Qt::BackButton, {}, {400, 400});
     EXPECT_TRUE(Eventually([&] { return !FindByText(window->contentItem(), "Original"); }));
-    EXPECT_EQ(TakeLog(), "") << "the way back leads out of the list";
+    EXPECT_EQ(TakeLog(), "") << "the Back button only closes the list";
 }
 
 TEST_F(Controls, AKeyTakesStepsWhereThePointerHasNone) {
@@ -310,7 +312,7 @@ TEST_F(Controls, SearchesForWhatWasTyped) {
     Press({Qt::Key_Return});
     EXPECT_EQ(TakeLog(), Keys({Qt::Key_Return})) << "nothing to search for";
     Press({Qt::Key_Backspace});
-    EXPECT_EQ(TakeLog(), "") << "must not lead back to the page before";
+    EXPECT_EQ(TakeLog(), "") << "Backspace must not lead back to the previous page";
 
     QTest::keyClick(window.get(), 'a');
     QTest::keyClick(window.get(), 'b');
@@ -362,7 +364,8 @@ TEST_F(Controls, TheNextSearchTakesThePlaceOfTheLast) {
     EXPECT_EQ(window->activeFocusItem()->property("text").toString().toStdString(), "em");
     QTest::mouseClick(window.get(), Qt::LeftButton, {}, {48, 120});
     QTest::keyClick(window.get(), Qt::Key_T);
-    EXPECT_EQ(window->activeFocusItem()->property("text").toString().toStdString(), "tem") << "he corrects it";
+    EXPECT_EQ(window->activeFocusItem()->property("text").toString().toStdString(), "tem")
+        << "a click puts the cursor into the text, so that it can be corrected";
 }
 
 TEST_F(Controls, APasswordIsNotReadAloud) {
@@ -376,13 +379,14 @@ TEST_F(Controls, APasswordIsNotReadAloud) {
     EXPECT_EQ(interface()->parent()->object(), window.get());
 
     box->setProperty("echoMode", 0);
-    EXPECT_EQ(interface()->text(QAccessible::Value).toStdString(), "lantern") << "people want to see it";
+    EXPECT_EQ(interface()->text(QAccessible::Value).toStdString(), "lantern")
+        << "the user has made the password visible";
 }
 
 TEST_F(Controls, AScreenReaderPressesWhatPeoplePress) {
     const auto press = [&](const QByteArray& control, const QByteArray& state = {}) {
         Show(control + "{ text: 'Play'; onClicked: note(checked); " + state + "}");
-        QAccessible::setActive(true);  // controls hear of that
+        QAccessible::setActive(true);  // controls follow this state
         auto* item = FindByText(window->contentItem(), "Play");
         while (item && !item->inherits("QQuickAbstractButton")) item = item->parentItem();
         QAccessible::queryAccessibleInterface(item)->actionInterface()->doAction(
@@ -398,11 +402,11 @@ TEST_F(Controls, AScreenReaderPressesWhatPeoplePress) {
 TEST_F(Controls, AScreenReaderHearsWhatIsChosen) {
     for (const char* line : {"ListRow", "NavEntry", "MenuLine"}) {
         Show(QByteArray(line) + "{ text: 'English'; chosen: true; onClicked: chosen = false }");
-        QAccessible::setActive(true);  // controls hear of that
+        QAccessible::setActive(true);  // controls follow this state
         auto* item = FindByText(window->contentItem(), "English");
         while (!item->inherits("QQuickAbstractButton")) item = item->parentItem();
         auto* interface = QAccessible::queryAccessibleInterface(item);
-        const auto isSaid = [&] {  // of a button, the state is not
+        const auto isSaid = [&] {  // screen readers announce the state of a menu item, but not that of a button
             return interface->state().checked && (interface->role() == QAccessible::MenuItem ||
                                                   interface->text(QAccessible::Description) == "Selected");
         };
@@ -418,7 +422,7 @@ TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {
         "SearchBox { focus: true; text: 'tide'; onQuerySubmitted: play.forceActiveFocus() }"
         "ActionButton { id: play; text: 'Play'; onClicked: note('play') }");
     Press({Qt::Key_Return});
-    EXPECT_EQ(TakeLog(), "") << "the key is let go on the button";
+    EXPECT_EQ(TakeLog(), "") << "the key was pressed in the search box, and is only released on the button";
     Press({Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "play");
 }
@@ -454,9 +458,9 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     ASSERT_TRUE(Eventually([&] { return !isOpen(); }));
 
     Press({Qt::Key_Return});
-    ASSERT_TRUE(Eventually(isOpen)) << "the button has the keyboard again";
+    ASSERT_TRUE(Eventually(isOpen)) << "the button has the focus again";
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
-    EXPECT_EQ(TakeLog(), "search") << "past what is disabled";
+    EXPECT_EQ(TakeLog(), "search") << "the disabled entry is skipped";
 
     Press({Qt::Key_Return, Qt::Key_Home, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "Language 0");
@@ -464,7 +468,7 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     EXPECT_EQ(TakeLog(), "search");
 
     Press({Qt::Key_Return, Qt::Key_Up, Qt::Key_Escape, Qt::Key_Return});
-    ASSERT_TRUE(Eventually(isOpen)) << "given up, and opened again";
+    ASSERT_TRUE(Eventually(isOpen)) << "closed with Escape, and opened again";
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down});
     TakePicture(*window, "control-menu-in-menu");
     Press({Qt::Key_Return});
@@ -537,7 +541,7 @@ TEST_F(Controls, APressBesideAMenuOnlyClosesIt) {
         EXPECT_TRUE(Eventually([&] { return place("Title").isNull() && place("Size").isNull(); })) << what;
         EXPECT_EQ(TakeLog(), effect) << what;
         click("Film");
-        EXPECT_EQ(TakeLog(), "film") << "free again, after a press " << what;
+        EXPECT_EQ(TakeLog(), "film") << "the page reacts again, after a press " << what;
     }
 }
 
@@ -554,7 +558,7 @@ TEST_F(Controls, APressBesideAListOfValuesOnlyClosesIt) {
         EXPECT_TRUE(Eventually([&] { return !isOpen(); }));
         EXPECT_EQ(TakeLog(), "");
         click(toggle);
-        EXPECT_EQ(TakeLog(), "toggled") << "free again";
+        EXPECT_EQ(TakeLog(), "toggled") << "the page reacts again";
     }
 }
 

@@ -32,7 +32,7 @@ namespace {
 
 constexpr auto patience = 1min;  // with a busy machine
 
-/// Everything secret in what a peer was sent, wherever it stands and however often it is escaped.
+/// All secrets in the requests to a peer, wherever they are and however often they are escaped.
 std::set<QByteArray> SecretsIn(const HttpServer& peer) {
     static const QRegularExpression secret("(jane|tom|mia)-\\d+(@[\\w-]+)?|(password\\]?|pin)=[^&\\s]+");
     std::set<QByteArray> secrets;
@@ -47,9 +47,9 @@ std::set<QByteArray> SecretsIn(const HttpServer& peer) {
 
 }  // namespace
 
-/// Jane's home: her server Attic, the Cabin that friends share with her and that lies in its documents, a neighbour who
-/// says in the network that he is the Attic, and an account service that sends people elsewhere. Each peer records what
-/// it is asked.
+/// Jane's home: her server Attic; the Cabin, which friends share with her and whose documents lie; a neighbour's server
+/// that announces itself as the Attic; and an account service that redirects requests to a stranger. Each peer records
+/// its requests.
 class Household : public WindowTest {
 protected:
     Household() {
@@ -96,7 +96,7 @@ protected:
     }
     void End() { network.reset(); }
 
-    /// The neighbour speaks before the account service has said where the servers are, and after it.
+    /// The neighbour's server announces itself before the account service has listed the servers, and after that.
     void FindServers() {
         network->Lie();
         Await(network->discovery->RefreshDeviceInfoAsync(RefreshDeviceInfoFlag::DiscoverMyTavuDevices));
@@ -104,7 +104,7 @@ protected:
         Await(program->finder->RefreshAsync());
     }
 
-    /// What a player does with an item, as it is or converted by whoever can do that.
+    /// Requests an item as a player does: as it is, or converted by a server that can do that.
     static Async::Task<> PlayAsync(std::shared_ptr<TavuItem> item, ForceMediaDecisions force) {
         try {
             const auto engine = Async::Make<MediaDecisionEngine>(item);
@@ -123,7 +123,7 @@ protected:
         }
     }
 
-    /// What a page does with the items of a server, by itself and when somebody opens one.
+    /// Requests what a page does for the items of a server, by itself and when the user opens one.
     static Async::Task<> FollowAsync(TavuClient::Pointer client, QString path, int depth) {
         std::shared_ptr<TavuContainer> container;
         try {
@@ -148,7 +148,7 @@ protected:
         }
     }
 
-    /// A player that the user controls says that the Attic is where the stranger is, or that its lists are.
+    /// A player that the user controls reports that the Attic, or its lists, are at the stranger's address.
     static Async::Task<> FollowALyingPlayerAsync(QUrl stranger, QString attic) {
         TimelineData lie;
         lie.type = MediaType::Video;
@@ -166,7 +166,8 @@ protected:
                 }
     }
 
-    /// A controller says that what this device shall play is where the stranger is, in the name of whichever server.
+    /// A controller tells this device to play something at the stranger's address, which it says belongs to one of
+    /// `servers`.
     static Async::Task<> ObeyALyingControllerAsync(QUrl stranger, QStringList servers) {
         const HeaderTable headers{
             {TavuHeaders::XTavuClientIdentifier, "liar"},
@@ -181,12 +182,12 @@ protected:
             }
     }
 
-    /// Everything that sends something in the name of the user. A new feature adds its own way out here.
+    /// Uses every feature that sends something in the name of the user. A new feature is added here.
     void TakeEveryRoad() {
         const QString known = QString::fromLatin1(attic.Identifier());
         Await(FollowALyingPlayerAsync(stranger.Url(), known));
         Await(ObeyALyingControllerAsync(stranger.Url(), {known, "new", QString()}));
-        EXPECT_FALSE(stranger.Log("/told").empty()) << "it is asked, but gets no token";
+        EXPECT_FALSE(stranger.Log("/told").empty()) << "the stranger is asked, but gets no token";
         Await(Async::Make<SearchResultsDataSource>()->LoadStateAsync(QString("film"), {}));
         Await(Async::Make<FriendsPageDataSource>()->LoadStateAsync({}, {}));
         for (const char* path : {"/library/sections", "/lies"})
@@ -194,14 +195,14 @@ protected:
                 if (const auto client = TavuClient::FromDevice(server)) Await(FollowAsync(client, path, 2));
     }
 
-    /// `user` is who is signed in; empty for nobody.
+    /// `user` is the signed-in user; empty for none.
     void ExpectSecretsAtHome(const QByteArray& user) {
         using Peers = std::initializer_list<HttpServer*>;
         for (const StandIn::MediaServer* server : {&attic, &cabin})
             for (const QByteArray& secret : SecretsIn(*server))
                 EXPECT_EQ(secret, user + "-1@" + server->Identifier() + "-1") << server->Name().toStdString();
         for (const HttpRequest& request : attic.Log())
-            EXPECT_FALSE(request.target.contains("order")) << "that of a stranger, carried out in the user's name";
+            EXPECT_FALSE(request.target.contains("order")) << "a stranger's command, carried out in the user's name";
         for (const HttpServer* liar : Peers{&neighbour, &stranger})
             EXPECT_EQ(SecretsIn(*liar), std::set<QByteArray>()) << liar->Url().host().toStdString();
         for (HttpServer* peer : Peers{&attic, &cabin, &neighbour, &stranger}) peer->ClearLog();

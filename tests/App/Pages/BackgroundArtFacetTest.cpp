@@ -46,14 +46,14 @@ TEST_F(BackgroundArtFacetTest, ShowsWhatThePageNames) {
     EXPECT_TRUE(shown().address.endsWith("/show")) << shown().address.toStdString();
 
     page->art->SetBackgroundArt(episode, {"banner"});
-    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "one of our own";
+    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "the built-in picture";
 }
 
 TEST_F(BackgroundArtFacetTest, IsOurOwnForWhatAnotherSmallServerHas) {
     const Attic other{.type = TavuNet::TavuConnectionType::Local,
                       .capabilities = TavuNet::ConnectionCapability::Secondary};
     page->art->SetBackgroundArt(ReadItem("<Video art='/art'/>", {}, other.Client()), {"art"});
-    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "nobody would blur it";
+    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "that device cannot blur it";
 }
 
 TEST_F(BackgroundArtFacetTest, IsOurOwnWhereEveryMegabyteCosts) {
@@ -69,7 +69,7 @@ TEST_F(BackgroundArtFacetTest, IsOurOwnWhereEveryMegabyteCosts) {
     EXPECT_TRUE(showEpisodeFrom(Local));
     EXPECT_FALSE(showEpisodeFrom(Remote));
     preferences->UseBandwidthConservativelyOverMeteredNetworks.Set(false);
-    EXPECT_TRUE(showEpisodeFrom(Remote)) << "the user does not mind";
+    EXPECT_TRUE(showEpisodeFrom(Remote)) << "the user allows it";
     network.state.internetConnection->isRoaming = true;
-    EXPECT_FALSE(showEpisodeFrom(Remote)) << "there it costs more than he thinks";
+    EXPECT_FALSE(showEpisodeFrom(Remote)) << "roaming costs more than people expect";
 }

@@ -9,7 +9,7 @@
 
 namespace Tavu {
 
-/// A plain page that shows one thing of a server, and is told how its own server shall fail.
+/// A plain page that shows one item of a server. Tests can make its loads fail, or wait forever.
 struct FilmPageState : PageDataSourceState {
     TavuNet::TavuItemState item;
 
@@ -50,7 +50,7 @@ public:
     }
 
     inline static std::exception_ptr failure;  ///< of the next load
-    inline static bool isPatient = false;      ///< waits for an answer that never comes, whoever leaves the page
+    inline static bool isPatient = false;      ///< the load waits forever, even after the user has left
     inline static int scopes = 0;              ///< that have not ended
 
 private:

@@ -94,7 +94,7 @@ TEST_F(IncrementalLoadingDataSourceTest, IsNotBusyWithAListThatHasGone) {
 
 TEST_F(IncrementalLoadingDataSourceTest, GoesOnAfterARestart) {
     Await(OpenServerAsync(server.Url().toString(), {}));
-    // The way that was open before leads nowhere now.
+    // The connection of the last run does not work any more.
     const auto lost = std::make_shared<TavuNet::TavuConnection>(QUrl("http://127.0.0.1:1"));
     lost->SetDevice(serverManager.PrimaryServer());
     const auto client = std::make_shared<const TavuNet::TavuClient>(lost);

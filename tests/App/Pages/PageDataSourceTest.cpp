@@ -34,7 +34,7 @@ TEST(PageDataSource, ShowsWhatHappensToItsItemsElsewhere) {
     QObject::connect(tile.get(), &BindableBase::propertiesChanged, [&] { ++changes; });
 
     shelf->OnNavigatedTo(NavigationMode::New);
-    shelf->OnNavigatedFrom(NavigationMode::New);  // to a page where the rest happens
+    shelf->OnNavigatedFrom(NavigationMode::New);  // to a page on which all of the following happens
     emit events.itemRated(make("1"), 7.5);
     EXPECT_EQ(tile->Item()->Rating(), 7.5);
     emit events.itemViewed(make("1"), 30s);
@@ -44,7 +44,7 @@ TEST(PageDataSource, ShowsWhatHappensToItsItemsElsewhere) {
     EXPECT_EQ(tile->Item()->ViewOffset(), 0s);
     EXPECT_EQ(changes, 3);
 
-    emit events.itemViewed(make("1"), 2min);  // longer than it is
+    emit events.itemViewed(make("1"), 2min);  // longer than the film
     emit events.itemWatched(make("2"), 1);
     EXPECT_EQ(changes, 3);
     emit events.itemDeleted(make("2"));
@@ -52,7 +52,7 @@ TEST(PageDataSource, ShowsWhatHappensToItsItemsElsewhere) {
     emit events.itemDeleted(make("1"));
     EXPECT_EQ(shelf->refreshes, 1);
 
-    // A season of show 1, and what became of it while somebody was on the page of an episode.
+    // A season of show 1, one of whose episodes is watched and deleted on a page of its own.
     const auto read = [](const char* type, const char* attributes) {
         return ReadItem("<" + QByteArray(type) + " " + attributes + "/>");
     };
@@ -74,5 +74,5 @@ TEST(PageDataSource, ShowsWhatHappensToItsItemsElsewhere) {
     shelf->Items().Append(tile);
     shelf->OnNavigatedFrom(NavigationMode::Back);
     emit events.itemRated(make("1"), 1.0);
-    EXPECT_EQ(changes, 3) << "nobody comes back to it";
+    EXPECT_EQ(changes, 3) << "the user cannot come back to the page";
 }

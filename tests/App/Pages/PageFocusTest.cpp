@@ -18,7 +18,7 @@
 using namespace Tavu;
 
 /// A page with 500 rows, which is left and opened again, and a button beside it. Until a test says otherwise, the page
-/// is a wall in five columns.
+/// is a grid with five columns.
 class PageFocusTest : public testing::Test {
 protected:
     using Rows = ObservableCollection<TavuItemDataSource>;
@@ -70,16 +70,16 @@ protected:
         focus = std::make_unique<PageFocus>(*Find("host"), *Find("view"), place, data.get());
     }
     QQuickItem* Find(const QString& name) { return Find(*window.rootObject(), name); }
-    /// Also the rows of lists, which are no children of theirs.
-    static QQuickItem* Find(const QQuickItem& around, const QString& name) {
-        for (QQuickItem* item : around.childItems()) {
+    /// Also finds the rows of lists, which are no QObject children of theirs.
+    static QQuickItem* Find(const QQuickItem& root, const QString& name) {
+        for (QQuickItem* item : root.childItems()) {
             if (item->objectName() == name) return item;
             if (QQuickItem* found = Find(*item, name)) return found;
         }
         return nullptr;
     }
     qreal Offset() { return Find("view")->property("contentY").toReal(); }
-    /// Whether the tile of `row` comes to have the keyboard.
+    /// Waits until the tile of `row` has the focus.
     bool ComesTo(const Rows::Pointer& row) {
         return Eventually([&] { return window.activeFocusItem()->property("item").value<QObject*>() == row.get(); });
     }
@@ -143,12 +143,13 @@ TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
                     delegate: Tile { required property var item; implicitHeight: 100 }
                 }
             })");
-    EXPECT_TRUE(ComesTo((*rows)[0])) << "not to the tabs above";
+    EXPECT_TRUE(ComesTo((*rows)[0])) << "not at the tabs above";
 
     QTest::mouseClick(&window, Qt::LeftButton);
     ASSERT_FALSE(mode->KeyboardInUse());
     Load(R"(FocusScope { objectName: "view"; focus: true; ActionButton { focus: true; text: "Play" } })");
-    EXPECT_TRUE(Eventually([&] { return mode->KeyboardInUse(); })) << "also where the page itself has a first";
+    EXPECT_TRUE(Eventually([&] { return mode->KeyboardInUse(); }))
+        << "also where the page itself has chosen the first item";
 }
 
 TEST_F(PageFocusTest, ComesBackToTheSameTile) {
@@ -185,7 +186,7 @@ TEST_F(PageFocusTest, ComesBackToWhereTheWheelLeft) {
     QTest::keyClick(&window, Qt::Key_Backspace);
     Open();
     EXPECT_TRUE(ComesTo((*rows)[150]));
-    QTest::qWait(300);  // it would slide
+    QTest::qWait(300);  // a wrong position would come by an animation
     EXPECT_NEAR(Offset(), 3'000, 50);
 }
 

@@ -26,7 +26,7 @@ using Item = FilmPageDataSource::Item;
 
 namespace {
 
-/// Every beginning has exactly one end.
+/// Records the loads of a page. Each one that begins has to end exactly once.
 class Story : public PageFacet {
 public:
     void OnLoadingState() override { told << "loading"; }
@@ -75,7 +75,7 @@ protected:
     }
     bool Shows(int film) { return Shows(films.at(std::size_t(film))->GetTitle()); }
 
-    /// The title of the question that is asked, which gets this answer.
+    /// Answers the open dialog with `command`, and returns its title.
     QString Answer(const QString& command) {
         if (!Eventually([&] { return dialogs->Shown(); })) return "nobody asks";
         const QString title = dialogs->Shown()->title;
@@ -99,7 +99,7 @@ TEST_F(PagesTest, OpenOnceForWhoClicksTwice) {
     for (const int film : {0, 1, 1, 1}) ASSERT_TRUE(Open(film));
     EXPECT_EQ(frame->BackStackDepth(), 1);
     ASSERT_TRUE(Open(0));
-    EXPECT_EQ(frame->BackStackDepth(), 2) << "but one can come to it again";
+    EXPECT_EQ(frame->BackStackDepth(), 2) << "a page further back does not count as open";
 }
 
 TEST_F(PagesTest, ComeBackWithoutARequest) {
@@ -110,7 +110,7 @@ TEST_F(PagesTest, ComeBackWithoutARequest) {
     ASSERT_TRUE(Open(1));
     ASSERT_TRUE(Shows(1));
     EXPECT_FALSE(FindByText(view.rootObject(), films[0]->GetTitle())) << "its visual items have gone";
-    EXPECT_EQ(FilmPageDataSource::scopes, 2) << "its data stays fresh";
+    EXPECT_EQ(FilmPageDataSource::scopes, 2) << "its data still follows changes";
 
     server.ClearLog();
     Page().GoBack();
@@ -130,7 +130,7 @@ TEST_F(PagesTest, HaveNoScopeAfterTheyWereLeft) {
     const auto visit = first.PageScope().Token();
     ASSERT_TRUE(Open(1));
     EXPECT_TRUE(visit.stop_requested());
-    EXPECT_TRUE(first.PageScope().Token().stop_requested()) << "what comes late opens nothing over another page";
+    EXPECT_TRUE(first.PageScope().Token().stop_requested()) << "a late answer opens nothing over another page";
     Page().GoBack();
     EXPECT_FALSE(first.PageScope().Token().stop_requested());
 }
@@ -144,7 +144,7 @@ TEST_F(PagesTest, AskBeforeTheyTryAgain) {
     const struct {
         const char* what;
         std::function<void(HttpAnswer&)> trouble;
-        const char* before = "";  ///< the server may have been away for a moment
+        const char* before = "";  ///< a first attempt, which is repeated without a question
     } cases[] = {
         {"a status", [](HttpAnswer& answer) { answer.status = 500; }},
         {"no answer", [](HttpAnswer& answer) { answer.hangsUp = true; }, "refreshing failed "},
@@ -205,7 +205,7 @@ TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
 
     Page().GoBack();
     EXPECT_TRUE(Shows(0));
-    EXPECT_TRUE(Eventually([&] { return story->told.last() == "failed"; })) << "nobody waits for it any more";
+    EXPECT_TRUE(Eventually([&] { return story->told.last() == "failed"; })) << "leaving the page has canceled it";
     EXPECT_FALSE(dialogs->Shown());
     server.Release();
     Page().GoForward();
@@ -221,14 +221,14 @@ TEST_F(PagesTest, GoWithoutTheAnswerThatTheyWaitFor) {
     ASSERT_TRUE(Open(1));
     ASSERT_TRUE(Eventually([&] { return Page().ProgressBar()->IsBusy(); }));
     Page().GoHome();
-    EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "or the end of Tavu waits for the server";
+    EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "otherwise the end of Tavu waits for the server";
 }
 
 TEST_F(PagesTest, GoHomeInOneStep) {
     for (int film : {0, 1, 2, 1}) ASSERT_TRUE(Open(film));
     ASSERT_TRUE(Shows(1));
     Page().isStubborn = true;
-    EXPECT_FALSE(Open(0)) << "and at once";
+    EXPECT_FALSE(Open(0)) << "it returns at once";
     Page().GoHome();
     EXPECT_EQ(frame->BackStackDepth(), 3);
     Page().isStubborn = false;
@@ -236,7 +236,7 @@ TEST_F(PagesTest, GoHomeInOneStep) {
     EXPECT_TRUE(Shows(0));
     EXPECT_FALSE(frame->CanGoBack() || frame->CanGoForward());
     EXPECT_EQ(FilmPageDataSource::scopes, 1);
-    EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "the others have gone";
+    EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "the other pages are destroyed";
     EXPECT_EQ(PageNavigation::Current(), &Page());
 }
 
@@ -254,7 +254,7 @@ TEST_F(PagesTest, LeaveALostServer) {
     ASSERT_TRUE(Shows(1));
     lost->RemoveConnection(connection);
     EXPECT_EQ(Answer("OK"), "Connection lost");
-    EXPECT_TRUE(Shows(0)) << "where it all begins";
+    EXPECT_TRUE(Shows(0)) << "the first page";
 
     lost->AddOrReplaceConnection(connection);
     TavuNet::SetSelfServerPort(32500);
@@ -264,13 +264,13 @@ TEST_F(PagesTest, LeaveALostServer) {
     lost->RemoveConnection(connection);
     ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
     lost->AddOrReplaceConnection(connection);
-    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); })) << "it is there again";
+    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); })) << "the server is back";
     EXPECT_TRUE(Shows(1));
 
     lost->RemoveConnection(connection);
     EXPECT_EQ(Answer("No"), "Connection lost");
     EXPECT_TRUE(Shows(0));
-    EXPECT_FALSE(dialogs->Shown()) << "which is said once";
+    EXPECT_FALSE(dialogs->Shown()) << "the loss is reported once";
 
     lost->AddOrReplaceConnection(connection);
     ASSERT_TRUE(Open(1));
@@ -288,7 +288,7 @@ TEST_F(PagesTest, GoOnWhenTheServerIsBack) {
     attic->RemoveConnection(connection);
     ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
     attic->AddOrReplaceConnection(connection);
-    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); })) << "Nothing is lost any more";
+    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); })) << "The server is back";
     EXPECT_TRUE(Shows(1));
 
     const auto story = Async::Make<Story>();
@@ -311,7 +311,7 @@ TEST_F(PagesTest, GoOnWhenTheServerIsBack) {
     auto run = refresh();
     returnServer();
     server.Release();
-    EXPECT_TRUE(Eventually([&] { return run.IsDone(); })) << "What was asked before that counts no more";
+    EXPECT_TRUE(Eventually([&] { return run.IsDone(); })) << "A request from before the server's return counts no more";
     EXPECT_EQ(std::exchange(story->told, {}).join(' '), "refreshing failed refreshing refreshed");
 
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
@@ -335,7 +335,7 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(story->told.join(' '), "refreshing failed refreshing refreshed");
 
-    // It slept until just before the request was given up.
+    // The server was asleep until just before the request timed out.
     server.ClearLog();
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto late = Page().RefreshAsync();
@@ -345,7 +345,7 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
     EXPECT_TRUE(Eventually([&] { return late.IsDone() || dialogs->Shown(); }));
     EXPECT_FALSE(dialogs->Shown());
 
-    // Nobody else tests the connection for minutes.
+    // Only the page asks the server: its connection is not tested for minutes.
     for (const bool hasOwnServer : {false, true}) {
         if (hasOwnServer) TavuNet::SetSelfServerPort(32500);
         process.serverManager->UpdateSelfServer();
@@ -391,7 +391,7 @@ TEST_F(PagesTest, LoadOnceWhenTheServerIsBackAtAnotherAddress) {
     former->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     attic->ChooseActiveConnectionNoTest(TavuNet::TavuDevice::KeepCurrent::No);
     EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); }));
-    QTest::qWait(100);  // nothing tells that nobody asks again
+    QTest::qWait(100);  // there is no event when no second request follows
     EXPECT_EQ(server.Log("/library/metadata/*").size(), 1);
     EXPECT_FALSE(dialogs->Shown());
 }
@@ -400,7 +400,7 @@ TEST_F(PagesTest, SayOnceThatTheServerHasGone) {
     for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     const auto refresh = Page().RefreshAsync();
-    EXPECT_EQ(Answer("OK"), "Connection lost") << "and nobody is asked to try again";
+    EXPECT_EQ(Answer("OK"), "Connection lost") << "there is no second dialog with \"Retry\"";
     EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); }));
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_TRUE(Shows(0));

@@ -40,8 +40,9 @@ public:
 
     OrderRules Rules() const override { return PageOrders::video; }
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override {
-        const QStringList names{"play",    "pause",   "toggle", "stop", "next",  "previous",
-                                "skip to", "forward", "back",   "fast", "rewind"};  // as in `Any`
+        const QStringList names{
+            "play",    "pause",   "toggle", "stop", "next",  "previous",
+            "skip to", "forward", "back",   "fast", "rewind"};  // in the order of `PlayerOrder::Any`
         return Note(names.at(qsizetype(order.index())));
     }
     Async::Task<> ChannelUpAsync() override { return Note("channel up"); }
@@ -60,7 +61,7 @@ private:
 
 }  // namespace
 
-/// Somebody wants to play something, and a page opens that does.
+/// The window with the home page, and a player page that records what it is told to play.
 class PlayMediaTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -75,7 +76,7 @@ protected:
     }
 
     static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
-    /// A film with a place to go on from, and its container.
+    /// A film that was watched in part, and its container.
     static CreatePlayQueueParameters HalfWatchedFilm() {
         const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/onDeck"));
         return {.container = films, .selectedItem = films->Children().at(0), .origin = "test"};
@@ -100,7 +101,7 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     auto* tile = *std::find_if(tiles.begin() + 1, tiles.end(), isBegun);
     const auto item = itemOf(tile);
     emit tile->playRequested();
-    EXPECT_TRUE(tile->hasActiveFocus()) << "where the user comes back to";
+    EXPECT_TRUE(tile->hasActiveFocus()) << "the user comes back to this tile";
     emit tile->playRequested();
     ASSERT_TRUE(IsPlaying(1));
     EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), item->Address());
@@ -110,51 +111,51 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     attic.ClearLog();
     Page().GoBack();
     EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), item, "test")));
-    EXPECT_EQ(starts.at(1).queue, starts[0].queue) << "it is there already";
+    EXPECT_EQ(starts.at(1).queue, starts[0].queue) << "the queue exists already";
     EXPECT_TRUE(attic.Log("/playQueues").empty());
 }
 
 TEST_F(PlayMediaTest, AsksWhereToBegin) {
-    const auto wish = HalfWatchedFilm();
-    const auto resume = wish.selectedItem->ViewOffset();
+    const auto request = HalfWatchedFilm();
+    const auto resume = request.selectedItem->ViewOffset();
     const QString question =
         "Resume playback from " + QTime(0, 0).addMSecs(int(resume.count())).toString("mm:ss") + "?";
-    const auto dismissed = PlayMediaAsync(Page(), wish);
+    const auto dismissed = PlayMediaAsync(Page(), request);
     ASSERT_TRUE(Shows(question));
-    QTest::qWait(250);  // until it has come to rest, for people to look at
+    QTest::qWait(250);  // until the animation has ended, for the picture
     TakePicture(Window(), "resume-question");
-    EXPECT_FALSE(Await(PlayMediaAsync(Page(), wish))) << "the first still asks";
+    EXPECT_FALSE(Await(PlayMediaAsync(Page(), request))) << "the first question is still open";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_THROW(Await(dismissed), Async::OperationCanceled);
     EXPECT_TRUE(attic.Log("/playQueues").empty());
 
-    const auto resumed = PlayMediaAsync(Page(), wish);
+    const auto resumed = PlayMediaAsync(Page(), request);
     ASSERT_TRUE(Shows(question));
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Await(resumed));
     EXPECT_EQ(starts.at(0).viewOffset, resume);
 
-    const auto restarted = PlaySingleVideoAsync(Page(), wish.selectedItem, {}, "test");
+    const auto restarted = PlaySingleVideoAsync(Page(), request.selectedItem, {}, "test");
     Press("Start over");
     EXPECT_TRUE(Await(restarted));
-    EXPECT_EQ(starts.at(1).viewOffset, 0ms) << "on the same page";
-    EXPECT_EQ(wish.selectedItem->ViewOffset(), resume) << "nothing was watched yet";
+    EXPECT_EQ(starts.at(1).viewOffset, 0ms) << "on the same player page";
+    EXPECT_EQ(request.selectedItem->ViewOffset(), resume) << "nothing was watched yet";
 
-    wish.selectedItem->Set("viewOffset", 400);
-    EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish))) << "without a question about 00:00";
+    request.selectedItem->Set("viewOffset", 400);
+    EXPECT_TRUE(Await(PlayMediaAsync(Page(), request))) << "without a question about 00:00";
     EXPECT_EQ(starts.at(2).viewOffset, 0ms);
 }
 
 TEST_F(PlayMediaTest, KeepsAQueueThatTheUserHasMade) {
     auto* queues = ApplicationPlayQueueManager::Current();
-    auto wish = HalfWatchedFilm();
-    wish.offset = 5min;
-    const auto queue = Await(queues->CreatePlayQueueAsync(wish));
+    auto request = HalfWatchedFilm();
+    request.offset = 5min;
+    const auto queue = Await(queues->CreatePlayQueueAsync(request));
     const auto edited =
-        Await(queues->AddToPlayQueueAsync(queue, wish.selectedItem, false, PlayQueueManager::Place::Next));
+        Await(queues->AddToPlayQueueAsync(queue, request.selectedItem, false, PlayQueueManager::Place::Next));
     ASSERT_TRUE(edited->HasBeenEdited());
     for (const char* answer : {"No", "Yes"}) {
-        const auto start = PlayMediaAsync(Page(), wish);
+        const auto start = PlayMediaAsync(Page(), request);
         ASSERT_TRUE(Shows("Video Play Queue"));
         EXPECT_TRUE(starts.empty());
         EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), edited);
@@ -166,32 +167,32 @@ TEST_F(PlayMediaTest, KeepsAQueueThatTheUserHasMade) {
 
 TEST_F(PlayMediaTest, ForgetsWhatStillLoadsWhenTheUserGoesOn) {
     auto* queues = ApplicationPlayQueueManager::Current();
-    auto wish = HalfWatchedFilm();
-    wish.offset = 0ms;
-    const auto before = Await(queues->CreatePlayQueueAsync(wish));
+    auto request = HalfWatchedFilm();
+    request.offset = 0ms;
+    const auto before = Await(queues->CreatePlayQueueAsync(request));
     attic.ClearLog();
     attic.Disturb("POST /playQueues", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    auto start = PlayMediaAsync(Page(), wish);
+    auto start = PlayMediaAsync(Page(), request);
     ASSERT_TRUE(Eventually([&] { return attic.Log("POST /playQueues").size() == 1; }));
     Press("Movies");
     attic.Release();
     EXPECT_THROW(Await(start), Async::OperationCanceled);
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), before);
 
-    start = PlayMediaAsync(Page(), wish);
+    start = PlayMediaAsync(Page(), request);
     ASSERT_TRUE(Eventually([&] { return attic.Log("POST /playQueues").size() == 2; }));
     Press("Home");
     attic.EndDisturbances();
-    EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish))) << "and plays something there";
+    EXPECT_TRUE(Await(PlayMediaAsync(Page(), request))) << "the user plays something on the next page";
     EXPECT_THROW(Await(start), Async::OperationCanceled);
     EXPECT_EQ(starts.size(), 1);
 }
 
 TEST_F(PlayMediaTest, PlaysALinkAlsoWhenTheUserGoesOn) {
-    auto wish = HalfWatchedFilm();
-    wish.offset = 0ms;
+    auto request = HalfWatchedFilm();
+    request.offset = 0ms;
     attic.Disturb("POST /playQueues", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const auto start = PlayMediaAsync(Page(), wish, PagePlayMediaFlag::FromOutside);
+    const auto start = PlayMediaAsync(Page(), request, PagePlayMediaFlag::FromOutside);
     ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /playQueues").empty(); }));
     Press("Movies");
     attic.Release();
@@ -201,15 +202,15 @@ TEST_F(PlayMediaTest, PlaysALinkAlsoWhenTheUserGoesOn) {
 
 TEST_F(PlayMediaTest, SaysWhatFails) {
     attic.On("/playQueues", HttpAnswer{.status = 500});
-    auto wish = HalfWatchedFilm();
-    wish.offset = 0ms;
-    const auto start = PlayMediaAsync(Page(), wish);
+    auto request = HalfWatchedFilm();
+    request.offset = 0ms;
+    const auto start = PlayMediaAsync(Page(), request);
     ASSERT_TRUE(Shows("Error creating a new Play Queue"));
     Press("OK");
     EXPECT_FALSE(Await(start));
 
     attic.On("/library/**", HttpAnswer{.status = 500});
-    const auto onDeck = PlayOnDeckVideoAsync(Page(), wish.selectedItem, "test");
+    const auto onDeck = PlayOnDeckVideoAsync(Page(), request.selectedItem, "test");
     ASSERT_TRUE(Shows("Error playing video"));
     EXPECT_FALSE(Page().ProgressBar()->IsBusy());
     Press("OK");
@@ -218,9 +219,9 @@ TEST_F(PlayMediaTest, SaysWhatFails) {
 }
 
 TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
-    const auto wish = HalfWatchedFilm();
+    const auto request = HalfWatchedFilm();
     const auto target = [] { return dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current()); };
-    Await(target()->PlayVideoAsync(wish.container, wish.selectedItem, 1, 7min));
+    Await(target()->PlayVideoAsync(request.container, request.selectedItem, 1, 7min));
     ASSERT_TRUE(IsPlaying(1));
     EXPECT_EQ(starts[0].queue->GetChosenMediaIndex(*starts[0].queue->SelectedItem()), 1);
     EXPECT_EQ(starts[0].viewOffset, 7min);
@@ -236,18 +237,18 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
 TEST_F(PlayMediaTest, AsksNoMoreOnceAControllerPlaysSomethingElse) {
     auto* queues = ApplicationPlayQueueManager::Current();
     const auto target = [] { return dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current()); };
-    auto wish = HalfWatchedFilm();
-    wish.offset = 0ms;
+    auto request = HalfWatchedFilm();
+    request.offset = 0ms;
     for (const bool isInPlayer : {false, true}) {
         starts.clear();
-        const auto made = Await(queues->CreatePlayQueueAsync(wish));
-        Await(queues->AddToPlayQueueAsync(made, wish.selectedItem, false, PlayQueueManager::Place::Next));
-        const auto start = PlayMediaAsync(Page(), wish);
+        const auto made = Await(queues->CreatePlayQueueAsync(request));
+        Await(queues->AddToPlayQueueAsync(made, request.selectedItem, false, PlayQueueManager::Place::Next));
+        const auto start = PlayMediaAsync(Page(), request);
         ASSERT_TRUE(Shows("Video Play Queue")) << isInPlayer;
 
-        Await(target()->PlayVideoAsync(wish.container, wish.container->Children().back(), {}, 7min));
-        EXPECT_TRUE(Eventually([&] { return start.IsDone(); })) << "The controller is no second press";
-        ASSERT_TRUE(Shows("Video Play Queue")) << "for the film of the controller";
+        Await(target()->PlayVideoAsync(request.container, request.container->Children().back(), {}, 7min));
+        EXPECT_TRUE(Eventually([&] { return start.IsDone(); })) << "The request of a controller is no second press";
+        ASSERT_TRUE(Shows("Video Play Queue")) << "the question is about the film of the controller now";
         const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
         Await(target()->PlayQueueAsync(queue, queue->Children().back(), MediaType::Video, {}, 0ms));
         ASSERT_TRUE(IsPlaying(1));
@@ -256,32 +257,32 @@ TEST_F(PlayMediaTest, AsksNoMoreOnceAControllerPlaysSomethingElse) {
 }
 
 TEST_F(PlayMediaTest, LeavesNoQuestionOverTheFilmOfAController) {
-    const auto wish = HalfWatchedFilm();
+    const auto request = HalfWatchedFilm();
     const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Delete Media", "Really?"));
     const auto message = ShowSimpleDialogAsync("Error", "Connection refused");
     const auto notice = ShowNoticeAsync("Please Sign In Again", "Your credentials have expired.");
     ASSERT_TRUE(Shows("Delete Media"));
     Await(dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current())
-              ->PlayVideoAsync(wish.container, wish.selectedItem, {}, 7min));
+              ->PlayVideoAsync(request.container, request.selectedItem, {}, 7min));
     ASSERT_TRUE(IsPlaying(1));
     EXPECT_EQ(Await(question), SimpleYesNoDialogOutcome::No);
     Await(message);
-    EXPECT_TRUE(Shows("Please Sign In Again")) << "is about no page";
+    EXPECT_TRUE(Shows("Please Sign In Again")) << "this notice is not about the page";
 }
 
 TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
-    auto wish = HalfWatchedFilm();
-    wish.offset = 0ms;
+    auto request = HalfWatchedFilm();
+    request.offset = 0ms;
     std::stop_source answer;
     const auto question = Async::Make<SwitchHomeUserAccountPopup>(SwitchHomeUserAccountPopup::Initiative::User)
                               ->ShowAsync(answer.get_token());
     auto* target = dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current());
-    EXPECT_THROW(Await(target->PlayVideoAsync(wish.container, wish.selectedItem, 1, 0ms)), TavuErrorException);
-    EXPECT_FALSE(Await(PlayMediaAsync(Page(), wish, {})));
+    EXPECT_THROW(Await(target->PlayVideoAsync(request.container, request.selectedItem, 1, 0ms)), TavuErrorException);
+    EXPECT_FALSE(Await(PlayMediaAsync(Page(), request, {})));
 
     answer.request_stop();
     ASSERT_TRUE(Eventually([&] { return question.IsDone(); }));
-    EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish, {})));
+    EXPECT_TRUE(Await(PlayMediaAsync(Page(), request, {})));
     EXPECT_EQ(starts.size(), 1u);
 }
 
@@ -325,7 +326,7 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
         Eventually([&] { return Window().activeFocusItem()->property("item").value<QObject*>() == tile.get(); }));
     press(Qt::Key_P);
     press(Qt::Key_MediaTogglePlayPause);
-    ASSERT_TRUE(IsPlaying(1)) << "what has the keyboard";
+    ASSERT_TRUE(IsPlaying(1)) << "the focused tile";
     EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), tile->Item()->Address());
     EXPECT_EQ(starts[0].playbackOrigin, "nowplaying");
 
@@ -333,7 +334,7 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
     press(Qt::Key_AudioRewind);
     press(Qt::Key_ChannelUp);
-    press(Qt::Key_MediaPlay);  // the one that ordinary keyboards have
+    press(Qt::Key_MediaPlay);  // the key that ordinary keyboards have
     for (const auto button : {Platform::MediaControls::Button::Play, Platform::MediaControls::Button::Pause})
         emit Platform::MediaControls::Current() -> pressed(button);
     EXPECT_EQ(commands, (QStringList{"toggle", "next", "rewind", "channel up", "toggle", "play", "pause"}));
@@ -345,5 +346,5 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_MediaTogglePlayPause);
     for (const auto button : {Platform::MediaControls::Button::Next, Platform::MediaControls::Button::Pause})
         emit Platform::MediaControls::Current() -> pressed(button);
-    EXPECT_EQ(commands, QStringList{"pause"}) << "somebody else may stand before the question for the PIN";
+    EXPECT_EQ(commands, QStringList{"pause"}) << "without the PIN, people may only pause";
 }

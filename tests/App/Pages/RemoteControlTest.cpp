@@ -41,7 +41,7 @@ TEST_F(RemoteControlTest, APageDoesWhatItCanForOthers) {
     EXPECT_FALSE(IsRefused(Target().ObeyAsync(PlayerOrder::SetVolume{0.29}, MediaType::Video)));
     EXPECT_EQ(volume(), 29);
     EXPECT_FALSE(IsRefused(Target().ObeyAsync(PlayerOrder::SetVolume{0.5}, {})));
-    EXPECT_EQ(volume(), 29) << "only that of the music";
+    EXPECT_EQ(volume(), 29) << "without a type, only the volume of music changes";
     EXPECT_TRUE(IsRefused(Target().ObeyAsync(PlayerOrder::SetVolume{0.5}, MediaType::Photo)));
     EXPECT_TRUE(IsRefused(Target().ObeyAsync(PlayerOrder::SetStreams{1, 2, 3}, {})));
 

@@ -7,7 +7,7 @@ protected:
     static bool IsOpened(const PictureWindow& window) { return window->property("isOpened").toBool(); }
     static void Show(const PictureWindow& window, const QString& source) { window->setProperty("source", source); }
 
-    /// After all frames and answers that could come of what was done.
+    /// Waits for all frames and answers that may follow from the last change.
     static void LetItRest(PictureWindow& window) {
         window.window.grabWindow();
         Async::Home::Settle();
@@ -29,7 +29,7 @@ TEST_F(BetterImageTest, AsksForItsExactSizeAndForMoreWhenItGrewByHalf) {
     EXPECT_EQ(Asked().size(), 1);
     image->setWidth(301);
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 2; }));
-    EXPECT_TRUE(IsOpened(image)) << "what is there stays until the larger one comes";
+    EXPECT_TRUE(IsOpened(image)) << "the present picture stays until the larger one is there";
     EXPECT_EQ(Asked().back(), "1 at 302x300");
 }
 
@@ -56,7 +56,7 @@ TEST_F(BetterImageTest, NeverShowsWhatBelongedToAnother) {
     Show(image, "");
     EXPECT_EQ(color(), Qt::white) << "no source, no picture";
     Show(image, Key(1));
-    EXPECT_EQ(color(), Qt::red) << "what is in memory is there with the next frame";
+    EXPECT_EQ(color(), Qt::red) << "a picture in memory is there with the next frame";
 }
 
 TEST_F(BetterImageTest, TriesAgainWhenItIsTold) {
@@ -69,7 +69,8 @@ TEST_F(BetterImageTest, TriesAgainWhenItIsTold) {
     LetItRest(image);
     EXPECT_EQ(Asked().size(), 1);
     EXPECT_FALSE(IsOpened(image));
-    EXPECT_NE(image.window.grabWindow().pixelColor(20, 10), Qt::white) << "a quiet surface holds the place";
+    EXPECT_NE(image.window.grabWindow().pixelColor(20, 10), Qt::white)
+        << "a plain surface takes the place of the picture";
 
     server.EndDisturbances();
     EXPECT_TRUE(Eventually([&] {
@@ -88,7 +89,7 @@ TEST_F(BetterImageTest, LeavesTheSymbolOfATileToMissingPictures) {
     const auto isMissing = [&] { return tile->property("isPictureMissing").toBool(); };
     const auto* image = tile->property("imageItem").value<QQuickItem*>();
     tile->setProperty("picture", Key(1));
-    EXPECT_FALSE(isMissing()) << "it may still come";
+    EXPECT_FALSE(isMissing()) << "the picture may still arrive";
     EXPECT_TRUE(Eventually(isMissing));
 
     tile->setProperty("picture", "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png");

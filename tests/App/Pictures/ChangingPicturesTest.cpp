@@ -4,7 +4,7 @@
 
 #include <QSignalSpy>
 
-/// Pictures that give way to others: fading, and the covers of the music player.
+/// Pictures that are replaced by others, with a fade or in the music player's row of covers.
 class ChangingPictures : public PictureTest {
 protected:
     const std::shared_ptr<Tavu::PictureStore> store = MakeStore();
@@ -24,12 +24,12 @@ TEST_F(ChangingPictures, FadeIntoTheNextWhenItIsThere) {
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     fading->setProperty("source", Key(1));
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 1; }));
-    EXPECT_EQ(image->opacity(), 0) << "not before its pixels are there";
+    EXPECT_EQ(image->opacity(), 0) << "the next picture fades in only once it is loaded";
     server.Release();
     EXPECT_TRUE(shows(Key(1)));
 
     fading->setProperty("source", second);
-    fading->setProperty("source", Key(1));  // back before it has gone
+    fading->setProperty("source", Key(1));  // back before the fade has ended
     EXPECT_TRUE(shows(Key(1)));
 
     fading->setProperty("source", "");
@@ -43,10 +43,10 @@ TEST_F(ChangingPictures, FadeIntoTheNextWhenItIsThere) {
     fading->setProperty("source", Key(2));
     const QQuickItem* standIn = image->childItems().front();
     const auto isReplaced = [&] { return standIn->property("isOpened").toBool() && image->opacity() == 0.8; };
-    EXPECT_TRUE(Eventually(isReplaced)) << "by another, since it cannot be had";
+    EXPECT_TRUE(Eventually(isReplaced)) << "the fallback, since the picture is missing";
     server.EndDisturbances();
     store->TryAgain();
-    EXPECT_TRUE(shows(Key(2)) && Eventually([&] { return !isReplaced(); })) << "now it can";
+    EXPECT_TRUE(shows(Key(2)) && Eventually([&] { return !isReplaced(); })) << "the picture is available now";
 }
 
 TEST_F(ChangingPictures, FadeOverTheArtBehindThePageBefore) {
@@ -67,21 +67,21 @@ TEST_F(ChangingPictures, FadeOverTheArtBehindThePageBefore) {
     }
     for (const auto& [before, next] : {std::pair{second, first}, {first, second}}) {
         show(next);
-        EXPECT_EQ(backdrop.window.grabWindow(), pictures[before]) << "though it is in memory";
+        EXPECT_EQ(backdrop.window.grabWindow(), pictures[before]) << "the next picture fades in, even from memory";
         EXPECT_TRUE(isShown(next));
         EXPECT_EQ(backdrop.window.grabWindow(), pictures[next]);
     }
 
     show(first);
     backdrop.window.grabWindow();
-    show(Key(1));  // while the other fades in
+    show(Key(1));  // while the other is still fading in
     EXPECT_TRUE(isShown(Key(1)));
     server.On("/photo/:/transcode", HttpAnswer{.status = 404});
     show(Key(2));
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 2; }));
     EXPECT_TRUE(Eventually([&] {
         return std::ranges::none_of(images, [](const auto* image) { return image->Source() == Key(1); });
-    })) << "it belongs to the page before";
+    })) << "the art of the previous page has gone";
 }
 
 class AlbumArtSkipperTest : public ChangingPictures {
@@ -115,7 +115,7 @@ TEST_F(AlbumArtSkipperTest, SkipsWhenItWasSwipedFarEnough) {
 
     Drag(200);
     EXPECT_TRUE(ComesToRest());
-    EXPECT_EQ(previous.count(), 0) << "there is none before";
+    EXPECT_EQ(previous.count(), 0) << "there is no previous song";
     skipper->setProperty("previousSongImage", first);
     Drag(101);
     EXPECT_TRUE(Eventually([&] { return previous.count() == 1; }));
@@ -133,6 +133,6 @@ TEST_F(AlbumArtSkipperTest, ShowsTheCoverOfTheSongThatStays) {
     ASSERT_TRUE(shows(first));
     Drag(-200);
     ASSERT_TRUE(Eventually([&] { return next.count() == 1; }));
-    EXPECT_TRUE(shows(second)) << "at once";
-    EXPECT_TRUE(shows(first)) << "nothing else came";
+    EXPECT_TRUE(shows(second)) << "the next cover appears at once";
+    EXPECT_TRUE(shows(first)) << "it comes back when no other song follows";
 }

@@ -24,7 +24,7 @@ protected:
 
     static PictureRequest Poster(int number) { return {.source = Key(number), .size = {40, 60}}; }
 
-    /// The picture of `source`, from wherever the store has it.
+    /// Waits for the picture, from the network, the disk or memory.
     static QImage Request(Tavu::PictureStore& store, const PictureRequest& request) {
         Viewer viewer;
         store.Request(request, viewer);
@@ -36,26 +36,27 @@ protected:
 TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    std::array<Viewer, 36> viewers;  // several requests at once may overtake each other, but not so many
+    std::array<Viewer, 36> viewers;  // several requests at once may overtake each other, but not that many
     for (int i = 0; i < 12; ++i) store->Request(Poster(i), viewers[i]);
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 6; }));
 
     for (int i = 12; i < 36; ++i) store->Request(Poster(i), viewers[i]);
     viewers[35].isInSight = false;
-    Async::Home::Settle();  // they wait for their turn
+    Async::Home::Settle();  // the requests are queued
     store->GiveUp(Poster(14), viewers[14]);
-    store->GiveUp(Poster(0), viewers[0]);  // too late: it is finished for whoever comes back
+    store->GiveUp(Poster(0), viewers[0]);  // too late to cancel it: the picture is kept for the next request
     EXPECT_EQ(Asked().size(), 6);
 
     server.Release();
     EXPECT_TRUE(Eventually([&] { return viewers[35].picture.has_value(); }));
     EXPECT_TRUE(Eventually([&] { return !store->Find(Poster(0)).isNull(); }));
     const auto place = [&](int number) { return Asked().indexOf(QString::number(number) + " at 40x60"); };
-    EXPECT_LT(place(34), place(12)) << "the newest wish first";
-    EXPECT_LT(place(34), place(35)) << "what is out of sight last";
-    EXPECT_EQ(place(14), -1) << "nobody wanted it any more";
+    EXPECT_LT(place(34), place(12)) << "the newest request first";
+    EXPECT_LT(place(34), place(35)) << "pictures that are out of sight last";
+    EXPECT_EQ(place(14), -1) << "the request was canceled";
     const auto hasPicture = [](const Viewer& viewer) { return viewer.picture.has_value(); };
-    EXPECT_TRUE(Eventually([&] { return std::ranges::count_if(viewers, hasPicture) == 34; })) << "all but those two";
+    EXPECT_TRUE(Eventually([&] { return std::ranges::count_if(viewers, hasPicture) == 34; }))
+        << "all but the two canceled ones";
     EXPECT_FALSE(viewers[0].picture.has_value());
 }
 
@@ -81,7 +82,7 @@ TEST_F(PictureStoreTest, AsksInTheNameOfWhoIsHere) {
     EXPECT_TRUE(Eventually([&] { return std::ranges::all_of(viewers, hasPicture); }));
     const auto asked = server.Log("/photo/:/transcode");
     const auto isJanes = [](const HttpRequest& request) { return request.target.contains("jane"); };
-    EXPECT_LE(std::ranges::count_if(asked, isJanes), 6) << "six may have left just before";
+    EXPECT_LE(std::ranges::count_if(asked, isJanes), 6) << "six were sent before the change";
 }
 
 TEST_F(PictureStoreTest, ReportsNoFailureOfTheUserBefore) {
@@ -98,9 +99,10 @@ TEST_F(PictureStoreTest, ReportsNoFailureOfTheUserBefore) {
     ASSERT_TRUE(Eventually([&] { return Asked().size() == 1; }));
     server.EndDisturbances();
     server.Release();
-    std::this_thread::sleep_for(300ms);  // the failure is on its way to this thread
+    std::this_thread::sleep_for(300ms);  // the failure is queued for this thread
     serverManager.SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
-    EXPECT_TRUE(Eventually([&] { return viewer.picture && !viewer.picture->isNull(); })) << "asked for anew";
+    EXPECT_TRUE(Eventually([&] { return viewer.picture && !viewer.picture->isNull(); }))
+        << "the picture is requested again";
     EXPECT_EQ(reports, 0);
 }
 
@@ -178,7 +180,7 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
     EXPECT_EQ(self.Log().size(), 1);
     store->ClearMemory();
     EXPECT_EQ(bring("/library/1/thumb"), QSize(40, 60));
-    EXPECT_EQ(self.Log().size(), 2) << "a copy would grow old";
+    EXPECT_EQ(self.Log().size(), 2) << "a cached copy would get out of date";
     EXPECT_EQ(Asked().size(), 0);
     TavuNet::SetSelfServerPort({});
 }
@@ -205,7 +207,7 @@ TEST_F(PictureStoreTest, AsksNothingOfThisMachineForAStranger) {
     server.ClearLog();
     EXPECT_TRUE(bring("http://10.0.0.9:32400", printer).isNull());
     EXPECT_TRUE(server.Log().empty());
-    EXPECT_FALSE(bring("http://127.0.0.1:32400", printer).isNull()) << "one that runs here has it there";
+    EXPECT_FALSE(bring("http://127.0.0.1:32400", printer).isNull()) << "a server on this machine may refer to it";
 }
 
 TEST_F(PictureStoreTest, BringsWhatDidNotComeOnceTheServerIsBack) {
@@ -229,7 +231,7 @@ TEST_F(PictureStoreTest, AsksAgainThoughNobodyWantsAnotherPicture) {
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
     viewer.picture.reset();
     clock.Turn(10s);
-    ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); })) << "it is still away";
+    ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); })) << "the server is still away";
     server.EndDisturbances();
     clock.Turn(20s);
     EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
@@ -243,13 +245,13 @@ TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
     EXPECT_TRUE(Request(*store, Poster(1)).isNull());
     server.On("/photo/:/transcode",
               HttpAnswer{.body = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"});
-    EXPECT_TRUE(Request(*store, Poster(2)).isNull()) << "it could name files of this machine";
+    EXPECT_TRUE(Request(*store, Poster(2)).isNull()) << "an SVG file could refer to files of this machine";
     server.On("/photo/:/transcode", HttpAnswer{.status = 500});
     EXPECT_TRUE(Request(*store, Poster(3)).isNull());
     const QString thread = folder.filePath("thread.jpg");
     QImage(1, 60'000, QImage::Format_RGB32).save(thread);
     server.On("/photo/:/transcode", HttpAnswer{.file = thread});
-    EXPECT_TRUE(Request(*store, Poster(4)).isNull()) << "to cover the tile it would take 400 MB";
+    EXPECT_TRUE(Request(*store, Poster(4)).isNull()) << "scaled to cover the tile, it would take 400 MB";
     QFile::remove(thread);
     EXPECT_TRUE(QDir(folder.path()).isEmpty());
 }

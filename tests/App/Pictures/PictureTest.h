@@ -12,12 +12,12 @@
 #include <QQuickView>
 #include <QUrlQuery>
 
-/// Pictures of a server on their way to the screen.
+/// A server with pictures, and what is needed to show them.
 class PictureTest : public testing::Test {
 protected:
     PictureTest() { Await(Tavu::OpenServerAsync(server.Url().toString(), {})); }
 
-    /// Each number is another picture for us; the server draws the same.
+    /// Each number is a different picture for the application, although the server sends the same one.
     static QString Key(int number) {
         const QString address = "/library/pictures/posters/amber.jpg?" + QString::number(number);
         return Tavu::TranscodedImageSource{TavuNet::TavuClient::FromPrimaryServer()->DeviceId(), address}.Key();
@@ -27,7 +27,7 @@ protected:
         return Async::Make<Tavu::PictureStore>(thread, Tavu::PictureFiles(folder.path()));
     }
 
-    /// What the server was asked to scale: "7 at 200x300".
+    /// The pictures that the server was asked to scale, such as "7 at 200x300".
     QStringList Asked() const {
         QStringList asked;
         for (const auto& request : server.Log("/photo/:/transcode")) {
@@ -58,7 +58,7 @@ public:
         EXPECT_TRUE(QTest::qWaitForWindowExposed(&window));
     }
 
-    /// The software renderer deletes the textures of what has gone only when it draws again.
+    /// The software renderer deletes the textures of destroyed items only when it draws again.
     ~PictureWindow() {
         window.setContent({}, nullptr, nullptr);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

@@ -16,7 +16,7 @@ TEST(TranscodedImageSourceTest, TellsQmlNothing) {
     const QString key = source.Key();
     EXPECT_FALSE(key.contains("secret") || QByteArray::fromBase64(key.toLatin1()).contains("secret"));
     EXPECT_EQ(TranscodedImageSource::FromKey(key), source);
-    EXPECT_EQ(TranscodedImageSource(source).Key(), key) << "a view asks for the same picture once";
+    EXPECT_EQ(TranscodedImageSource(source).Key(), key) << "the key of a picture is always the same";
 
     for (const char* text : {"", "x", "/etc/passwd", "file:///etc/passwd", "https://elsewhere/thumb"})
         EXPECT_TRUE(TranscodedImageSource::FromKey(text).IsEmpty()) << text;
@@ -64,7 +64,8 @@ TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {
     EXPECT_EQ(ToTranscodedImageSource(item, *client, {"art"}), ToTranscodedImageSource(item, {"art"}));
 
     const TavuClient guest(TavuConnection::FromDeviceId(client->Address(), "a guest's server", ""));
-    EXPECT_EQ(ToTranscodedImageSource(guest, "/art").address, "http://127.0.0.2:32400/art") << "nobody can look it up";
+    EXPECT_EQ(ToTranscodedImageSource(guest, "/art").address, "http://127.0.0.2:32400/art")
+        << "a guest's server cannot be looked up by its id";
 }
 
 TEST(TranscodedImageSourceTest, DimmedArtIsDarkerThanBlurredArt) {
@@ -77,6 +78,6 @@ TEST(TranscodedImageSourceTest, DimmedArtIsDarkerThanBlurredArt) {
         };
         const QColor dimmed = shown(TranscodedImageSource::DimOptions);
         EXPECT_LT(dimmed.lightness(), shown(TranscodedImageSource::SuperBlurOptions).lightness()) << brightness;
-        EXPECT_GT(dimmed.red(), dimmed.blue()) << "and no grey";
+        EXPECT_GT(dimmed.red(), dimmed.blue()) << "it keeps its colour";
     }
 }

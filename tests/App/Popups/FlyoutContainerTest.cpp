@@ -43,7 +43,7 @@ protected:
     Async::Task<bool> Open(std::shared_ptr<Panel> panel, FlyoutContainer::Opening opening = {}) {
         return FlyoutContainer::DisplayFlyoutAsync(panel, opening, visit.get_token());
     }
-    /// In its place, with everything in it.
+    /// Waits until the panel is in its place, with everything in it.
     bool IsOpen(const QString& heading) {
         return Eventually([&] {
             const auto* text = Find(heading);
@@ -64,17 +64,17 @@ TEST_F(SidePanels, AreOpenOneAtATime) {
     TakePicture(*window, "panel");
 
     const auto second = Open(servers);
-    EXPECT_TRUE(Await(first)) << "it was shown";
+    EXPECT_TRUE(Await(first)) << "the panel was open";
     ASSERT_TRUE(IsOpen("Servers"));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Settings"); }));
     EXPECT_EQ(settings->told.join(' '), "Account loaded unloaded");
 
-    EXPECT_FALSE(Await(Open(Async::Make<OtherPanel>("Servers")))) << "asking again closes it";
+    EXPECT_FALSE(Await(Open(Async::Make<OtherPanel>("Servers")))) << "opening the same panel again closes it";
     EXPECT_TRUE(Await(second));
     EXPECT_TRUE(IsPageBack() && IsPageFree());
 
     const auto again = Open(settings);
-    EXPECT_TRUE(IsOpen("Settings")) << "with the data that it had";
+    EXPECT_TRUE(IsOpen("Settings")) << "the panel keeps its data";
     visit.request_stop();
     EXPECT_THROW(Await(again), Async::OperationCanceled);
     EXPECT_TRUE(IsPageBack() && IsPageFree());
@@ -119,9 +119,9 @@ TEST_F(SidePanels, GoInEveryWayThatPeopleTry) {
         const auto end = Open(Async::Make<Panel>("Settings"));
         ASSERT_TRUE(IsOpen("Settings"));
         Click(*window->findChild<QQuickItem*>("title"));
-        EXPECT_TRUE(FlyoutContainer::Shown()) << "the title bar is free";
+        EXPECT_TRUE(FlyoutContainer::Shown()) << "a press on the title bar closes nothing";
         Click(*Find("Settings"));
-        EXPECT_TRUE(FlyoutContainer::Shown()) << "a press beside its controls is none outside";
+        EXPECT_TRUE(FlyoutContainer::Shown()) << "a press beside the panel's controls is not outside";
         leave();
         EXPECT_TRUE(Eventually([&] { return end.IsDone(); })) << what;
         EXPECT_TRUE(IsPageBack() && IsPageFree()) << what;
@@ -140,7 +140,7 @@ TEST_F(SidePanels, StayOpenUnderAPopupOfTheirOwn) {
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_FALSE(Await(moved).has_value());
     EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == Find("All results"); }));
-    EXPECT_FALSE(host->IsPopupOpen()) << "a panel is none";
+    EXPECT_FALSE(host->IsPopupOpen()) << "a panel does not count as a popup";
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_TRUE(Await(end));
     EXPECT_TRUE(IsPageBack());
@@ -168,13 +168,13 @@ TEST_F(SidePanels, LeaveTheKeyboardToWhoeverTypes) {
         else Click(*menu);
         EXPECT_TRUE(Await(again)) << (isByKey ? "by key" : "by a press");
     }
-    EXPECT_EQ(menu->property("clicks"), 1) << "the page is in use as ever";
+    EXPECT_EQ(menu->property("clicks"), 1) << "the press beside the panel reached its button";
 
     const auto last = Open(Async::Make<Panel>("Search"), {.keepFocus = true});
     ASSERT_TRUE(IsOpen("Search"));
     window->resize(360, 640);
     EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == Find("All results"); }))
-        << "nobody types into what the panel covers now";
+        << "the panel covers the page now, so it takes the focus";
     FlyoutContainer::CloseFlyouts();
     EXPECT_TRUE(Await(last));
 }

@@ -11,8 +11,8 @@
 
 #include <QQmlApplicationEngine>
 
-/// A window with a title bar and a page, each with one button that counts its clicks, and everything that can lie over
-/// the page.
+/// A window with a title bar and a page, each with one button that counts its clicks, and with the layers for popups
+/// and dialogs over the page.
 class PopupWindow : public testing::Test {
 protected:
     void SetUp() override {
@@ -33,7 +33,7 @@ protected:
     bool IsPageBack() {
         return Eventually([&] { return window->activeFocusItem() == button; });
     }
-    /// Nothing lies over the page or is on its way out.
+    /// Waits until nothing lies over the page, closing popups included.
     bool IsPageFree() {
         return Eventually([&] { return host->Popups()->Count() == 0; });
     }

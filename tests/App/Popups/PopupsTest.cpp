@@ -18,7 +18,7 @@ using namespace Tavu;
 
 namespace {
 
-/// Wants something of the user that is not typed again with pleasure.
+/// A form, whose text the user does not want to type again.
 class Form : public ModalDialog<bool> {
 public:
     QUrl View() const override { return QUrl::fromLocalFile(Fixture("popups/Form.qml")); }
@@ -27,7 +27,7 @@ public:
     bool isBusy = false;
 };
 
-/// Shows notifications, and its user clicks or closes each at once, unless he is away.
+/// A desktop that shows notifications. The user clicks or closes each at once, unless `isAway` is set.
 class Desktop : public QDBusVirtualObject {
 public:
     explicit Desktop(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "desktop")) {
@@ -66,13 +66,13 @@ private:
 
 class Popups : public PopupWindow {
 protected:
-    /// The whole of the form; null before it is there.
+    /// The outermost item of the form; null before it is open.
     QQuickItem* Card() {
         QQuickItem* item = Find("Send");
         while (item && item->objectName() != "form") item = item->parentItem();
         return item;
     }
-    /// At `time`, unlike QTest's clicks, of which no two make a double one.
+    /// Clicks at `time`, unlike QTest, whose clicks never make a double click.
     void ClickAt(QPoint place) {
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
             qt_handleMouseEvent(window, place, window->mapToGlobal(place),
@@ -89,7 +89,7 @@ TEST_F(Popups, AskOneQuestionAtATimeAndGiveTheFocusBack) {
     ASSERT_TRUE(Eventually([&] { return IsShown("Connection lost"); }));
     const auto second = Dialogs::AskAsync(SimpleYesNoDialog("Delete", "Really?"));
     const auto third = Dialogs::AskAsync(SimpleYesNoDialog("Again", "Really?"));
-    EXPECT_EQ(Await(third), SimpleYesNoDialogOutcome::No) << "one of its kind waits already";
+    EXPECT_EQ(Await(third), SimpleYesNoDialogOutcome::No) << "a question of the same kind waits already";
     TakePicture(*window, "dialog");
     EXPECT_FALSE(IsShown("Delete"));
 
@@ -111,7 +111,7 @@ TEST_F(Popups, TellOfAFailureOnlyTheUserWhoseWorkItWas) {
             ASSERT_TRUE(Eventually([&] { return IsShown("Too late"); }));
             QTest::keyClick(window, Qt::Key_Escape);
         }
-        EXPECT_FALSE(Await(work)) << "with nothing to read for the next user";
+        EXPECT_FALSE(Await(work)) << "the next user does not read it";
     }
 }
 
@@ -126,7 +126,7 @@ TEST_F(Popups, LeaveTheKeyboardToAQuestionAboveThem) {
     EXPECT_TRUE(IsPageFree());
     ASSERT_TRUE(Eventually([&] { return window->activeFocusItem() && window->activeFocusItem() != button; }));
     QTest::keyClick(window, Qt::Key_Return);
-    EXPECT_EQ(Await(answer), SimpleYesNoDialogOutcome::No) << "the harmless one";
+    EXPECT_EQ(Await(answer), SimpleYesNoDialogOutcome::No) << "the default answer";
     EXPECT_EQ(button->property("clicks"), 0);
     EXPECT_TRUE(IsPageBack());
 }
@@ -143,7 +143,7 @@ TEST_F(Popups, TakeTheKeyboardFromAQuestionThatLedToThem) {
     ASSERT_TRUE(Eventually([&] { return window->activeFocusItem()->property("text") == "No"; }));
     dialogs->Shown()->Answer(0);
     ASSERT_TRUE(Eventually([&] { return host->Top() == above.get(); }));
-    QTest::qWait(100);  // the one below might want it, too
+    QTest::qWait(100);  // the form below might take the focus, too
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_FALSE(above->IsOpen());
     EXPECT_TRUE(below->IsOpen());
@@ -221,7 +221,7 @@ TEST_F(Popups, CoverThePageUntilTheWorkIsDone) {
     while (!card->inherits("QQuickPopupItem")) card = card->parentItem();
     EXPECT_TRUE(Eventually([&] {
         return QRectF(16, 56, 328, 568).contains(card->mapRectToScene(card->boundingRect()));
-    })) << "it is brief and takes no page in a narrow window";
+    })) << "a short popup does not fill a narrow window";
 
     work.Set(7);
     EXPECT_EQ(std::any_cast<int>(Await(result)), 7);
@@ -289,7 +289,7 @@ TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
     const auto reset = qScopeGuard([hints] { hints->setMouseDoubleClickInterval(-1); });
     const QPoint outside = button->mapToScene({10, 10}).toPoint();
     for (const std::function<void(QPoint)>& press : {std::function<void(QPoint)>(click), {tap}}) {
-        hints->setMouseDoubleClickInterval(60'000);  // touches have the time of a busy machine
+        hints->setMouseDoubleClickInterval(60'000);  // the time between touches is real, and the machine may be busy
         const int clicks = button->property("clicks").toInt();
         press(outside);
         EXPECT_EQ(button->property("clicks"), clicks + 1);
@@ -303,7 +303,7 @@ TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
 
         hints->setMouseDoubleClickInterval(0);
         press(outside);
-        EXPECT_FALSE(popup->IsOpen()) << "that was meant";
+        EXPECT_FALSE(popup->IsOpen()) << "a single press outside closes it";
         EXPECT_TRUE(IsPageFree());
         EXPECT_EQ(button->property("clicks"), clicks + 1);
     }
@@ -332,7 +332,7 @@ TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
         EXPECT_EQ(button->property("clicks"), 0) << what;
         time += 1000;
         ClickAt(place);
-        EXPECT_EQ(button->property("clicks"), 1) << "that was meant, after " << what;
+        EXPECT_EQ(button->property("clicks"), 1) << "a later press counts, after " << what;
         time += 1000;
     }
 
@@ -342,7 +342,7 @@ TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
     QQuickItem* field = Find("Field 0")->parentItem();
     field->setProperty("text", "Harbour");
     for (int click = 0; click < 2; ++click, time += 100) ClickAt(field->mapToScene({30, 15}).toPoint());
-    EXPECT_EQ(field->property("selectedText"), "Harbour") << "it is still open";
+    EXPECT_EQ(field->property("selectedText"), "Harbour") << "the second click reaches the form, which is still open";
 }
 
 TEST_F(Popups, AreNotNeededForADoubleClickToCountOnce) {
@@ -355,10 +355,11 @@ TEST_F(Popups, AreNotNeededForADoubleClickToCountOnce) {
     next->setPosition(next->parentItem()->mapFromScene(place - QPointF(10, 10)));
     time += 100;
     ClickAt(place);
-    EXPECT_EQ(next->property("clicks"), 0) << "it has only just come there";
+    EXPECT_EQ(next->property("clicks"), 0)
+        << "the second click of a double click does not count for a button that has just appeared";
     time += 1000;
     ClickAt(place);
-    EXPECT_EQ(next->property("clicks"), 1) << "that was meant";
+    EXPECT_EQ(next->property("clicks"), 1) << "a later click counts";
 }
 
 TEST_F(Popups, LeaveTheWindowUsable) {
@@ -368,7 +369,7 @@ TEST_F(Popups, LeaveTheWindowUsable) {
     const QQuickItem* field = window->activeFocusItem();
     Click(*window->findChild<QQuickItem*>("title"));
     EXPECT_EQ(window->findChild<QQuickItem*>("title")->property("clicks"), 1);
-    EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == field; })) << "who types goes on typing";
+    EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == field; })) << "the text box has the focus again";
     QTest::keyClick(window, Qt::Key_F11);
     EXPECT_EQ(window->property("shortcuts"), 1);
     for (int i = 0; i < 12; ++i) {
@@ -442,7 +443,7 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
         QTest::keyClick(window, Qt::Key_Backtab);
         const auto* last = window->activeFocusItem();
         EXPECT_TRUE(Eventually([&] { return place.contains(last->mapRectToScene(last->boundingRect())); }))
-            << what << ": it comes into sight";
+            << what << ": the focused item is scrolled into view";
         popup->Close();
         EXPECT_TRUE(IsPageFree());
     }
@@ -453,7 +454,7 @@ TEST_F(Popups, LeaveAButtonThatHasAnotherPlaceInAWideWindow) {
     const auto popup = Async::Make<Form>();
     popup->buttonOriginPoint = {40, 600};
     const auto end = popup->ShowAsync({});
-    ASSERT_TRUE(Eventually([&] { return Card() && Card()->width() == 360; })) << "a page";
+    ASSERT_TRUE(Eventually([&] { return Card() && Card()->width() == 360; })) << "in a narrow window, it is a page";
     window->resize(900, 800);
     const auto* form = Card();
     const QRectF middle(300, 120, 300, 600);
@@ -490,7 +491,7 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     Toast::Show(news);
     ASSERT_TRUE(Eventually([&] { return toast->Messages()->Count() == 1; }));
     EXPECT_TRUE(isActivated);
-    for (int i = 0; i < 20; ++i) Toast::Show(news);  // somebody in the network plays a trick on us
+    for (int i = 0; i < 20; ++i) Toast::Show(news);  // as if somebody in the network sent one after the other
     Async::Home::Settle();
     EXPECT_EQ(toast->Messages()->Count(), ModelessMessageDataSource::MostToasts);
     clock.Turn(ModelessMessageDuration::Medium);
@@ -506,7 +507,7 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     EXPECT_TRUE(*isActivated) << "the user clicked it";
     EXPECT_EQ(desktop.shown, "Controlling Den");
 
-    desktop.Click(6);  // that of another program
+    desktop.Click(6);  // the notification of another program
     isActivated.reset();
     Toast::Show(news);
     EXPECT_TRUE(Eventually([&] { return isActivated.has_value(); }));
@@ -515,14 +516,14 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     desktop.isClicking = false;
     Toast::Show(news);
     EXPECT_TRUE(Eventually([&] { return isActivated.has_value(); }));
-    EXPECT_FALSE(*isActivated) << "the desktop has started anew, and counts from the beginning";
+    EXPECT_FALSE(*isActivated) << "the notification service was restarted, and counts from the beginning";
     EXPECT_EQ(clicks, 2);
     for (int i = 0; i < 20; ++i) Toast::Show(news);
     EXPECT_TRUE(Eventually([&] { return desktop.withdrawn == 23 - Platform::Notifications::MostShown; }));
     EXPECT_EQ(toast->Messages()->Count(), 0);
 
     desktop.isAway = true;
-    for (const uint number : {7, 8}) {  // we know the number of the first when the second is shown
+    for (const uint number : {7, 8}) {  // the number of the first notification is known when the second is shown
         desktop.number = number;
         desktop.shown.clear();
         Toast::Show(news);
@@ -530,5 +531,5 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     }
     const int withdrawn = desktop.withdrawn;
     toast.reset();
-    EXPECT_TRUE(Eventually([&] { return desktop.withdrawn > withdrawn; })) << "a click would lead nowhere";
+    EXPECT_TRUE(Eventually([&] { return desktop.withdrawn > withdrawn; })) << "a click on it would do nothing any more";
 }

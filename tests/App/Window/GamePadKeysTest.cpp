@@ -9,7 +9,7 @@
 using namespace std::chrono_literals;
 using Button = Platform::GamePads::Button;
 
-/// A window that writes down what is typed into it: "+Up *Up -Up" for a key that was held until it came again.
+/// A window that records its key events: "+Up *Up -Up" for a key that was held until it was repeated.
 class GamePadKeys : public testing::Test, public QWindow {
 protected:
     void SetUp() override {

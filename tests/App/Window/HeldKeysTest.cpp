@@ -33,7 +33,7 @@ TEST(HeldKeysTest, KnowsRepetitionsThatQtTakesForNewPresses) {
     send(QEvent::KeyPress, 1760);
     send(QEvent::KeyRelease, 1800);
     send(QEvent::KeyPress, 1800, 113);
-    for (int digit = 0; digit < 2; ++digit) {  // of a PIN, by way of a screen reader
+    for (int digit = 0; digit < 2; ++digit) {  // a PIN, entered by a screen reader
         send(QEvent::KeyPress, 0);
         send(QEvent::KeyRelease, 0);
     }

@@ -26,7 +26,7 @@ protected:
         ASSERT_EQ(views.size(), 30u);
     }
 
-    /// The next frame has all tiles that there is room for.
+    /// Expects that the next frame has all tiles for which there is room.
     void ExpectWholeRows(const char* when) {
         page.window.grabWindow();
         const QRectF window({}, page.window.size());
@@ -70,7 +70,8 @@ TEST_F(HubRowTest, AsksForNoMorePicturesThanCanBeSeen) {
     EXPECT_EQ(Asked().size(), 8);
 
     page->setProperty("contentY", 1);
-    ASSERT_TRUE(Eventually([&] { return Asked().size() >= 12 && IsEveryPictureThere(); })) << "the next row comes soon";
+    ASSERT_TRUE(Eventually([&] { return Asked().size() >= 12 && IsEveryPictureThere(); }))
+        << "the row below comes into view soon";
     EXPECT_EQ(Asked().size(), 12);
 }
 
@@ -94,8 +95,8 @@ TEST_F(HubRowTest, TakesTheKeyboardBelowTheWindow) {
     ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));
     views[0]->Enter(400, false);
     for (int row = 1; row < 10; ++row) {
-        QTest::keyClick(&page.window, Qt::Key_Down);  // faster than frames come
-        EXPECT_EQ(page.window.activeFocusItem(), views[row]->TileAt(2)) << "the nearest below";
+        QTest::keyClick(&page.window, Qt::Key_Down);  // faster than frames are drawn
+        EXPECT_EQ(page.window.activeFocusItem(), views[row]->TileAt(2)) << "the nearest tile below";
     }
     const auto isInSight = [&](const QQuickItem& item) {
         return QRectF({}, page.window.size()).contains(item.mapRectToScene(item.boundingRect()));
@@ -118,14 +119,14 @@ TEST_F(HubRowTest, GoesOnFromTheRowsThatPeopleSee) {
         views[0]->Enter(400, false);
         scrollTo(*views[10]);
         QTest::keyClick(&page.window, key);
-        EXPECT_EQ(keyboard(), views[10]->TileAt(2)) << key << ": the nearest in sight";
+        EXPECT_EQ(keyboard(), views[10]->TileAt(2)) << key << ": the nearest visible tile";
         QTest::keyClick(&page.window, Qt::Key_Down);
         EXPECT_EQ(keyboard(), views[11]->TileAt(2)) << key;
     }
     for (const auto& [key, end] : {std::pair(Qt::Key_End, views[29]), std::pair(Qt::Key_Home, views[0])}) {
         scrollTo(*views[15]);
         QTest::keyClick(&page.window, key);
-        EXPECT_EQ(keyboard()->parentItem(), end) << key << ": the end of the page, not what is in sight";
+        EXPECT_EQ(keyboard()->parentItem(), end) << key << ": the end of the page, not of its visible part";
         scrollTo(*views[15]);
         QTest::keyClick(&page.window, key);
         EXPECT_TRUE(Eventually([&] {
@@ -143,11 +144,11 @@ TEST_F(HubRowTest, ScrollsByNotchesAndPixels) {
     const auto position = [&] { return page->property("contentY").toReal(); };
     page.window.grabWindow();
     for (int notch = 0; notch < 5; ++notch) turn({}, {0, -120});
-    EXPECT_TRUE(Eventually([&] { return position() == 600; })) << "all of them count, however fast they come";
+    EXPECT_TRUE(Eventually([&] { return position() == 600; })) << "all notches count, however fast they come";
     turn({-2, -7}, {-16, -56});
     EXPECT_EQ(position(), 607) << "a finger on a touchpad";
     turn({}, {0, 12000});
-    EXPECT_TRUE(Eventually([&] { return position() == 0; })) << "and no further";
+    EXPECT_TRUE(Eventually([&] { return position() == 0; })) << "it stops at the top";
 }
 
 TEST_F(HubRowTest, PressesNothingThatNobodySees) {
@@ -160,12 +161,13 @@ TEST_F(HubRowTest, PressesNothingThatNobodySees) {
     page->setProperty("contentY", 3000);
     QTest::keyClick(&page.window, Qt::Key_Return);
     EXPECT_EQ(clicks, 0);
-    EXPECT_TRUE(Eventually([&] { return page->property("contentY") == 0; })) << "it comes back into sight";
+    EXPECT_TRUE(Eventually([&] { return page->property("contentY") == 0; }))
+        << "the first press scrolls the focused tile into view";
     QTest::keyClick(&page.window, Qt::Key_Return);
     EXPECT_EQ(clicks, 1);
     QKeyEvent repetition(QEvent::KeyPress, Qt::Key_Return, {}, "\r", true);
     QCoreApplication::sendEvent(&page.window, &repetition);
-    EXPECT_EQ(clicks, 1) << "it is still held down, maybe since before this page";
+    EXPECT_EQ(clicks, 1) << "the key is held down, maybe since before this page was opened";
 }
 
 TEST_F(HubRowTest, TurnsPages) {

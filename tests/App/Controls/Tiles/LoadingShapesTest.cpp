@@ -39,7 +39,7 @@ TEST(LoadingShapes, StandWhereTheTilesWillStand) {
         page.window.grabWindow();
         const auto tiles = FindPictures(*page);
         show(nullptr);
-        EXPECT_TRUE(FindPictures(*page).empty()) << "most pages are quicker";
+        EXPECT_TRUE(FindPictures(*page).empty()) << "the shapes appear only when loading takes a while";
         EXPECT_TRUE(Eventually([&] { return !FindPictures(*page).empty(); }));
         page.window.grabWindow();
         const auto shapes = FindPictures(*page);

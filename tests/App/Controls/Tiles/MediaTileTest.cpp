@@ -9,7 +9,7 @@
 
 using Tavu::DetailedItemDataSourceBase;
 
-/// A wall of a hundred films that were seen, and what it tells of people's doings.
+/// A grid of a hundred watched films. `told` lists the signals that it emits.
 class MediaTileTest : public testing::Test {
 protected:
     void SetUp() override {
@@ -21,7 +21,7 @@ protected:
     static std::shared_ptr<DetailedItemDataSourceBase> Make(const QByteArray& element) {
         return Async::Make<DetailedItemDataSourceBase>(ReadItem(element));
     }
-    /// The second tile goes on with another item.
+    /// Gives the second tile another item.
     QImage Show(const QByteArray& element) {
         films->Replace(1, Make(element));
         return wall.window.grabWindow();
@@ -76,7 +76,7 @@ TEST_F(MediaTileTest, TellsWhatThePointerMeant) {
 
     QTest::mousePress(window, Qt::LeftButton, {}, picture);
     QTest::mouseRelease(window, Qt::LeftButton, {}, picture + QPoint(150, 0));
-    EXPECT_EQ(Told(), "open play menu ") << "let go beside it";
+    EXPECT_EQ(Told(), "open play menu ") << "released outside the tile";
 
     const auto isHovered = [&] { return view->TileAt(1)->property("hovered").toBool(); };
     QTest::mousePress(window, Qt::LeftButton, {}, At(1, 60));
@@ -85,11 +85,11 @@ TEST_F(MediaTileTest, TellsWhatThePointerMeant) {
     QTest::mouseMove(window, At(1, 60));
     EXPECT_TRUE(isHovered());
     QTest::mouseRelease(window, Qt::LeftButton, {}, At(1, 60));
-    EXPECT_EQ(Told(), "open play menu open ") << "slipped over the edge and back";
+    EXPECT_EQ(Told(), "open play menu open ") << "the pointer left the tile and came back before the release";
 
     Show(seen);
     QTest::mouseClick(window, Qt::LeftButton, {}, button);
-    EXPECT_EQ(Told(), "open play menu open open ") << "there is no button any more";
+    EXPECT_EQ(Told(), "open play menu open open ") << "a watched film has no play button";
 }
 
 TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {

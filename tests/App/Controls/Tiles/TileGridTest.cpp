@@ -5,7 +5,7 @@
 
 using namespace Tavu;
 
-/// A wall of three groups with a hundred tiles each, which can be shown as a list, too.
+/// A grid of three groups with a hundred tiles each, which can also be shown as a list.
 class TileGridTest : public testing::Test {
 protected:
     void SetUp() override {
@@ -40,7 +40,7 @@ protected:
         return ItemOf(tiles.begin()->second);
     }
 
-    /// In the next frame, and after whatever follows, `item` stands where it stood.
+    /// Expects that the tile of `item` keeps its place in the next frame, and after all events that follow.
     void ExpectToStay(const QObject* item, const char* property, const QVariant& value) {
         const qreal top = Top(FindTile(item));
         wall->setProperty(property, value);
@@ -75,10 +75,10 @@ TEST_F(TileGridTest, StaysAtWhatPeopleLookAtWhenItsTilesChange) {
     FindItems<TileView>(*wall)[1]->Enter(0, false);
     QTest::keyClick(&wall.window, Qt::Key_PageDown);
     const QObject* here = ItemOf(wall.window.activeFocusItem());
-    ASSERT_TRUE(Eventually([&] { return Top(FindTile(here)) == 24; })) << "it came into sight";
+    ASSERT_TRUE(Eventually([&] { return Top(FindTile(here)) == 24; })) << "it is scrolled into view";
     for (const auto& [property, value] : changes) {
         ExpectToStay(here, property, value);
-        EXPECT_EQ(wall.window.activeFocusItem(), FindTile(here)) << "it has the keyboard still";
+        EXPECT_EQ(wall.window.activeFocusItem(), FindTile(here)) << "it still has the focus";
     }
 }
 
@@ -86,7 +86,7 @@ TEST_F(TileGridTest, GoesOnWherePeopleLook) {
     TileView& tiles = *FindItems<TileView>(*wall)[0];  // six in a row
     tiles.Enter(250, false);
     for (int i = 0; i < 10; ++i) QTest::keyClick(&wall.window, Qt::Key_Down);
-    EXPECT_EQ(tiles.CurrentIndex(), 62) << "faster than they come into sight";
+    EXPECT_EQ(tiles.CurrentIndex(), 62) << "the keys are faster than the scrolling";
     ASSERT_TRUE(Eventually([&] { return Top(wall.window.activeFocusItem()) == 600 - 150 - 24; }));
     wall->setProperty("contentY", 0);  // as the wheel does
     wall.window.grabWindow();

@@ -54,7 +54,7 @@ protected:
         window.rootObject()->setProperty("contentY", y);
         ASSERT_TRUE(Eventually([&] { return view->TileAt(int(y) / 100 * 4); }));
     }
-    /// Whether the tile with the keyboard shows this row.
+    /// Whether the focused tile shows this row.
     bool IsAt(const Rows::Pointer& row) const {
         const QQuickItem* tile = window.activeFocusItem();
         return tile && tile->property("item").value<QObject*>() == row.get() && tile->isVisible();
@@ -69,7 +69,7 @@ protected:
 TEST_F(TileViewTest, MakesNoMoreTilesThanCanBeSeen) {
     EXPECT_EQ(view->implicitHeight(), 250'000);
     for (int y = 0; y < 20'000; y += 130) Scroll(y);
-    EXPECT_LE(view->childItems().size(), 4 * 5 + 1) << "and the one with the keyboard";
+    EXPECT_LE(view->childItems().size(), 4 * 5 + 1) << "the visible rows, and the focused tile";
     EXPECT_TRUE(IsAt((*rows)[0]));
 }
 
@@ -108,7 +108,7 @@ TEST_F(TileViewTest, StaysWithTheRowThatHasTheKeyboard) {
     }
 
     rows->Remove(view->CurrentIndex());
-    EXPECT_TRUE(Eventually([&] { return IsAt((*rows)[view->CurrentIndex()]); })) << "its neighbour has it";
+    EXPECT_TRUE(Eventually([&] { return IsAt((*rows)[view->CurrentIndex()]); })) << "its neighbour has the focus";
     rows->Clear();
     rows->Append(MakeRows(3));
     EXPECT_TRUE(Eventually([&] { return view->TileAt(2); }));
@@ -151,14 +151,14 @@ TEST_F(TileViewTest, ActsOnWhatTheTileShowedWhenItWasPressed) {
     EXPECT_EQ(clicked, std::vector<Tavu::BindableBase*>{first.get()});
     rows->Remove(1);
     view->Click(tile);
-    EXPECT_EQ(clicked.size(), 1u) << "it has gone, and so has its place";
+    EXPECT_EQ(clicked.size(), 1u) << "its row was removed";
 }
 
 TEST_F(TileViewTest, ForgetsWhatWasChosenWithItsRow) {
     const auto chosen = Async::Make<Tavu::SelectedItems>();
     chosen->Select((*rows)[7].get());
     view->SetSelection(chosen.get());
-    EXPECT_TRUE(chosen->IsEmpty()) << "that was an earlier visit";
+    EXPECT_TRUE(chosen->IsEmpty()) << "it is left from an earlier visit";
     for (const int row : {1, 2, 3}) chosen->Select((*rows)[row].get());
     EXPECT_TRUE(view->TileAt(2)->property("isSelected").toBool());
     rows->Remove(2);

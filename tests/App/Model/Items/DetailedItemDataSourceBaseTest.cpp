@@ -40,7 +40,8 @@ TEST(DetailedItemDataSourceBase, JoinsTheFactsThatItHas) {
     EXPECT_EQ(Show("<Video type='movie' originallyAvailableAt='2015-03-12' duration='6130000'/>")->ItemSubtitle(),
               "12 Mar 2015 • 01:42:10");
     EXPECT_EQ(Show("<Video type='movie' duration='2520000'/>")->ItemSubtitle(), "42:00");
-    EXPECT_EQ(Show("<Directory type='show' sourceTitle='Attic'/>")->ItemSubtitle(), "Attic") << "nothing to play";
+    EXPECT_EQ(Show("<Directory type='show' sourceTitle='Attic'/>")->ItemSubtitle(), "Attic")
+        << "a show has no duration";
 }
 
 TEST(DetailedItemDataSourceBase, SaysNothingOfAPlaceholder) {
@@ -66,7 +67,7 @@ TEST(DetailedItemDataSourceBase, TakesOverWhatARefreshBrought) {
     QSignalSpy told(progress, &Tavu::BindableBase::propertiesChanged);
 
     tile->SetItem(film("thumb='/a.jpg' viewOffset='25000'"));
-    EXPECT_EQ(tile->ItemProgress(), progress) << "what is shown stays";
+    EXPECT_EQ(tile->ItemProgress(), progress) << "the object on show stays";
     EXPECT_EQ(told.count(), 1);
     EXPECT_EQ(progress->ProgressRatio(), 0.25);
     EXPECT_FALSE(progress->UnwatchedFlagVisibility());

@@ -8,7 +8,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Sound as "language channels codec", after the numbers that servers give to streams.
+/// A part with these audio streams, each as "language channels codec".
 QByteArray Part(const QList<QByteArray>& sound, const QByteArray& more = {}) {
     QByteArray xml = "<Part>";
     for (const QByteArray& stream : sound) {

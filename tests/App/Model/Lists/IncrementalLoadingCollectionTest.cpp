@@ -29,7 +29,7 @@ struct IncrementalLoadingCollectionTest : testing::Test {
     void ShowFilms(const QString& address = "/library/sections/5/all?sort=ratingKey") {
         tiles->Show(Async::Make<IncrementalLoadingContainer>(client, address));
     }
-    /// What the tiles show, by the numbers that the server gave the films one after the other.
+    /// The numbers of the films that the tiles show. The server has numbered its films one after the other.
     std::vector<int> Films() const {
         std::vector<int> films;
         for (const auto& tile : *tiles) films.push_back(tile->Item()->MetadataId().value());
@@ -53,7 +53,7 @@ struct IncrementalLoadingCollectionTest : testing::Test {
     const std::shared_ptr<Tiles> tiles =
         Async::Make<Tiles>([](const auto& item) { return Async::Make<TavuItemDataSource>(item); });
     std::map<std::string, int> events;
-    const QObject context;  ///< tiles that are still loading live on
+    const QObject context;  ///< disconnects from tiles that a running load keeps alive
 };
 
 }  // namespace
@@ -78,7 +78,7 @@ TEST_F(IncrementalLoadingCollectionTest, GoesOnWhereItFailed) {
     EXPECT_EQ(events["error"], 1);
     EXPECT_TRUE(tiles->HasMoreItems());
 
-    // Looking around in what is there asks for nothing.
+    // Reading rows that are there sends no request.
     const auto requests = server.Log().size();
     for (int row = 0; row < tiles->Count(); ++row) tiles->data(tiles->index(row), ListModel::Item);
     QCoreApplication::processEvents();
@@ -103,8 +103,8 @@ TEST_F(IncrementalLoadingCollectionTest, ShowsNothingOfAListThatWasReplaced) {
     ShowFilms("/library/sections/1/all?sort=ratingKey");
     EXPECT_EQ(tiles->Count(), 0);
     while (tiles->HasMoreItems()) Await(tiles->LoadMoreItemsAsync());
-    EXPECT_LT(Films().back(), firstFilm) << "these stand before the others in the library";
-    EXPECT_EQ(events["error"], 0) << "nobody minds what was given up";
+    EXPECT_LT(Films().back(), firstFilm) << "the films of this section have smaller numbers";
+    EXPECT_EQ(events["error"], 0) << "a canceled load is no error";
     EXPECT_EQ(events["starting"], events["complete"]);
 }
 
@@ -145,7 +145,7 @@ TEST_F(IncrementalLoadingCollectionTest, StaysAheadOfTheView) {
         view.setContent({}, &component,
                         component.createWithInitialProperties({{"rows", QVariant::fromValue(tiles.get())}}));
         view.show();
-        EXPECT_TRUE(Eventually([&] { return tiles->Count() > 100; })) << "nobody has scrolled yet";
+        EXPECT_TRUE(Eventually([&] { return tiles->Count() > 100; })) << "rows are loaded before anybody scrolls";
         view.rootObject()->setProperty("contentY", 40 * 90);
         EXPECT_TRUE(Eventually([&] { return tiles->Count() >= 200; }));
     }

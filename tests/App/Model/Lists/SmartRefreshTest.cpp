@@ -36,7 +36,7 @@ std::vector<Track> Tracks(std::string_view names, int plays = 0) {
     return tracks;
 }
 
-/// A list with a note of all that views are told.
+/// A list of tracks. `told` has all changes of which views are notified.
 struct SmartRefreshTest : testing::Test {
     void Fill(std::string_view names) {
         rows = Async::Make<TrackRows>();

@@ -39,9 +39,9 @@ struct WindowedItemsTest : testing::Test {
     TavuNet::TavuServerManager serverManager;
     StandIn::MediaServer server{{}, {.films = allFilms}};
     const TavuNet::TavuClient::Pointer client = TavuNet::TavuClient::FromAbsoluteUrl(server.Url().toString());
-    int rows = 0;  ///< made
+    int rows = 0;  ///< how many were made
     int errors = 0;
-    const QObject context;  ///< lists that are still loading live on
+    const QObject context;  ///< disconnects from lists that a running load keeps alive
 };
 
 }  // namespace
@@ -103,13 +103,13 @@ TEST_F(WindowedItemsTest, KeepsItsPlaceWhenTheServerHasOtherItems) {
     const int film = FilmAt(*items, 1'010);
     const auto* row = items->ExistingObjectAt(1'010);
 
-    // Whoever deletes one says so, and all others move up.
+    // An item that is deleted here is removed at once, and all others move up.
     Await(client->DeleteAsync("/library/metadata/" + QString::number(FilmAt(*items, 5))));
     items->RemoveItem(5);
     EXPECT_EQ(items->Count(), allFilms - 1);
     EXPECT_EQ(items->ExistingObjectAt(1'009), row);
 
-    // Somebody else did: that shows with a refresh.
+    // An item that another device has deleted goes with the next refresh.
     Await(client->DeleteAsync("/library/metadata/" + QString::number(FilmAt(*items, 1))));
     Await(items->RefreshAsync({}));
     EXPECT_EQ(items->Count(), allFilms - 2);
@@ -134,7 +134,7 @@ TEST_F(WindowedItemsTest, TellsOfAServerThatSendsOtherWindows) {
     Await(endless->LoadMoreItemsAsync());
     EXPECT_EQ(endless->Count(), 0);
 
-    const auto whole = Make("/whole");  // an old one sends everything
+    const auto whole = Make("/whole");  // an old server sends everything
     Await(whole->LoadMoreItemsAsync());
     EXPECT_EQ(whole->Count(), 1);
 }
@@ -145,7 +145,7 @@ TEST_F(WindowedItemsTest, AsksForWhatLiesAroundThePeopleView) {
     Await(items->LoadMoreItemsAsync());  // the first 60
     EXPECT_EQ(RequestedWindows(), std::vector<QByteArray>{"0+60"});
     EXPECT_EQ(items->FindWindow(59, 20), std::nullopt);
-    EXPECT_EQ(items->FindWindow(60, 20), (Window{60, 60}));        // what is there ends the window
+    EXPECT_EQ(items->FindWindow(60, 20), (Window{60, 60}));        // rows that are there end the window
     EXPECT_EQ(items->FindWindow(2'500, 20), (Window{2'440, 80}));  // two screens back, and one more on both sides
     EXPECT_EQ(items->FindWindow(allFilms - 1, 20), (Window{4'939, 61}));
 }

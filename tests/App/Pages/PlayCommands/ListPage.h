@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// A plain page of whatever a server lists below an item, to play and to choose from.
+/// A plain page with everything that a server lists below an item, to play and to select.
 class ListPageDataSource : public TavuItemCollectionDataSource<DetailedItemDataSourceBase>,
                            public IPlayQueueableDataSource {
     Q_OBJECT

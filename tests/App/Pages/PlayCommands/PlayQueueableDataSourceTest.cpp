@@ -15,7 +15,7 @@
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Somebody plays and queues what a page lists.
+/// The window with a page whose items are played and queued.
 class PlayQueueableDataSourceTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -31,7 +31,7 @@ protected:
         LaunchShell();
     }
 
-    /// A page of what is below this item.
+    /// Opens a page with what is below this item.
     void Open(const QString& container, const QString& title) {
         const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(container));
         const auto item = std::ranges::find(items->Children(), title, &TavuItem::GetTitle);
@@ -39,7 +39,7 @@ protected:
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::SeasonPage, *item));
         ASSERT_TRUE(Shows("Play queue"));
     }
-    /// The page of the films, all of which are queued.
+    /// Opens the page of the films, after all of them were put into a play queue.
     void OpenQueuedFilms(const HttpServer& server) {
         Connect(server);
         Open("/library/sections", "Movies");
@@ -91,7 +91,7 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     for (const int row : {1, 4, 7}) expected << Data().Items()[row]->Title();
     titles.sort();
     EXPECT_EQ(titles, expected);
-    EXPECT_FALSE(List().HasSelectedItems()) << "the choice ends with the visit";
+    EXPECT_FALSE(List().HasSelectedItems()) << "the selection ends with the visit";
 }
 
 TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
@@ -117,7 +117,8 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
     QStringList ofPhoto;
     for (const auto& command : MakeItemMenu(List(), *Data().Items()[0], true)) ofPhoto << command->Text();
-    EXPECT_EQ(ofPhoto, (QStringList{"Play", "Play Next", "Add to Up Next", "Select"})) << "nobody sees their playlists";
+    EXPECT_EQ(ofPhoto, (QStringList{"Play", "Play Next", "Add to Up Next", "Select"}))
+        << "playlists of photos are listed nowhere";
 }
 
 TEST_F(PlayQueueableDataSourceTest, LeavesATrailForCrashReports) {
@@ -148,7 +149,7 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     auto* tile = Window().activeFocusItem();
     QTest::keyClick(&Window(), Qt::Key_Menu);
     ASSERT_TRUE(Shows("Select"));
-    QTest::qWait(250);  // until it has come to rest, for people to look at
+    QTest::qWait(250);  // until the animation has ended, for the picture
     TakePicture(Window(), "menu-of-a-tile");
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, tile->mapToScene({10, 10}).toPoint());
     EXPECT_TRUE(Eventually([&] { return !IsShown("Select"); })) << "a press beside the menu only closes it";
@@ -158,7 +159,7 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     Press("Select");
     EXPECT_EQ(List().Selection()[0], Data().Items()[1]);
     Click(*Find(Data().Items()[3]->Title()));
-    EXPECT_EQ(List().Selection().Count(), 2) << "from now on a click chooses";
+    EXPECT_EQ(List().Selection().Count(), 2) << "from now on a click selects";
     TakePicture(Window(), "commands-of-chosen-items");
     Press("Clear selection");
     EXPECT_FALSE(List().HasSelectedItems());
@@ -168,7 +169,7 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     EXPECT_TRUE(page->OnBackPress());
     EXPECT_FALSE(List().HasSelectedItems());
-    EXPECT_EQ(PageNavigation::Current(), page) << "the way back ends the choice first";
+    EXPECT_EQ(PageNavigation::Current(), page) << "going back only ends the selection";
 }
 
 TEST_F(PlayQueueableDataSourceTest, FindsWhatIsPlayedInTheEndWhereServersDoNot) {
@@ -236,7 +237,7 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
         EXPECT_EQ(server.Log("/playQueues/*").size(), 1) << "the others are not tried";
         if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
     }
-    EXPECT_EQ(List().Selection().Count(), 3) << "ready for another try";
+    EXPECT_EQ(List().Selection().Count(), 3) << "the items stay selected for another try";
     Press("OK");
 }
 
@@ -254,7 +255,7 @@ TEST_F(PlayQueueableDataSourceTest, AddsEverythingInTheNameOfWhoChoseItThoughAno
     Choose({2, 3, 4});
     List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
     ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
-    EXPECT_TRUE(IsAnyEditWaiting()) << "the program does not end before";
+    EXPECT_TRUE(IsAnyEditWaiting()) << "the program does not end before the changes are sent";
     Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
     come("mia-here");
     server.EndDisturbances();

@@ -13,11 +13,11 @@
 
 using namespace Tavu;
 
-/// Shelves with one film.
+/// A home page that has one row with one film.
 constexpr auto snow = R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="New" type="movie" size="1">
     <Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)";
 
-/// The application beside a server, from the first page on.
+/// The application with a server, beginning at the home page.
 class HomePage : public WindowTest {
 protected:
     void SetUp() override { Start(); }
@@ -35,7 +35,7 @@ protected:
             for (const auto& tile : hub->Tiles()) titles << tile->Title();
         return titles;
     }
-    /// A picture in it is still on its way.
+    /// Whether a picture in the item is still loading.
     static bool IsIncomplete(const QQuickItem* item) {
         if (!item->isVisible()) return false;
         const bool isPicture = !item->property("source").toString().isEmpty();
@@ -46,7 +46,7 @@ protected:
         Window().resize(size);
         QTest::qWait(300);
         Eventually([&] { return !IsIncomplete(Window().contentItem()); });
-        QTest::qWait(400);  // until everything has come to rest, for people to look at
+        QTest::qWait(400);  // until all animations have ended, for the picture
         TakePicture(Window(), name);
     }
 
@@ -75,26 +75,26 @@ TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
     server->ClearLog();
     emit program->process.events.itemViewed(tile->Item(), std::chrono::minutes(1));
     EXPECT_LT(tile->ItemProgress()->ProgressRatio(), progress);
-    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "the row may have another order now";
+    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "the server may have another order now";
     EXPECT_TRUE(Eventually([&] { return tile->ItemProgress()->ProgressRatio() == progress; }))
-        << "as the server has it";
+        << "the progress that the server has";
     EXPECT_EQ(Data().Rows()[0].get(), row);
     EXPECT_EQ(row->Tiles()[1].get(), tile);
 }
 
 TEST_F(HomePage, ShowsNothingOfADeletedShow) {
     Open();
-    ASSERT_TRUE(Titles().contains("The Varne Inquiry")) << "an episode";
+    ASSERT_TRUE(Titles().contains("The Varne Inquiry")) << "one of its episodes has a tile";
     const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     const auto show = *std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuNet::TavuItem::GetTitle);
     Await(TavuNet::ItemOperationClient(show).DeleteAsync());
     server->ClearLog();
     emit program->process.events.itemDeleted(show);
     EXPECT_FALSE(Titles().contains("The Varne Inquiry"));
-    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "others have room now";
+    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "other items may take its place";
 }
 
-/// The program that uploads photos by itself has made it while the window was closed.
+/// The program for the camera upload has created a library while the window was closed.
 TEST_F(HomePage, HasALibraryInItsMenuThatWasMadeSinceTheLastRun) {
     Open();
     ASSERT_TRUE(Shows("Photos"));
@@ -111,7 +111,7 @@ TEST_F(HomePage, HasALibraryInItsMenuThatWasMadeSinceTheLastRun) {
     EXPECT_TRUE(Shows("Quay"));
 }
 
-/// After one episode the next has run by itself, and the one after that: none of them had a tile here.
+/// When playback went on to the next episodes by itself, those had no tile here.
 TEST_F(HomePage, KnowsOnReturnWhatWasWatched) {
     Open();
     Press("Movies");
@@ -133,7 +133,7 @@ TEST_F(HomePage, TakesTheKeyboardToATile) {
         Eventually([&] { return Window().activeFocusItem()->property("item").value<QObject*>() == tile.get(); }));
 }
 
-/// The page that was opened has a smaller menu, and more room.
+/// The page that is opened folds the menu, so it is wider than the home page.
 TEST_F(HomePage, IsFoundAgainWithARowAtItsEnd) {
     Open();
     Window().resize(1366, 768);
@@ -167,7 +167,7 @@ TEST_F(HomePage, GoesToTheNextServer) {
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420 && !IsShown("Movies"); }));
     Click(*Find("Menu"));
     pressKey();
-    EXPECT_EQ(Manager().PrimaryServer()->name, "Attic") << "the menu lies over the page";
+    EXPECT_EQ(Manager().PrimaryServer()->name, "Attic") << "the menu lies over the page, whose shortcuts do not work";
     Window().resize(1440, 900);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 1440; }));
     pressKey();
@@ -195,10 +195,10 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     const auto isSearching = [&] { return shell->DataSource().Refresh().IsSearching(); };
     shell->RefreshPage();
     ASSERT_TRUE(Eventually(isSearching));
-    EXPECT_TRUE(IsShown("Attic can’t be reached")) << "he knows that, and sees that it is looked for";
+    EXPECT_TRUE(IsShown("Attic can’t be reached")) << "the message stays during the search";
     ASSERT_TRUE(Eventually([&] { return !isSearching(); }));
     EXPECT_TRUE(IsShown("Attic can’t be reached"));
-    EXPECT_TRUE(isAtServer()) << "the user is there";
+    EXPECT_TRUE(isAtServer()) << "the focus stays in the list of servers";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "Refresh");
 
@@ -211,7 +211,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     server.reset();
     shell->RefreshPage();
     ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
-    EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "somebody is typing";
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "the focus stays in the search box";
 }
 
 TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
@@ -223,7 +223,8 @@ TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
     QTest::keyClick(&Window(), Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier);
     ASSERT_TRUE(Shows("Nothing on this device yet"));
     TakePictureAt({1440, 900}, "home-this-device");
-    EXPECT_FALSE(IsShown("Select a library entry from the navigation menu to view content")) << "it has none";
+    EXPECT_FALSE(IsShown("Select a library entry from the navigation menu to view content"))
+        << "the menu has no libraries";
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Eventually([] { return PopupHost::Current()->Find<SignInMyTavuPopup>() != nullptr; }));
 }
@@ -234,7 +235,7 @@ TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
     const auto search = program->finder->search.emplace();
     server.reset();
     Click(*Find("Refresh"));
-    EXPECT_TRUE(Shows("Attic can’t be reached")) << "the search takes its time";
+    EXPECT_TRUE(Shows("Attic can’t be reached")) << "it does not wait for the end of the search";
     search.Set();
 }
 
@@ -260,7 +261,7 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     server->ClearLog();
     program->clock.Turn(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
-    QTest::qWait(300);  // nothing tells that nobody asks again
+    QTest::qWait(300);  // there is no event when no second request follows
     EXPECT_EQ(server->Log("/hubs").size(), 1);
 }
 
@@ -314,14 +315,14 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
         return Eventually([&] { return Manager().PrimaryServer() == attic && IsShown("Continue watching"); });
     };
     lose();
-    Manager().SelectBestPrimaryServer();  // as after a search
+    Manager().SelectBestPrimaryServer();  // as after a search for servers
     EXPECT_TRUE(Shows("Attic can’t be reached. Until it is back, you see Barn."));
     barn.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     EXPECT_TRUE(comesBack());
 
     lose();
-    EXPECT_FALSE(IsShown("Browse this device")) << "nothing was taken along";
+    EXPECT_FALSE(IsShown("Browse this device")) << "nothing is synced to this device";
     SyncStorage::Current()->SetUsedSyncStorageSpace(1000);
     Shell().RefreshPage();
     Press("Browse this device");
@@ -353,7 +354,7 @@ TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     ASSERT_TRUE(Eventually([&] { return IsShown("No server found"); }));
     Await(OpenServerAsync(server->Url().toString(), {}));
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
-    EXPECT_TRUE(Shows("Attic")) << "the menu has its name";
+    EXPECT_TRUE(Shows("Attic")) << "the menu shows the name of the server";
 }
 
 TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
@@ -377,12 +378,12 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         ASSERT_TRUE(frame->CanGoForward());
 
         server->Disturb("/**", [](HttpAnswer& answer) {
-            answer = HttpAnswer::Xml("<MediaContainer/>");  // the next user has nothing
+            answer = HttpAnswer::Xml("<MediaContainer/>");  // the next user has no media
             answer.late = HttpAnswer::untilReleased;
         });
         emit frame->CurrentPage()
             ->Wishes()
-            .refreshOfAllRequested();  // holds up the next, so what has to go does not wait for that
+            .refreshOfAllRequested();  // holds up the next refresh: the old content must go without waiting for it
         Manager().SetMyTavuAccount(next, change);
         EXPECT_EQ(Titles(), QStringList());
         EXPECT_FALSE(frame->CanGoForward());
@@ -398,7 +399,7 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
     EXPECT_FALSE(session.readAll().contains("Movies"));
 }
 
-/// The search for servers, which takes its time, is no reason to wait.
+/// The home page does not wait for the search for servers, which may take long.
 TEST_F(HomePage, IsThereAgainSoonAfterSomebodySignedOut) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Open();
@@ -444,7 +445,8 @@ TEST_F(HomePage, LeavesNoSessionToTheNextUser) {
     const QString session = Platform::DataFolder() + "/_sessionState.xml";
     ASSERT_TRUE(QFile::exists(session));
     Manager().SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
-    EXPECT_TRUE(Eventually([&] { return !QFile::exists(session); })) << "whether or not the next one can be written";
+    EXPECT_TRUE(Eventually([&] { return !QFile::exists(session); }))
+        << "whether or not the next session can be written";
 }
 
 TEST_F(HomePage, IsNamedInCrashReports) {
@@ -513,10 +515,11 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     Await(program->finder->RefreshAsync());
     EXPECT_FALSE(Manager().PrimaryServer()->IsAvailable());
     Async::Home::Settle();
-    EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies")) << "it was left a moment ago";
+    EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies"))
+        << "the session is so recent that it needs no refresh";
 }
 
-/// As after a journey, on which this device was its own server.
+/// As after a journey on which this device was its own server.
 TEST_F(HomePage, HasTheMenuOfItsServerThoughTheLastRunHadAnother) {
     StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
     cabin.On("/library/sections",
@@ -545,7 +548,7 @@ TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     Await(program->finder->RefreshAsync());
     EXPECT_TRUE(Shows("Continue watching"));
     EXPECT_TRUE(Shows("Movies"));
-    QTest::qWait(300);  // nothing tells that nobody asks again
+    QTest::qWait(300);  // there is no event when no second request follows
     EXPECT_EQ(server->Log("/hubs").size(), 1);
 }
 

@@ -19,7 +19,7 @@ using namespace Tavu;
 using namespace std::chrono_literals;
 using TavuNet::AccountChange;
 
-/// Tavu is started for something, at first or while it runs. The pages of players stay empty.
+/// Tavu is started with a link or a notification, for the first time or while it runs. The player pages are empty here.
 class Launches : public WindowTest {
 protected:
     void SetUp() override {
@@ -31,7 +31,7 @@ protected:
         Start();
     }
 
-    /// People see their shelves.
+    /// Opens the shell with the home page of the server.
     void Open() {
         Await(OpenServerAsync(server.Url().toString(), {}));
         LaunchShell();
@@ -63,10 +63,10 @@ TEST_F(Launches, PlayWhatALinkNamesOnceThereAreShelves) {
     Await(OpenServerAsync(server.Url().toString(), {}));
     program->process.preferences->ShowFirstRunWizard.Set(false);
     const QString album = Album();
-    Core().LaunchAgain(LinkTo("/library/metadata/1"));  // over the session bus, before there is any page
+    Core().LaunchAgain(LinkTo("/library/metadata/1"));  // arrives over the session bus before any page is open
     Await(Core().LaunchAsync(LinkTo(album)));
     EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
-    EXPECT_EQ(server.Log("POST /playQueues").size(), 1) << "the newest link counts, and once";
+    EXPECT_EQ(server.Log("POST /playQueues").size(), 1) << "only the newest link is played";
 
     ASSERT_TRUE(Eventually([&] { return !Core().IsLaunching(); }));
     Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
@@ -96,7 +96,7 @@ TEST_F(Launches, PlayWhatALinkNamesAfterThePin) {
     ASSERT_TRUE(Eventually([&] { return IsAt(NavigationPage::Home); }));
     Await(OpenServerAsync(server.Url().toString(), {}));
     search.reset();
-    EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage)) << "her servers have to be found first";
+    EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage)) << "the next user's servers have to be found first";
 }
 
 TEST_F(Launches, LeadThereOnceWhenSeveralWaitForTheUser) {
@@ -151,7 +151,7 @@ TEST_F(Launches, WaitWhileSomebodyIsAskedWhoHeIs) {
             Eventually([&] { return IsAt(NavigationPage::Home) && !HomeUserSelection::Current()->IsAsking(); }));
         Await(OpenServerAsync(server.Url().toString(), {}));
         search.reset();
-        if (!isSame) QTest::qWait(1000);  // nothing tells that nothing comes
+        if (!isSame) QTest::qWait(1000);  // there is no event when nothing is played
         EXPECT_TRUE(IsAt(NavigationPage::Home)) << slow << " is for " << next;
     }
 }
@@ -219,7 +219,7 @@ TEST_F(Launches, PlayALinkInPlaceOfWhatIsStillAskedAbout) {
 TEST_F(Launches, GiveWayToWhatTheUserWantsSince) {
     Open();
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
-    Await(OpenServerAsync(server.Url().toString(), {}));  // hers, too
+    Await(OpenServerAsync(server.Url().toString(), {}));  // now with the user's token
     ASSERT_TRUE(ComesTo(NavigationPage::Home));
     const auto client = TavuNet::TavuClient::FromPrimaryServer();
     const auto film = Await(client->GetContainerAsync("/library/sections/1/onDeck"))->Children().front();
@@ -231,7 +231,7 @@ TEST_F(Launches, GiveWayToWhatTheUserWantsSince) {
     };
     const struct {
         const char* what;
-        const char* slow;  ///< for the link
+        const char* slow;  ///< the request of the link that the server answers late
         std::function<void()> choose;
         NavigationPage page;
     } cases[] = {
@@ -248,7 +248,7 @@ TEST_F(Launches, GiveWayToWhatTheUserWantsSince) {
         server.Disturb(slow, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         Core().LaunchAgain(LinkTo(album));
         ASSERT_TRUE(Eventually([&] { return !server.Log(slow).empty(); })) << what;
-        choose();  // may wait for the same server
+        choose();  // may have to wait for the same server
         Async::Home::Settle();
         server.EndDisturbances();
         server.Release();
@@ -270,7 +270,7 @@ TEST_F(Launches, SayWhatKeepsALinkFromPlaying) {
     server.EndDisturbances();
     Core().LaunchAgain(LinkTo(album));
     EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
-    EXPECT_FALSE(Dialogs::Current()->Shown()) << "the next link has made up for it";
+    EXPECT_FALSE(Dialogs::Current()->Shown()) << "the next link closes the message";
 }
 
 TEST_F(Launches, PlayAllOfTheMusicThatWasHeardBefore) {
@@ -286,7 +286,7 @@ TEST_F(Launches, PlayAllOfTheMusicThatWasHeardBefore) {
     const struct {
         QString key;
         QByteArray source;
-        QString first;  ///< which the server is asked to begin with
+        QString first;  ///< the item with which the queue should begin
     } cases[] = {{album, "uri=", songs.front()->Get("key")},
                  {artists.front()->Address(), "uri=", {}},
                  {early->Address(), "playlistID=" + early->Get("ratingKey").toUtf8(), {}}};
@@ -329,7 +329,7 @@ TEST_F(Launches, LeadWhereANotificationDoes) {
     Open();
     Core().LaunchAgain("action=recommendation");
     Async::Home::Settle();
-    EXPECT_TRUE(IsAt(NavigationPage::Home)) << "nobody is signed in";
+    EXPECT_TRUE(IsAt(NavigationPage::Home)) << "no user is signed in";
 
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
     const auto pivot = [] {
@@ -348,5 +348,5 @@ TEST_F(Launches, LeadWhereANotificationDoes) {
     for (const char* action : {"action=friendAccepted", "action=recommendation", "action=syncItemCompleted"})
         Core().LaunchAgain(action);
     Async::Home::Settle();
-    EXPECT_TRUE(IsAt(NavigationPage::VideoPlayerPage)) << "nothing interrupts a film";
+    EXPECT_TRUE(IsAt(NavigationPage::VideoPlayerPage)) << "nothing interrupts a video";
 }

@@ -8,7 +8,7 @@
 
 using namespace Tavu;
 
-/// Stands for the browser.
+/// Takes the place of the web browser.
 class Browser : public QObject {
     Q_OBJECT
 public:
@@ -68,13 +68,14 @@ TEST_F(RateReminderTest, ComesToThoseWhoHaveUsedTavuForAWhile) {
     EXPECT_EQ(preferences.RateReminderLaunchCount(), 1);
     preferences.RateReminderLaunchDate.Reset();
     RateReminderHelper::CountLaunch({});
-    EXPECT_LT(preferences.RateReminderLaunchDate().daysTo(QDateTime::currentDateTimeUtc()), 2) << "the wait begins";
+    EXPECT_LT(preferences.RateReminderLaunchDate().daysTo(QDateTime::currentDateTimeUtc()), 2)
+        << "the waiting period begins now";
 }
 
 TEST_F(RateReminderTest, EndsWithAnAnswer) {
     Use(7, 3.5, 4);
     helpPages.store.clear();
-    EXPECT_FALSE(IsAsked()) << "there is no page for it";
+    EXPECT_FALSE(IsAsked()) << "the installation names no page for ratings";
     helpPages.store = QUrl("https://store.example/tavu");
     for (const char* answer : {"Rate", "Never"}) {
         program->process.preferences->RateReminder.Set(RateReminder::Later);

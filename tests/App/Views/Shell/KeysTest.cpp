@@ -15,7 +15,7 @@
 
 using namespace Tavu;
 
-/// The whole window beside a server, for people without a mouse. Prints where each key leads.
+/// The whole window with a server, used with the keyboard. Prints where each key leads.
 class Keys : public WindowTest {
 protected:
     void SetUp() override {
@@ -24,13 +24,13 @@ protected:
         Start();
         Await(OpenServerAsync(server.Url().toString(), {}));
         LaunchShell();
-        ASSERT_TRUE(Eventually([&] { return IsAtTile(); })) << "the first has it";
+        ASSERT_TRUE(Eventually([&] { return IsAtTile(); })) << "the first tile has the focus";
         ASSERT_TRUE(Eventually([&] { return Find("Movies"); })) << "the menu is there";
         std::cout << "                " << Where() << std::endl;
     }
 
     bool IsAtTile() { return qobject_cast<TileView*>(Window().activeFocusItem()->parentItem()); }
-    /// What has the keyboard, as people read it.
+    /// The text of the focused item.
     std::string Where() {
         const QQuickItem* focused = Window().activeFocusItem();
         for (const char* name : {"title", "text", "placeholderText"})
@@ -47,7 +47,7 @@ protected:
     bool IsAt(const QString& page) {
         return Eventually([&] { return PageName() == page && (page == "MainPage" ? IsAtTile() : Where() == "Play"); });
     }
-    /// From the first tile of the home page.
+    /// Opens an album, beginning at the first tile of the home page.
     void OpenAlbum() {
         Press(Qt::Key_Down);
         Press(Qt::Key_Down);
@@ -79,7 +79,7 @@ TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
     std::cout << "                " << Where() << std::endl;
     TakePicture(Window(), "keys-row");
     for (const HttpRequest& request : server.Log())
-        EXPECT_TRUE(request.target.startsWith("/photo/")) << request.target.toStdString() << " was there already";
+        EXPECT_TRUE(request.target.startsWith("/photo/")) << request.target.toStdString() << " was loaded already";
 }
 
 TEST_F(Keys, StopOnceAtEachRow) {
@@ -95,7 +95,7 @@ TEST_F(Keys, StopOnceAtEachRow) {
 TEST_F(Keys, AreNotNeededToCloseTheNarrowMenu) {
     Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
-    const QPoint beside(350, int(Window().activeFocusItem()->mapToScene({0, 80}).y()));  // at a film
+    const QPoint beside(350, int(Window().activeFocusItem()->mapToScene({0, 80}).y()));  // at a film beside the menu
     int time = 1'000'000;
     const auto clickBeside = [&] {
         for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
@@ -111,10 +111,10 @@ TEST_F(Keys, AreNotNeededToCloseTheNarrowMenu) {
     time += 350;
     clickBeside();
     QTest::qWait(50);
-    EXPECT_EQ(PageName(), "MainPage") << "a slow double click";
+    EXPECT_EQ(PageName(), "MainPage") << "the second click of a slow double click does not count";
     time += 1000;
     clickBeside();
-    EXPECT_TRUE(Eventually([&] { return PageName() != "MainPage"; })) << "that was meant";
+    EXPECT_TRUE(Eventually([&] { return PageName() != "MainPage"; })) << "a later click counts";
 }
 
 TEST_F(Keys, FindTheNarrowMenuClosedAfterAnyChoice) {
@@ -124,7 +124,7 @@ TEST_F(Keys, FindTheNarrowMenuClosedAfterAnyChoice) {
         Click(*Find("Menu"));
         EXPECT_EQ(Press(Qt::Key_Down), "Home");
         Press(key);
-        EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "people are there already";
+        EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "the home page is open already";
         EXPECT_TRUE(IsAtTile());
     }
 }
@@ -137,12 +137,12 @@ TEST_F(Keys, WalkThroughANarrowWindow) {
     EXPECT_EQ(Press(Qt::Key_Down), "Home");
     EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "it slides in";
     TakePicture(Window(), "keys-narrow-menu");
-    EXPECT_EQ(Press(Qt::Key_Escape), first) << "closed";
+    EXPECT_EQ(Press(Qt::Key_Escape), first) << "the menu is closed";
     ASSERT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "it slides out";
     Click(*Find("Search"));
     ASSERT_EQ(Where(), "Search");
     Press(Qt::Key_Escape);
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "closed from the box, too";
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "Escape in the search box also closes the menu";
     for (int row = 0; row < 6; ++row) Press(Qt::Key_Down);
     EXPECT_EQ(Where(), "Now playing");
     TakePicture(Window(), "keys-narrow-commands");
@@ -153,10 +153,9 @@ TEST_F(Keys, WalkThroughANarrowWindow) {
 TEST_F(Keys, ComeBackFromTheHeadingToWhatPeopleSee) {
     Window().resize(700, 480);
     const auto page = [&] {
-        QQuickItem* around = Window().activeFocusItem();
-        while (around && around->metaObject()->indexOfMethod("restoreFocus(QQuickItem*)") < 0)
-            around = around->parentItem();
-        return around;
+        QQuickItem* item = Window().activeFocusItem();
+        while (item && item->metaObject()->indexOfMethod("restoreFocus(QQuickItem*)") < 0) item = item->parentItem();
+        return item;
     };
     for (const char* name : {"MainPage", "SectionPage"}) {
         if (PageName() != name) WindowTest::Press("Movies");
@@ -171,7 +170,7 @@ TEST_F(Keys, ComeBackFromTheHeadingToWhatPeopleSee) {
             Find("Now playing")->forceActiveFocus(Qt::MouseFocusReason);
             Press(Qt::Key_Down);
             EXPECT_TRUE(IsAtTile());
-            QTest::qWait(300);  // it would slide
+            QTest::qWait(300);  // a wrong position would come by an animation
             EXPECT_NEAR(rows.property("contentY").toDouble(), place, 200) << name;
         }
     }
@@ -194,7 +193,7 @@ TEST_F(Keys, LeadFromTheTabsToWhatPeopleSee) {
         Window().grabWindow();
         Press(Qt::Key_Down);
         EXPECT_TRUE(IsAtTile());
-        QTest::qWait(300);  // it would slide
+        QTest::qWait(300);  // a wrong position would come by an animation
         EXPECT_NEAR(page->property("contentY").toDouble(), 600, 200) << tab;
     }
 }
@@ -206,10 +205,10 @@ TEST_F(Keys, StayOnTheTabThatTheyChose) {
     EXPECT_EQ(Press(Qt::Key_Up), "Discover");
     for (const auto& [key, tab] : {std::pair(Qt::Key_Right, "Browse"), std::pair(Qt::Key_Left, "Discover")}) {
         Press(key);
-        QTest::qWait(500);  // most often the other side has come by then
+        QTest::qWait(500);  // most often the content of the other tab is there by then
         EXPECT_EQ(Where(), tab);
         EXPECT_TRUE(Eventually([&] { return Press(Qt::Key_Down), IsAtTile(); }));
-        EXPECT_EQ(Press(Qt::Key_Up), tab) << "the one on show";
+        EXPECT_EQ(Press(Qt::Key_Up), tab) << "the current tab";
     }
 }
 
@@ -219,7 +218,7 @@ TEST_F(Keys, LeadToTheCommandsOfAnEmptyPage) {
     ASSERT_TRUE(Shows("Nothing here yet"));
     Find("Home")->forceActiveFocus();
     EXPECT_EQ(Press(Qt::Key_Right), "Now playing");
-    EXPECT_EQ(Press(Qt::Key_Down), "Now playing") << "there is nothing else";
+    EXPECT_EQ(Press(Qt::Key_Down), "Now playing") << "the page has no other item";
 }
 
 TEST_F(Keys, AreNotLostWithTheMenu) {
@@ -231,20 +230,20 @@ TEST_F(Keys, AreNotLostWithTheMenu) {
     Press(Qt::Key_Left);
     const QSize wide = Window().size();
     ASSERT_TRUE(resize({420, 800}));
-    EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "the menu has gone";
+    EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "the menu, which had the focus, is hidden";
 
     Click(*Find("Menu"));
     EXPECT_EQ(Press(Qt::Key_Down), "Home");
     ASSERT_TRUE(resize(wide));
-    EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "it stands beside the page again";
+    EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "the menu is beside the page again";
     ASSERT_TRUE(resize({420, 800}));
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "and is closed";
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "the menu is closed now";
 
     Click(*Find("Search"));
     Type("lan");
     ASSERT_TRUE(resize(wide));
     Type("tern");
-    EXPECT_EQ(Where(), "lantern") << "who types goes on";
+    EXPECT_EQ(Where(), "lantern") << "the user can go on typing";
 }
 
 TEST_F(Keys, LeaveTheMenuOpenThroughFullScreen) {
@@ -278,7 +277,7 @@ TEST_F(Keys, UnfoldTheMenuOnlyForASearch) {
     Type("lantern");
     ASSERT_TRUE(Shows("MOVIES"));
     Press(Qt::Key_Down);
-    EXPECT_TRUE(IsShown("Libraries")) << "who comes back types on";
+    EXPECT_TRUE(IsShown("Libraries")) << "the user may come back to the search box";
     Press(Qt::Key_Return);
     ASSERT_TRUE(Eventually([&] { return Where() == "Play"; }));
     Press(Qt::Key_F12);
@@ -295,7 +294,7 @@ TEST_F(Keys, LeadBackAndForward) {
     for (const auto& [key, modifiers] : ways) {
         Press(key, modifiers);
         EXPECT_TRUE(IsAt("MainPage")) << key;
-        if (key == Qt::Key_F12) break;  // nobody can come forward again
+        if (key == Qt::Key_F12) break;  // going home removes the album from the history
         Press(Qt::Key_Right, Qt::AltModifier);
         EXPECT_TRUE(IsAt("AlbumPage")) << key;
     }
@@ -346,7 +345,7 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     Press(Qt::Key_Escape);
     EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
     EXPECT_EQ(PageName(), "AlbumPage");
-    EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
+    EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "the button has the focus again";
 
     QTest::mouseClick(&Window(), Qt::RightButton, {}, Find("Title")->mapToScene({20, 20}).toPoint());
     ASSERT_TRUE(Shows("Paste"));
@@ -362,6 +361,6 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     shell->ShowPrimaryServerList();
     ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
     shell->InnerFrame()->GoBack();
-    EXPECT_TRUE(IsAt("MainPage")) << "the panel goes with its page";
+    EXPECT_TRUE(IsAt("MainPage")) << "the panel closes with its page";
     EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
 }

@@ -15,12 +15,12 @@ protected:
 TEST_F(MainWindow, ShowsItsNameOverArt) {
     EXPECT_EQ(Window().title(), "Tavu");
     QImage picture;
-    // The art is read in the background and fades in.
+    // The background art is loaded on another thread, and fades in.
     EXPECT_TRUE(Eventually([&] {
         picture = TakePicture(Window(), "window");
         return picture.pixelColor(700, 200).lightness() > 25;
     }));
-    EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp of the sign";
+    EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp in the logo";
 }
 
 TEST_F(MainWindow, HasRoomForItsNameInLargeLetters) {
@@ -40,7 +40,7 @@ TEST_F(MainWindow, FillsTheScreenAndComesBack) {
     Click(*Find("Maximise"));
     EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
     Interface().BringToFront();
-    EXPECT_EQ(Window().visibility(), QWindow::Maximized) << "as it was";
+    EXPECT_EQ(Window().visibility(), QWindow::Maximized) << "the window stays maximized";
     Click(*Find("Restore"));
     EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Windowed; }));
 }
@@ -51,7 +51,7 @@ TEST_F(MainWindow, GivesItsTitleBarAwayInFullScreen) {
     ASSERT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
     Click(*Find("Full screen"));
     ASSERT_TRUE(Eventually([&] { return Window().visibility() == QWindow::FullScreen; }));
-    EXPECT_FALSE(Tavu::WindowState::SetFullScreenMode(true)) << "it is there already";
+    EXPECT_FALSE(Tavu::WindowState::SetFullScreenMode(true)) << "the window is in full screen already";
     QTest::mouseMove(&Window(), {700, 400});
     EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
 
@@ -61,9 +61,10 @@ TEST_F(MainWindow, GivesItsTitleBarAwayInFullScreen) {
     QTest::mouseMove(&Window(), {700, 400});
     EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
     QTest::keyClick(&Window(), Qt::Key_Tab);
-    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; })) << "the keyboard is there";
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; })) << "the title bar has the focus";
     Click(*Find("Leave full screen"));
-    EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; })) << "as before";
+    EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }))
+        << "the window is maximized again";
 
     Window().hide();
     EXPECT_FALSE(Tavu::WindowState::ToggleFullScreenMode());
@@ -84,7 +85,7 @@ TEST_F(MainWindow, OpensAsItWasLeft) {
     EXPECT_TRUE(has(screen, QWindow::Maximized));
     Start();
     EXPECT_TRUE(has(screen, QWindow::Maximized));
-    EXPECT_EQ(program->process.preferences->WindowWidth(), 900) << "for when it is restored";
+    EXPECT_EQ(program->process.preferences->WindowWidth(), 900) << "the size of the restored window";
 
     QTest::keyClick(&Window(), Qt::Key_F11);
     EXPECT_TRUE(has(screen, QWindow::FullScreen));
@@ -93,7 +94,7 @@ TEST_F(MainWindow, OpensAsItWasLeft) {
     QTest::keyClick(&Window(), Qt::Key_F11);
     Window().resize(screen * 2);
     Start();
-    EXPECT_TRUE(has(screen, QWindow::Windowed)) << "on a smaller screen";
+    EXPECT_TRUE(has(screen, QWindow::Windowed)) << "the saved size is reduced to the screen";
 }
 
 TEST_F(MainWindow, HasAMenuOnItsTitleBar) {
@@ -127,7 +128,7 @@ TEST_F(MainWindow, ObeysWhateverIsOpen) {
     ASSERT_TRUE(Shows("Really?"));
     const QQuickItem* focused = Window().activeFocusItem();
     tryAll("a dialog");
-    EXPECT_EQ(Window().activeFocusItem(), focused) << "the keyboard stays there";
+    EXPECT_EQ(Window().activeFocusItem(), focused) << "the dialog keeps the focus";
     TakePicture(Window(), "window-dialog");
     Press("No");
     EXPECT_EQ(Await(answer), SimpleYesNoDialogOutcome::No);
@@ -183,7 +184,7 @@ TEST_F(MainWindow, LeavesTheWheelToAModalPopup) {
     EXPECT_TRUE(turn());
     Tavu::Toast::Show({.content = "News"});
     ASSERT_TRUE(Shows("News"));
-    EXPECT_TRUE(turn()) << "they cover no more than they have to";
+    EXPECT_TRUE(turn()) << "toasts cover no more than they have to";
 }
 
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
@@ -200,7 +201,7 @@ TEST_F(MainWindow, LeadsOutOfAPopupThatFillsIt) {
     const auto outcome = popup->ShowAsync({});
     const auto back = [&] { return Find("Back"); };
     ASSERT_TRUE(Eventually([&] { return Find("Password"); }));
-    EXPECT_FALSE(back()) << "there is room beside it";
+    EXPECT_FALSE(back()) << "the window has room beside the popup";
     Window().resize(360, 640);
     ASSERT_TRUE(Eventually(back));
     Click(*back());
@@ -218,7 +219,7 @@ TEST_F(MainWindow, OpensNoPageOnceItsApplicationHasGone) {
     LaunchShell();
     Start();
     Interface().Close();
-    EXPECT_FALSE(Await(Interface().RestoreSessionAsync())) << "the pages of the last run";
+    EXPECT_FALSE(Await(Interface().RestoreSessionAsync())) << "the pages of the last run do not open";
     Interface().NavigateToShell();
     Interface().ShowSplashPage();
     EXPECT_FALSE(Interface().RootFrame().CurrentPage());

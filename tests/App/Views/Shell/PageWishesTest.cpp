@@ -8,7 +8,7 @@
 
 using namespace Tavu;
 
-/// The shell around a page of a show, which says itself what it wants.
+/// The shell around the page of a show, which sets its `PageWishes`.
 class PageWishesTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -23,7 +23,7 @@ protected:
     }
 
     static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
-    /// Adds a command that notes where its button was.
+    /// Adds a command that records where its button was.
     std::shared_ptr<Command> AddCommand(const char* text, PageCommands::Place place = PageCommands::Place::Bar) {
         auto command = Async::Make<Command>(QString(text).toLower(), text, "film");
         QObject::connect(command.get(), &Command::triggered, [this](const QRectF& at) { button = at; });
@@ -111,7 +111,7 @@ TEST_F(PageWishesTest, GiveThePageTheWholeWindow) {
 TEST_F(PageWishesTest, MarkTheirSectionInTheMenu) {
     const auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
     const auto marked = [&] { return shell->DataSource().Menu().SelectedLibrarySection()->Title(); };
-    EXPECT_EQ(marked(), "Home") << "where the user came from";
+    EXPECT_EQ(marked(), "Home") << "the page from which the user came";
     const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     const auto section = LibrarySections::Find(shows->Get("librarySectionUUID"));
     ASSERT_TRUE(section);

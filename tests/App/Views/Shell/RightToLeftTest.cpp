@@ -1,7 +1,7 @@
 #include <App/WindowTest.h>
 #include <StandIn/MediaServer.h>
 
-/// The whole window, for people who read from right to left.
+/// The whole window in a language that is read from right to left.
 class RightToLeft : public WindowTest {
 protected:
     void SetUp() override {
@@ -16,7 +16,7 @@ protected:
         QGuiApplication::setLayoutDirection(Qt::LeftToRight);
     }
 
-    /// From the edge of the window where people begin to read.
+    /// The distance from the right edge of the window, where reading begins.
     qreal Distance(const QString& text) {
         const QQuickItem& item = *Find(text);
         return Window().width() - item.mapRectToScene(item.boundingRect()).right();
@@ -32,7 +32,7 @@ TEST_F(RightToLeft, TurnsTheShelves) {
     EXPECT_LT(Distance("The Varne Inquiry"), Distance("The Salt Lantern"));
     QTest::keyClick(&Window(), Qt::Key_Left);
     EXPECT_EQ(Window().activeFocusItem()->property("title"), "The Salt Lantern");
-    QTest::qWait(500);  // until everything has come to rest, for people to look at
+    QTest::qWait(500);  // until all animations have ended, for the picture
     TakePicture(Window(), "home-right-to-left");
 
     Window().resize(420, 800);

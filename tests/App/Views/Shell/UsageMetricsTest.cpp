@@ -6,7 +6,7 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 
-/// The application in a network with a server, whose user has nothing against the metrics.
+/// The application with a server and an internet connection, for a user who has not turned the metrics off.
 struct UsageMetrics : WindowTest {
     void SetUp() override {
         UseMetricsService(collector);
@@ -53,7 +53,7 @@ TEST_F(UsageMetrics, TellWhatTheUserDid) {
     QStringList told;
     for (const QJsonObject& event : collector.Events()) {
         const QJsonObject properties = event["properties"].toObject();
-        if (properties["page"] == "splash") continue;  // comes and goes as the machine likes
+        if (properties["page"] == "splash") continue;  // whether it is seen depends on the speed of the machine
         told << event["event"].toString();
         for (const char* key : {"action", "page", "type", "pane", "mode"})
             if (properties.contains(QLatin1String(key))) told.back() += ' ' + properties[QLatin1String(key)].toString();
