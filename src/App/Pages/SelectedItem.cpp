@@ -33,7 +33,7 @@ Async::Task<bool> PlaySelectedMediaAsync(PageBase& page, PlayQueue::Container li
 }
 
 Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, MediaType type, QString origin) {
-    NotePlayWish();
+    NotePlayRequest();
     PlayQueue::Container container;
     QString failure;
     try {
@@ -44,7 +44,7 @@ Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, MediaType type,
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
     }
-    if (!container) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayWish());
+    if (!container) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayRequest());
     co_await PlayNewPlayQueueAsync(page,
                                    {.container = container, .selectedItem = item, .origin = origin, .queueType = type});
 }

@@ -48,8 +48,8 @@ public:
         if (!page.IsInPage() || !isFree) return;
         EndCurrent();
         current = this;
-        NotePlayWish();
-        token_ = request_.emplace(isFromOutside_ ? UntilNextPlayWish() : page.PageScope().Token()).Token();
+        NotePlayRequest();
+        token_ = request_.emplace(isFromOutside_ ? UntilNextPlayRequest() : page.PageScope().Token()).Token();
     }
     PlayMediaScope(const PlayMediaScope&) = delete;
     ~PlayMediaScope() {
@@ -219,9 +219,9 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
 
 }  // namespace
 
-void NotePlayWish() { std::exchange(nextRequest, std::stop_source()).request_stop(); }
+void NotePlayRequest() { std::exchange(nextRequest, std::stop_source()).request_stop(); }
 
-std::stop_token UntilNextPlayWish() { return nextRequest.get_token(); }
+std::stop_token UntilNextPlayRequest() { return nextRequest.get_token(); }
 
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {
     const std::stop_token token = page.PageScope().Token();
@@ -231,10 +231,10 @@ Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParame
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
                                      PagePlayMediaFlags flags) {
-    NotePlayWish();
+    NotePlayRequest();
     PlayMediaScope::EndCurrent();
     const Item first = selectedItem ? selectedItem : start.queue->SelectedItem();
-    if (!co_await MayCastAsync(start.queue, first, flags, UntilNextPlayWish())) co_return false;
+    if (!co_await MayCastAsync(start.queue, first, flags, UntilNextPlayRequest())) co_return false;
     co_return co_await StartAsync(page, start, selectedItem, flags);
 }
 
@@ -285,7 +285,7 @@ Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters reque
 }
 
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<Time> offset, QString origin) {
-    NotePlayWish();
+    NotePlayRequest();
     QString failure;
     try {
         const auto details = co_await GetDetailedItemContainerAsync(item, CheckFiles::Yes, page.PageScope().Token());
@@ -298,12 +298,12 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
         page.Trace().Error("{0} getting detailed container for {1}: {2}",
                            GetInnerExceptionChainText(std::current_exception()), item->Address(), failure);
     }
-    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());
+    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
     co_return false;
 }
 
 Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QString origin) {
-    NotePlayWish();
+    NotePlayRequest();
     const QString title = QObject::tr("Unable to play media");
     std::shared_ptr<TavuContainer> answer;
     QString failure;
@@ -321,12 +321,12 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
     }
     if (cause && co_await page.LeaveIfGoneAsync(cause)) co_return;
     if (answer && answer->Children().empty()) failure = QObject::tr("There is no media available for playback");
-    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayWish());
+    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayRequest());
     co_await PlayMediaAsync(page, {.container = answer, .selectedItem = answer->Children().front(), .origin = origin});
 }
 
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
-    NotePlayWish();
+    NotePlayRequest();
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
     if (const Item entry = current ? current->GetItem(item->Address()) : nullptr) {
         const PlayMediaScope scope(page);
@@ -364,7 +364,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     }
     if (!page.IsInPage()) co_return false;
     TestServerOf(item->Client(), page);
-    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());
+    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
     co_return false;
 }
 

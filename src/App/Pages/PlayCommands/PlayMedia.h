@@ -43,9 +43,9 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QSt
 
 /// Call this as soon as the user has chosen what to play, even if it has to be fetched first. All functions above do so
 /// themselves.
-void NotePlayWish();
+void NotePlayRequest();
 /// Stops when the user chooses something else to play. That cancels a link that is still being opened, and closes
 /// messages about something that could not be played.
-std::stop_token UntilNextPlayWish();
+std::stop_token UntilNextPlayRequest();
 
 }  // namespace Tavu

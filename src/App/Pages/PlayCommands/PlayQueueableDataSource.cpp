@@ -176,11 +176,11 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     OnPropertiesChanged();
     const PageBase* page = page_.Page();
     if (!failure.isNull() && page && page->IsInPage())
-        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
+        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayRequest());
 }
 
 Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
-    NotePlayWish();
+    NotePlayRequest();
     Container container = source_.Container();
     if (container) container = co_await GetContainerForPlayQueueAsync(container, items);
     else if (!items.empty())
@@ -199,7 +199,7 @@ Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
 }
 
 Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
-    NotePlayWish();
+    NotePlayRequest();
     const Items items = GetSelectedItems();
     if (items.empty()) throw TavuException(NothingSelected());
     ReportClick("playSelected", items.front());

@@ -79,7 +79,7 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
 /// Cancels the previous request, which may still wait for the user or a server. The new one is canceled when the user
 /// plays something else meanwhile.
 std::stop_token LaunchHandler::BeginRequest() {
-    nextRequest_.emplace(UntilNextPlayWish(), [this] { request_.End(); });
+    nextRequest_.emplace(UntilNextPlayRequest(), [this] { request_.End(); });
     return request_.Begin();
 }
 

@@ -268,7 +268,7 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     const bool isHeard = co_await WritePlaylistAsync<AudioRequest::PlaylistPlay>(position, Start::IfNeeded);
     // It is no failure when the queue was emptied meanwhile, or when a slow server is still sending the song.
     if (!isHeard && dataSource_->NowPlaying() && !Player().IsOpen())
-        co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayWish());
+        co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayRequest());
 }
 
 template <class Request>
@@ -360,13 +360,13 @@ void MusicPlayerFacet::Do(const PlayerOrder::SkipPrevious&) {
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SkipTo& order) {
-    NotePlayWish();
+    NotePlayRequest();
     for (const auto& line : dataSource_->Items()) {
         if (line->Item()->Get("key") == order.key) return PlayLine(*line);
     }
     const auto queue = dataSource_->CurrentQueue();
     if (!queue || !queue->IsOnServer() || queue->ItemCount() <= dataSource_->Items().Count()) return;
-    LogExceptionIfFaulted(SkipToOtherPartAsync(queue, order.key, UntilNextPlayWish()));
+    LogExceptionIfFaulted(SkipToOtherPartAsync(queue, order.key, UntilNextPlayRequest()));
 }
 
 /// Remote controls can choose songs of a long queue outside the part that is loaded here.
@@ -450,7 +450,7 @@ void MusicPlayerFacet::Handle(const AudioNews::SkippedTracks& skipped) const {
 void MusicPlayerFacet::Handle(const AudioNews::Failure& failure) {
     trouble_ = deleted_->Contains(dataSource_->NowPlayingItem()) ? Trouble::Deletion : Trouble::Failure;
     if (trouble_ == Trouble::Deletion) return;  // the user has deleted it, and expects this
-    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayWish()));
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayRequest()));
 }
 
 void MusicPlayerFacet::Handle(const AudioNews::ButtonPressed& pressed) {
@@ -662,7 +662,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
     }
     trouble_ = Trouble::Termination;
     Do(PlayerOrder::Stop());
-    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text, UntilNextPlayWish()));
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text, UntilNextPlayRequest()));
 }
 
 /// Begins a new session with the server while the music plays on.

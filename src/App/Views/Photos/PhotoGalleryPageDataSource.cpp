@@ -98,7 +98,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::JoinP
 /// Creates a queue for a photo that was opened like a page of its own. The photos that were listed with it follow.
 Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::CreateQueueAsync(
     NavigationParameter parameter, std::stop_token token) {
-    NotePlayWish();
+    NotePlayRequest();
     const Item item = GetItem(parameter);
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
     PlayQueue::Container list = more ? more->container : nullptr;

@@ -188,7 +188,7 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
         Trace().Error("{0} {1}: {2}", GetInnerExceptionChainText(std::current_exception()), what, failure);
     }
     if (user == UserId() && Page() && Page()->IsInPage())
-        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
+        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayRequest());
 }
 
 /// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, leaves the
@@ -352,7 +352,7 @@ Async::Task<> PlayQueuePageDataSource::DeletePlaylistAsync() {
 }
 
 void PlayQueuePageDataSource::Play(Row* row) {
-    NotePlayWish();
+    NotePlayRequest();
     const Item item = row->Item();
     Begin("playing play queue item", tr("Error"), [=, this] {
         return IsPlaylist() ? PlayPlaylistAsync(item, false) : PlayQueueAsync(item->Get<int>("playQueueItemID"));
@@ -378,7 +378,7 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
 
 /// The server makes a queue of it. The user may want to keep the one that he has.
 Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
-    const auto wish = UntilNextPlayWish();
+    const auto wish = UntilNextPlayRequest();
     co_await ObtainEditTurnAsync(*queue_, Token());
     if (!Page() || wish.stop_requested()) co_return;
     std::exception_ptr failure;

@@ -91,7 +91,7 @@ void VideoPreplayFacet::Play() {
             QObject::tr("Media unavailable"),
             QObject::tr("The media associated with this video is not available. Please check that this file exists and "
                         "the necessary drive is mounted."),
-            UntilNextPlayWish()));
+            UntilNextPlayRequest()));
     LogExceptionIfFaulted(
         PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
 }
@@ -146,7 +146,7 @@ Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Ve
         }
         if (!failure.isEmpty())
             co_return co_await ShowSimpleDialogAsync(
-                QObject::tr("Error"), QObject::tr("Cannot play video: %1").arg(failure), UntilNextPlayWish());
+                QObject::tr("Error"), QObject::tr("Cannot play video: %1").arg(failure), UntilNextPlayRequest());
     }
     co_await PlayMediaAsync(page_, {.container = container,
                                     .selectedItem = version.item,

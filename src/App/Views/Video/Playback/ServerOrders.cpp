@@ -21,7 +21,7 @@ void ServerTermination::TellUnlessShown(const VideoPlayerPageDataSource& data) c
     const bool isShown = message && message->Message() == reason;
     if (isShown && Async::Clock::Current().Uptime() - receivedAt >= ReadingTime) return;
     LogExceptionIfFaulted(
-        ShowSimpleDialogAsync(QObject::tr("Session terminated by server"), reason, UntilNextPlayWish()));
+        ShowSimpleDialogAsync(QObject::tr("Session terminated by server"), reason, UntilNextPlayRequest()));
 }
 
 ServerOrders::Order ServerOrders::Read(const ServerMediaDecision& decision, const VideoPlayback& film,

@@ -30,7 +30,7 @@ Async::Task<> ChangeStreamAsync(PlayedFilm* film, TavuStreamType type, int id, s
         failure = refusal.what();
     }
     data->OnStreamsChanged();
-    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayWish());
+    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayRequest());
 }
 
 Async::Task<> SetStreamIdsAsync(PlayedFilm* film, StreamSelectionClient::StreamIds ids, std::stop_token token) {
