@@ -27,7 +27,7 @@ int Open(const fs::path& path, int flags) {
     return file;
 }
 
-/// Only a whole copy has the time of its original.
+/// `CopyFile` sets the modification time of the original last, so an incomplete copy has another one.
 bool IsCopied(const fs::directory_entry& from, const fs::path& to) {
     constexpr std::chrono::seconds roundingOfOldFileSystems{2};
     std::error_code missing;
@@ -53,20 +53,20 @@ void CopyFile(const fs::directory_entry& from, const fs::path& to, const std::st
 
 void Copy(const fs::path& from, const fs::path& to, const std::stop_token& token) {
     fs::create_directories(to);
-    for (const fs::directory_entry& entry : fs::directory_iterator(to))  // what is there no longer
+    for (const fs::directory_entry& entry : fs::directory_iterator(to))  // what `from` no longer has
         if (const auto kind = fs::symlink_status(from / entry.path().filename()).type();
             kind != fs::symlink_status(entry.path()).type())
             fs::remove_all(entry.path());
     for (const fs::directory_entry& entry : fs::directory_iterator(from)) {
         Async::ThrowIfCanceled(token);
         const fs::path copy = to / entry.path().filename();
-        if (entry.is_symlink()) continue;  // none of ours
+        if (entry.is_symlink()) continue;  // sync never creates symbolic links
         if (entry.is_directory()) Copy(entry.path(), copy, token);
         else if (entry.is_regular_file() && !IsCopied(entry, copy)) CopyFile(entry, copy, token);
     }
 }
 
-/// Waits for whatever was written to the disk of `folder`.
+/// Waits until everything written to the disk of `folder` is stored. False when that failed.
 bool Flush(const fs::path& folder) {
     const int file = Open(folder, O_RDONLY | O_DIRECTORY);
     const auto close = qScopeGuard([=] { ::close(file); });
@@ -80,7 +80,7 @@ bool IsInFolder(const QString& path, const QString& folder) {
     return outer == "/" || inner.startsWith(outer + '/');
 }
 
-void BringFolder(const QString& from, const QString& to, std::stop_token token) {
+void MoveOrCopyFolder(const QString& from, const QString& to, std::stop_token token) {
     const fs::path source = Native(from), target = Native(to);
     fs::create_directories(target.parent_path());
     std::error_code isOnOtherDisk;

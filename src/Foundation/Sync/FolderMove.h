@@ -4,18 +4,19 @@
 
 #include <stop_token>
 
-/// Folders that may hold hundreds of gigabytes, and must not lose one byte when the process is killed. For the thread
-/// pool. Failures are `std::system_error`s, an end by the token is `Async::OperationCanceled`.
+/// Moves and deletes folders that may hold hundreds of gigabytes. No file is lost when the process is killed. For the
+/// thread pool. Failures are `std::system_error`s, a cancellation is `Async::OperationCanceled`.
 namespace Tavu {
 
 /// Whether `path` is `folder` or lies in it, whether they exist or not.
 bool IsInFolder(const QString& path, const QString& folder);
 
-/// Gives `to` what `from` has. On one disk the folder just moves; else it is copied, and stays. What an earlier attempt
-/// has brought is used. When this returns, all of it is safely on the disk.
-void BringFolder(const QString& from, const QString& to, std::stop_token token);
+/// Brings the content of `from` to `to`. On the same disk the folder is renamed; otherwise it is copied, and `from`
+/// stays. Files that an earlier attempt copied completely are not copied again. On return everything is flushed to the
+/// disk.
+void MoveOrCopyFolder(const QString& from, const QString& to, std::stop_token token);
 
-/// Deletes a folder, and then those around it that are empty, but not `last`.
+/// Deletes a folder, then its parent folders as long as they are empty, but not `last`.
 void RemoveFolder(const QString& folder, const QString& last);
 
 }  // namespace Tavu

@@ -13,23 +13,23 @@
 
 namespace Tavu {
 
-/// A file that the last run could not bring here.
+/// A film, song or picture that the last sync run could not download.
 struct LocalSyncError {
     qint64 syncItemId = 0;
     QString ratingKey;
     SyncTransferOutcome error = SyncTransferOutcome::Success;
 };
 
-/// What happened to a synced item on this device.
+/// What the user did with a synced item on this device: how far it was watched, and which streams were chosen.
 struct LocalViewState {
-    qint64 id = 0;  ///< its row; 0 while it has none
+    qint64 id = 0;  ///< the row; 0 for a state that is not stored yet
     qint64 syncItemId = 0;
     QString ratingKey;
     QString serverId;
-    bool isDirty = false;  ///< its server does not know how far, or how often, it was watched
+    bool isDirty = false;  ///< the view offset and count have yet to be sent to the server
     qint64 updatedAt = 0;  ///< seconds since 1970
     std::optional<std::chrono::milliseconds> viewOffset;
-    std::optional<int> viewCountDelta;  ///< how often it was watched since; -1: marked as unwatched
+    std::optional<int> viewCountDelta;  ///< how often it was watched since the last sync run; -1: marked as unwatched
     std::optional<std::chrono::milliseconds> duration;
     QString guid;
     QString url;
@@ -37,18 +37,18 @@ struct LocalViewState {
     QString containerKey;
     QString identifier;
 
-    // None while nobody has chosen any.
+    // The chosen streams; empty until the user chooses one.
     std::optional<int> audioStreamId;
     std::optional<int> subtitleStreamId;
-    bool areStreamsDirty = false;  ///< its server does not know of that choice
+    bool areStreamsDirty = false;  ///< the chosen streams have yet to be sent to the server
 };
 
-/// What this device alone knows of synced items: which files did not arrive, and what was watched without the server.
-/// Any thread with an event loop; the thread pool does the work, in the order in which it was asked for. Failures are
+/// What only this device knows of synced items: which downloads failed, and what was watched while the server was away.
+/// Any thread with an event loop; the thread pool does the work, in the order of the calls. Failures are
 /// SqliteExceptions.
 class LocalDatabase : public Platform::ProcessWide<LocalDatabase> {
 public:
-    /// Makes the file when it is missing, and deletes what an early version left.
+    /// Creates the database when it is missing, and deletes the file of an early version.
     Async::Task<> InitializeAsync();
 
     // Transfer errors.
@@ -56,24 +56,24 @@ public:
     Async::Task<> AddLocalSyncErrorAsync(LocalSyncError error);
     Async::Task<> DeleteLocalSyncErrorsAsync();
     Async::Task<> DeleteLocalSyncErrorsAsync(SyncTransferOutcome kind);
-    /// Whether there is one that is more severe than `mild`.
+    /// Whether there is an error more severe than `mild`.
     Async::Task<bool> HasLocalSyncErrorsAsync(SyncTransferOutcome mild = SyncTransferOutcome::Success);
     Async::Task<QList<LocalSyncError>> GetLocalSyncErrorsAsync(qint64 syncItemId);
-    /// `Success` when there is none.
+    /// `Success` when there is no error.
     Async::Task<SyncTransferOutcome> GetMostSevereLocalSyncErrorAsync(qint64 syncItemId);
 
     // View states.
 
     Async::Task<QList<LocalViewState>> GetLocalViewStatesAsync();
-    /// Calls `change` with the state of this item, or with a new one; saves it unless the answer is false. Nobody gets
-    /// in between. `change` runs on the thread pool.
+    /// Calls `change` with the state of this item, or with a new one, and saves the state unless `change` returns
+    /// false. All of this is one transaction. `change` runs on the thread pool.
     Async::Task<> ChangeLocalViewStateAsync(qint64 syncItemId, QString ratingKey,
                                             std::function<bool(LocalViewState&)> change);
     Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids);
-    /// Leaves out those that their servers do not know.
+    /// Keeps the rows that have yet to be sent to their servers.
     Async::Task<> DeleteCleanLocalViewStatesAsync(QList<qint64> ids);
 
-    /// All of both, when nothing is synced any more.
+    /// Deletes all transfer errors and view states, for when nothing is synced any more.
     Async::Task<> DeleteSyncContentAsync();
 
     /// For other statements: `work` gets the open database, on the thread pool.
@@ -91,13 +91,14 @@ private:
     Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids, const char* statement);
 
     struct File {
-        Async::Lock lock;  ///< guards the rest
+        Async::Lock lock;  ///< guards `database`
         std::optional<Platform::SqliteDatabase> database;
     };
     static Platform::SqliteDatabase& Open(File& file);
     static void PutAside(const Platform::SqliteException& damage);
 
-    /// Some damage shows only in the middle of the work. Another process may have begun a new file by then.
+    /// Some damage shows only while `work` runs. Opens the file once more first, since another process may have
+    /// replaced it by a new one; only the second failure replaces it here.
     template <class Work>
     static auto Run(File& file, Work& work) {
         for (int attempt = 1;; ++attempt) {

@@ -31,7 +31,7 @@ namespace {
 constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
 
-/// What is there before anything happened to the copy.
+/// The state of a copy that was neither watched nor changed yet.
 LocalViewState FromItem(const TavuItem& copy, const SyncedItemKey& key) {
     const auto original = ExtractOriginalPath(copy.Address());
     return {.syncItemId = key.syncItemId,
@@ -61,7 +61,7 @@ TimelineData ToTimeline(const LocalViewState& state) {
     return timeline;
 }
 
-/// Whether a server has answered. What it refuses it would refuse again.
+/// Whether the server has answered. A refusal counts, too, since the server would refuse the same request again.
 Async::Task<bool> IsAnsweredAsync(Async::Task<> request, const char* work, QString ratingKey, QString server) {
     try {
         co_await request;
@@ -84,7 +84,7 @@ Streams GetStreams(const LocalViewState& state) {
     return {{{TavuStreamType::Audio, state.audioStreamId}, {TavuStreamType::Subtitle, state.subtitleStreamId}}};
 }
 
-/// In the item as its server has it.
+/// Selects the streams in the original item on its server.
 Async::Task<> SelectStreamsAsync(TavuClient::Pointer client, LocalViewState state, std::stop_token token) {
     const auto container = co_await client->GetContainerAsync(state.key, token);
     if (container->Children().empty()) co_return;
@@ -102,11 +102,11 @@ void Apply(const LocalViewState& state, TavuItem& item) {
     if (!state.viewOffset && !state.viewCountDelta) return;  // it was not watched
     viewStateLog.Debug("Overriding view offset and view count of {0} from {1} local view state", item.GetTitle(),
                        state.isDirty ? "dirty" : "clean");
-    item.SetViewOffset(state.viewOffset.value_or(0ms));  // who watched it to the end does not resume
+    item.SetViewOffset(state.viewOffset.value_or(0ms));  // without an offset it plays from the beginning
     if (const int delta = state.viewCountDelta.value_or(0)) item.SetViewCount(delta < 0 ? 0 : item.ViewCount() + delta);
 }
 
-/// What was done with copies from this server.
+/// The view states of all copies from this server.
 Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
     QList<LocalViewState> states;
     try {
@@ -130,8 +130,8 @@ Async::Task<> ApplyAsync(std::shared_ptr<TavuContainer> container, QString serve
             Apply(*state, *item);
 }
 
-/// Shows and seasons say how many episodes had been watched at the last run.
-Async::Task<> CountAgainAsync(std::shared_ptr<TavuContainer> copies, QString serverId) {
+/// Updates how many episodes of shows and seasons were watched. Their own numbers date from the last sync run.
+Async::Task<> UpdateWatchedCountsAsync(std::shared_ptr<TavuContainer> copies, QString serverId) {
     auto wholes = copies->Children();
     std::erase_if(wholes, [](const auto& item) { return !item->Has("leafCount"); });
     if (wholes.empty()) co_return;
@@ -147,7 +147,7 @@ Async::Task<> CountAgainAsync(std::shared_ptr<TavuContainer> copies, QString ser
                                                                  std::max(0, whole->Get<int>("leafCount"))));
             }
         } catch (const TavuException&) {
-            continue;  // it has gone meanwhile
+            continue;  // the copy was deleted meanwhile
         }
     }
 }
@@ -161,7 +161,7 @@ void LocalViewStateManager::Follow(SyncOperationManager& runs) {
     connect(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) {
         LogExceptionIfFaulted(RememberCleanRowsAsync());
         connect(run.get(), &SyncOperation::stateChanged, this, [this](auto, SyncOperationState state) {
-            // The copies are as new as their servers, which knew all this before.
+            // The run has updated the copies from their servers, which knew the clean rows before it began.
             if (state == SyncOperationState::Complete && !Preferences::Current()->SyncLastSyncOperationMetadataFailed())
                 LogExceptionIfFaulted(database_.DeleteCleanLocalViewStatesAsync(cleanRows_));
         });
@@ -178,7 +178,7 @@ void LocalViewStateManager::Follow(SyncOperationManager& runs) {
     });
 }
 
-// What happens here.
+// Changes on this device.
 
 Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows) {
     viewStateLog.Debug("Setting item {1} in local view state: {0}", isWatched ? "watched" : "unwatched",
@@ -189,7 +189,7 @@ Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isW
         state.viewOffset.reset();
         state.viewCountDelta = isWatched ? std::max(state.viewCountDelta.value_or(0), 0) + 1 : -1;
     });
-    if (isKept && serverKnows == ServerKnows::No) TellServerOf(*copy);
+    if (isKept && serverKnows == ServerKnows::No) UploadWhenAvailable(*copy);
     co_return isKept;
 }
 
@@ -198,23 +198,23 @@ Async::Task<bool> LocalViewStateManager::SetStreamAsync(Item copy, TavuStreamTyp
         (type == TavuStreamType::Audio ? state.audioStreamId : state.subtitleStreamId) = id;
         state.areStreamsDirty = true;
     });
-    if (isKept) TellServerOf(*copy);
+    if (isKept) UploadWhenAvailable(*copy);
     co_return isKept;
 }
 
 Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item copy, TimelineData timeline, ServerKnows serverKnows) {
     if (timeline.ratingKey != copy->Get("ratingKey")) co_return false;
-    if (!timeline.position) co_return true;  // it has failed, and the user goes on where he was before
+    if (!timeline.position) co_return true;  // playback failed: keep the earlier position
     const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
         if (serverKnows == ServerKnows::No) {
-            if (!state.isDirty) state.viewCountDelta.reset();  // its server has counted that, and would do so again
+            if (!state.isDirty) state.viewCountDelta.reset();  // or the server would count that view twice
             state.isDirty = true;
         }
         state.duration = timeline.duration;
         state.viewOffset = timeline.position;
     });
     const bool isOver = timeline.playState == TimelineState::Stopped;
-    if (isKept && isOver && serverKnows == ServerKnows::No) TellServerOf(*copy);
+    if (isKept && isOver && serverKnows == ServerKnows::No) UploadWhenAvailable(*copy);
     co_return isKept;
 }
 
@@ -240,7 +240,7 @@ Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item copy, std::function
     co_return true;
 }
 
-// What happens elsewhere.
+// Changes on other devices that play our copies.
 
 Async::Task<bool> LocalViewStateManager::SendSecondaryTimelineAsync(TimelineData timeline) {
     if (!IsServerPath(timeline.key)) co_return true;
@@ -273,9 +273,9 @@ Async::Task<bool> LocalViewStateManager::SendSecondaryTimelineAsync(TimelineData
     co_return !copy->IsVideoItem() || co_await SendTimelineAsync(copy, timeline, serverKnows);
 }
 
-// What servers are told.
+// Uploads to the servers.
 
-void LocalViewStateManager::TellServerOf(const TavuItem& copy) {
+void LocalViewStateManager::UploadWhenAvailable(const TavuItem& copy) {
     const auto original = ExtractOriginalPath(copy.Address());
     const auto server = original ? servers_.FindServer(original->serverId) : nullptr;
     if (!server) return;
@@ -289,19 +289,19 @@ void LocalViewStateManager::OnServerAvailable(const TavuServer& server) {
 }
 
 Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
-    const auto turn = co_await telling_.Obtain(Token());
+    const auto turn = co_await uploading_.Obtain(Token());
     const auto now = clock_.Uptime();
     if (const auto last = lastCheckedTime_.constFind(serverId);
         last != lastCheckedTime_.cend() && now - *last < checkInterval)
         co_return viewStateLog.Verbose(
             "Skipping dirty row processing for server {0} because last check was performed {1} ago", serverId,
             now - *last);
-    if (!SyncListManager::IsOwnerSignedIn()) co_return;  // his server would take it for what the present user did
+    if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the server would ascribe it to the present user
     lastCheckedTime_.insert(serverId, now);
-    if (!co_await TellAsync(serverId)) lastCheckedTime_.remove(serverId);  // the next chance counts
+    if (!co_await UploadAsync(serverId)) lastCheckedTime_.remove(serverId);  // so that the next chance is not skipped
 }
 
-Async::Task<bool> LocalViewStateManager::TellAsync(QString serverId) {
+Async::Task<bool> LocalViewStateManager::UploadAsync(QString serverId) {
     const auto client = co_await TavuClient::FromServerAsync(serverId, Timeouts::UploadLocalViewState, Token());
     if (!client) {
         viewStateLog.Error("Not processing dirty view state for unknown server {0}", serverId);
@@ -313,60 +313,60 @@ Async::Task<bool> LocalViewStateManager::TellAsync(QString serverId) {
     viewStateLog.Debug("Processing {0} dirty view state entry(ies) for server {1}", states.size(),
                        client->DeviceName());
     for (const auto& state : states) {
-        if (state.areStreamsDirty && !co_await OfferStreamsAsync(client, state)) co_return false;
-        if (state.isDirty && !co_await OfferAsync(client, state)) co_return false;
+        if (state.areStreamsDirty && !co_await UploadStreamsAsync(client, state)) co_return false;
+        if (state.isDirty && !co_await UploadViewStateAsync(client, state)) co_return false;
     }
     co_return true;
 }
 
-Async::Task<bool> LocalViewStateManager::OfferStreamsAsync(TavuClient::Pointer client, LocalViewState told) {
-    const bool isKnown = co_await IsAnsweredAsync(SelectStreamsAsync(client, told, Token()), "selecting streams of",
-                                                  told.ratingKey, client->DeviceName());
+Async::Task<bool> LocalViewStateManager::UploadStreamsAsync(TavuClient::Pointer client, LocalViewState sent) {
+    const bool isKnown = co_await IsAnsweredAsync(SelectStreamsAsync(client, sent, Token()), "selecting streams of",
+                                                  sent.ratingKey, client->DeviceName());
     const auto settle = [=](LocalViewState& state) {
         const bool isSame =
-            state.audioStreamId == told.audioStreamId && state.subtitleStreamId == told.subtitleStreamId;
+            state.audioStreamId == sent.audioStreamId && state.subtitleStreamId == sent.subtitleStreamId;
         if (!state.id || !isSame) return false;  // deleted meanwhile, or chosen anew
         state.areStreamsDirty = false;
         return true;
     };
-    if (isKnown) co_await database_.ChangeLocalViewStateAsync(told.syncItemId, told.ratingKey, settle);
+    if (isKnown) co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
     co_return isKnown;
 }
 
-Async::Task<bool> LocalViewStateManager::OfferAsync(TavuClient::Pointer client, LocalViewState told) {
-    if (told.viewCountDelta)
-        viewStateLog.Debug("Marking item {0} as {2} from local view state on server {1}", told.ratingKey,
-                           client->DeviceName(), *told.viewCountDelta > 0 ? "watched" : "unwatched");
+Async::Task<bool> LocalViewStateManager::UploadViewStateAsync(TavuClient::Pointer client, LocalViewState sent) {
+    if (sent.viewCountDelta)
+        viewStateLog.Debug("Marking item {0} as {2} from local view state on server {1}", sent.ratingKey,
+                           client->DeviceName(), *sent.viewCountDelta > 0 ? "watched" : "unwatched");
     const bool isMarkKnown =
-        !told.viewCountDelta || co_await IsAnsweredAsync(ItemOperationClient::MarkItemWatchedAsync(
-                                                             client, told.ratingKey, *told.viewCountDelta > 0, Token()),
-                                                         "marking", told.ratingKey, client->DeviceName());
+        !sent.viewCountDelta || co_await IsAnsweredAsync(ItemOperationClient::MarkItemWatchedAsync(
+                                                             client, sent.ratingKey, *sent.viewCountDelta > 0, Token()),
+                                                         "marking", sent.ratingKey, client->DeviceName());
     if (!isMarkKnown) co_return false;
-    if (told.viewOffset)
-        viewStateLog.Debug("Sending local view state timeline with position {0} for item {1}", told.viewOffset->count(),
-                           told.ratingKey);
-    const bool isAllKnown = !told.viewOffset || co_await IsAnsweredAsync(SendAsync(client, ToTimeline(told)),
+    if (sent.viewOffset)
+        viewStateLog.Debug("Sending local view state timeline with position {0} for item {1}", sent.viewOffset->count(),
+                           sent.ratingKey);
+    const bool isAllKnown = !sent.viewOffset || co_await IsAnsweredAsync(SendAsync(client, ToTimeline(sent)),
                                                                          "sending local view state timeline for",
-                                                                         told.ratingKey, client->DeviceName());
+                                                                         sent.ratingKey, client->DeviceName());
     const auto settle = [=](LocalViewState& state) {
         if (!state.id) return false;  // deleted meanwhile
-        const bool isSameMark = state.viewCountDelta == told.viewCountDelta;
-        if (isAllKnown && isSameMark && state.viewOffset == told.viewOffset) state.isDirty = false;
+        const bool isSameMark = state.viewCountDelta == sent.viewCountDelta;
+        if (isAllKnown && isSameMark && state.viewOffset == sent.viewOffset) state.isDirty = false;
         else if (isSameMark) state.viewCountDelta.reset();  // or the server would count it twice
         return true;
     };
-    co_await database_.ChangeLocalViewStateAsync(told.syncItemId, told.ratingKey, settle);
+    co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
     co_return isAllKnown;
 }
 
-// What nobody needs any more.
+// Rows that are not needed any more.
 
 Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
     const auto states = co_await database_.GetLocalViewStatesAsync();
     if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the list is another user's
     viewStateLog.Debug("Looking for stale rows in local view state");
     QList<qint64> stale;
-    for (const auto& state : states)  // a server still wants to know what was watched of a copy that has gone
+    for (const auto& state : states)  // dirty rows stay: servers hear of deleted copies, too
         if (!state.isDirty && !state.areStreamsDirty &&
             (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)))
             stale.append(state.id);
@@ -381,13 +381,13 @@ Async::Task<> LocalViewStateManager::RememberCleanRowsAsync() {
     cleanRows_ = rows;
 }
 
-// What pages show.
+// View states in the containers that pages show.
 
 Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
     const auto original = ExtractOriginalPath(copies->address);
     if (!original) co_return;
     co_await ApplyAsync(copies, original->serverId, [](const auto&) { return true; });
-    co_await CountAgainAsync(copies, original->serverId);
+    co_await UpdateWatchedCountsAsync(copies, original->serverId);
 }
 
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuContainer> originals) {

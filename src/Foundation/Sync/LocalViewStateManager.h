@@ -20,9 +20,9 @@ namespace Tavu {
 class SyncListManager;
 class SyncOperationManager;
 
-/// What the user did with copies: how far he watched them, what he marked, which sound and subtitles he chose. This
-/// device shows it with them, and tells the servers that they came from as soon as they can be reached. Main thread
-/// only.
+/// Keeps what the user did with synced copies: how far they were watched, which were marked as watched, which audio and
+/// subtitle streams were chosen. This device shows that with the copies, and uploads it to their original servers as
+/// soon as those can be reached. Main thread only.
 class LocalViewStateManager : public QObject,
                               public Async::Object,
                               public Platform::ProcessWide<LocalViewStateManager> {
@@ -31,35 +31,37 @@ public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
     enum class ServerKnows { No, Yes };
 
-    /// All of them live longer.
+    /// All parameters must outlive this object.
     LocalViewStateManager(LocalDatabase& database, TavuNet::TavuServerManager& servers, const SyncListManager& lists,
                           Async::Clock& clock)
         : database_(database), servers_(servers), lists_(lists), clock_(clock) {}
 
-    /// From now on servers are told, and rows go that nobody needs any more. For the process that syncs.
+    /// Starts to upload changes to the servers, and to delete rows that are not needed any more. For the process that
+    /// syncs.
     void Follow(SyncOperationManager& runs);
 
-    // These answer whether it was kept; if not, the log says why.
+    // These return whether the change was saved; if not, the log says why.
 
     Async::Task<bool> SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows);
-    /// The choice of a sound or of subtitles, of which its server knows nothing.
+    /// Saves the choice of an audio or subtitle stream, and uploads it.
     Async::Task<bool> SetStreamAsync(Item copy, TavuNet::TavuStreamType type, int id);
-    /// How far it has played.
+    /// Saves how far the copy was played.
     Async::Task<bool> SendTimelineAsync(Item copy, TavuNet::TimelineData timeline, ServerKnows serverKnows);
-    /// The same from another device that plays a copy of ours. Also true for what is no copy.
+    /// The same for a timeline from another device that plays one of our copies. Also true for items that are no
+    /// copies.
     Async::Task<bool> SendSecondaryTimelineAsync(TavuNet::TimelineData timeline);
 
 private:
     Async::Task<bool> TryChangeAsync(Item copy, std::function<void(LocalViewState&)> change);
 
-    /// At the next chance, which may be now.
-    void TellServerOf(const TavuNet::TavuItem& copy);
+    /// Uploads the changes of the copy's server: now when it is available, otherwise once it is.
+    void UploadWhenAvailable(const TavuNet::TavuItem& copy);
     void OnServerAvailable(const TavuNet::TavuServer& server);
     Async::Task<> ProcessDirtyRowsAsync(QString serverId);
-    // False when no answer came to some of it.
-    Async::Task<bool> TellAsync(QString serverId);
-    Async::Task<bool> OfferStreamsAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
-    Async::Task<bool> OfferAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
+    // These return false when the server left a request unanswered.
+    Async::Task<bool> UploadAsync(QString serverId);
+    Async::Task<bool> UploadStreamsAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
+    Async::Task<bool> UploadViewStateAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
 
     Async::Task<> DeleteStaleRowsAsync();
     Async::Task<> RememberCleanRowsAsync();
@@ -68,17 +70,17 @@ private:
     TavuNet::TavuServerManager& servers_;
     const SyncListManager& lists_;
     Async::Clock& clock_;
-    QHash<QString, std::chrono::milliseconds> lastCheckedTime_;  ///< by server, after the clock's `Uptime`
-    Async::Lock telling_;                                        ///< or a server would hear something twice
-    QList<qint64> cleanRows_;                                    ///< before the present run
+    QHash<QString, std::chrono::milliseconds> lastCheckedTime_;  ///< by server id, in the clock's `Uptime`
+    Async::Lock uploading_;    ///< held during an upload, or a server gets changes twice
+    QList<qint64> cleanRows_;  ///< ids, as of the start of the present run
 };
 
-// These show on the videos of a container what was done with them on this device. Once for each container; any thread
-// with an event loop.
+// These apply the view states of this device to the videos of a container: resume positions, view counts, chosen
+// streams. Call them once for each container, on any thread with an event loop.
 
-/// `copies` come from the disk. Shows and seasons among them know how many episodes are left.
+/// For copies that were read from the disk. Also updates how many episodes of shows and seasons were watched.
 Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuNet::TavuContainer> copies);
-/// `originals` come from a server, which has yet to hear of some of it. Copies that came from our own are left alone.
+/// For items from a server: applies only what has yet to be sent to it. Copies from our own server stay as they are.
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuNet::TavuContainer> originals);
 
 }  // namespace Tavu

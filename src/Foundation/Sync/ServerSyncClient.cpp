@@ -32,7 +32,7 @@ Async::Task<Result> Exchange(QString serverId, std::chrono::milliseconds timeout
 Async::Task<TavuSyncList> ServerSyncClient::GetSyncListStatusAsync(QString deviceId, std::stop_token token) const {
     const auto get = [](ServerSyncClient server, QString path, std::stop_token token) -> Async::Task<TavuSyncList> {
         auto list = co_await Exchange(server.serverId_, server.timeout_, path, token, &TavuSyncList::FromXml);
-        for (auto& item : list.syncItems) item.serverId = server.serverId_;  // it need not name itself
+        for (auto& item : list.syncItems) item.serverId = server.serverId_;  // the answer may leave it out
         co_return list;
     };
     return get(*this, "/sync/" + ToPathSegment(deviceId) + "/status", token);

@@ -7,13 +7,14 @@
 
 namespace Tavu {
 
-/// How far a server is with what a device is to have of it. Main thread only. The requests fail with a `TavuException`.
+/// Asks a server how far it has prepared the sync items of a device. Main thread only. The requests fail with a
+/// `TavuException`.
 class ServerSyncClient {
 public:
     explicit ServerSyncClient(QString serverId, std::chrono::milliseconds timeout = Timeouts::SyncServerDefault)
         : serverId_(std::move(serverId)), timeout_(timeout) {}
 
-    /// All items of a device that this server has a part in.
+    /// All sync items of a device whose content is on this server.
     Async::Task<TavuSyncList> GetSyncListStatusAsync(QString deviceId, std::stop_token token) const;
     Async::Task<TavuSyncItem> GetSyncItemStatusAsync(qint64 id, std::stop_token token) const;
 

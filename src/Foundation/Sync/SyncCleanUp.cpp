@@ -43,7 +43,7 @@ bool SyncOperation::CleanUpFile(const QString& path) {
     const QString localPath = storage_.AbsoluteLocalPathToLocalPath(path);
     if (localPath.isEmpty() || validLocalPaths_.contains(localPath)) return false;
     if (const auto original = ExtractOriginalPath(LocalPathToServerPath(localPath))) {
-        // What is missing on the list of wanted files may be wanted all the same.
+        // `validLocalPaths_` may lack wanted files of a server whose tree was not walked completely.
         const QString& server = original->serverId;
         const bool isWalked = results_.ContainsServer(server);
         const auto belongsToServer = [&](const TavuSyncItem& item) { return item.serverId == server; };

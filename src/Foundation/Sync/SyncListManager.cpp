@@ -23,10 +23,10 @@ namespace {
 
 constexpr Log managerLog{"SyncListManager"};
 
-/// For what nobody waits for when the application ends.
+/// Cancels requests that must not delay the end of the application.
 std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(); }
 
-/// Sends a server an order that it carries out by itself; any answer will do.
+/// Sends a command to a server. Any answer counts as success, whatever its status.
 Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Server server, QString path,
                                 const char* work) {
     try {
@@ -57,7 +57,7 @@ Async::Task<> SyncListManager::InitializeAsync() {
     isInitialized_ = true;
 }
 
-// What is known.
+// The list as it is known.
 
 std::optional<TavuSyncItem> SyncListManager::GetSyncItem(qint64 id) const {
     const auto items = SyncItems();
@@ -85,7 +85,7 @@ bool SyncListManager::IsSyncServer(const QString& serverId) const {
     return std::ranges::any_of(SyncItems(), [&](const auto& item) { return item.serverId == serverId; });
 }
 
-// Whose it is.
+// The owner of the synced content.
 
 bool SyncListManager::IsOwnerSignedIn() {
     const qint64 owner = Preferences::Current()->SyncCurrentUserId();
@@ -99,7 +99,8 @@ void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {
     preferences_.SyncCurrentUsername.Set(name.isEmpty() ? account.emailAddress : name);
 }
 
-/// After the settings were lost. Otherwise what he has synced would be everybody's, to see and to delete.
+/// Takes the owner from the saved list after the settings were lost. Otherwise every user could see and delete the
+/// synced content.
 Async::Task<> SyncListManager::RestoreOwnerAsync() {
     if (preferences_.SyncCurrentUserId() != MyTavuAccount::InvalidUserId) co_return;
     const MyTavuAccount owner{.id = list_->ownerId, .title = list_->ownerName};
@@ -108,8 +109,8 @@ Async::Task<> SyncListManager::RestoreOwnerAsync() {
     if (co_await Async::RunInBackground(hasFiles)) SetCurrentSyncUser(owner);
 }
 
-/// When the user who is signed in wants nothing any more and none of his files are left: then others can sync. On a
-/// disk that is away just now, they are still there.
+/// Lets other users sync once the owner's list is empty and no synced files are left. Files on a disk that is not
+/// mounted count as left.
 Async::Task<> SyncListManager::ForgetOwnerOfNothingAsync() {
     const auto isOwner = [this] { return preferences_.SyncCurrentUserId() == serverManager_.MyTavuAccount().id; };
     if (!list_ || HasSyncItems() || !isOwner()) co_return;
@@ -124,7 +125,8 @@ void SyncListManager::ForgetOwner() {
     preferences_.SyncCurrentUsername.Reset();
 }
 
-// The account service. Nothing waits between its answer and the change of the list, so no change gets lost.
+// Requests to the account service. There is no `co_await` between an answer and the change of `list_`, so no change
+// gets lost.
 
 MyTavuSyncClient SyncListManager::Service() const { return MyTavuSyncClient(preferences_.DeviceUuid()); }
 
@@ -154,7 +156,7 @@ Async::Task<> SyncListManager::RefreshAsync() {
             SetCurrentSyncUser(account);
     }
     const auto count = list_->syncItems.size();
-    co_await ForgetOwnerOfNothingAsync();  // he may have deleted his last item on another device
+    co_await ForgetOwnerOfNothingAsync();  // the last item may have been deleted on another device
     emit readinessLearned(list_->ItemsReady());
     emit syncListUpdated();
     co_await TryWriteSyncListAsync();
@@ -184,7 +186,7 @@ Async::Task<> SyncListManager::EnsureListIsKnownAsync() {
     if (!list_) throw TavuException(tr("Unable to read current sync list"));
 }
 
-/// Returns the identifier that the service knows the item by.
+/// Returns the id that the account service has given to the item.
 Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
     const auto turn = co_await asking_.Obtain();
     const MyTavuAccount account = serverManager_.MyTavuAccount();
@@ -208,7 +210,7 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
     {
         const auto turn = co_await asking_.Obtain();
         co_await DeleteAtServiceAsync(item.id);
-        // An unknown list is no empty one, and what another user has here is not his to delete.
+        // An unknown list may have further items, and the content of another user must stay.
         const auto count =
             list_ ? list_->syncItems.removeIf([&](const auto& other) { return other.id == item.id; }) : 0;
         wasLast = count > 0 && !HasSyncItems() && IsOwnerSignedIn();
@@ -217,13 +219,13 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
     const bool isDone = !wasLast || co_await DeleteAllContentAsync();
     co_await TryRefreshServerOfAsync(item);
     if (preferences_.SyncLastSyncOperationDiskFull() || preferences_.SyncLastSyncOperationDiskQuotaReached())
-        storage_.ForgetWhatWasLacking();
+        storage_.ClearDiskObstacles();
     emit syncItemDeleted(item);
     managerLog.Debug("Deleted sync item {0}", item.id);
     if (!isDone) throw TavuException(tr("Some of its files are still on this device. Is their disk there?"));
 }
 
-/// It may be gone there already.
+/// An item that the service does not know any more counts as deleted.
 Async::Task<> SyncListManager::DeleteAtServiceAsync(qint64 id) {
     try {
         co_await Service().DeleteSyncItemAsync(id);
@@ -242,7 +244,7 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
         items = SyncItems();
         const qint64 user = serverManager_.MyTavuAccount().id;
         for (const auto& item : items) {
-            // The service knows no such item of another one, which would count as deleted.
+            // Another user's list has no such item, which would count as deleted here.
             if (serverManager_.MyTavuAccount().id != user) throw TavuException("Another user has signed in");
             co_await DeleteAtServiceAsync(item.id);
         }
@@ -268,7 +270,7 @@ Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
     const bool isDeleted = co_await storage_.DeleteAllContentAsync();
     if (isDeleted) LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
     const bool isAnotherHere = preferences_.SyncCurrentUserId() == owner && !IsOwnerSignedIn();
-    if (isDeleted && isAnotherHere) ForgetOwner();  // he came while the files were going
+    if (isDeleted && isAnotherHere) ForgetOwner();  // another user signed in meanwhile
     co_await ForgetOwnerOfNothingAsync();
     co_return isDeleted;
 }
@@ -285,7 +287,7 @@ Async::Task<> SyncListManager::TryWriteSyncListAsync() {
     }
 }
 
-// The servers.
+// Requests to the servers.
 
 Async::Task<bool> SyncListManager::TryRefreshServerSyncListsAsync(Server server) {
     managerLog.Debug("Asking server {0} to refresh sync lists", server->name);

@@ -19,9 +19,9 @@ class MyTavuSyncClient;
 class Preferences;
 class SyncStorage;
 
-/// What this device is to have, as the account service keeps it, with a copy for the time without a network. The first
-/// user who wants something owns what is synced here, until all of it is deleted. Main thread only; other threads ask
-/// for copies.
+/// The sync list of this device: the items that the user wants to have here. The account service keeps it; a copy on
+/// the disk serves while there is no network. The first user who adds an item owns the synced content of this device,
+/// until all of it is deleted. Main thread only; other threads get copies with `Async::RunAt`.
 class SyncListManager : public QObject,
                         public Async::Object,
                         public Platform::Announcer,
@@ -33,38 +33,39 @@ public:
     SyncListManager(Preferences& preferences, TavuNet::TavuServerManager& serverManager, SyncStorage& storage,
                     LocalDatabase& database);
 
-    /// Reads the copy.
+    /// Reads the list from the disk.
     Async::Task<> InitializeAsync();
 
     QList<TavuSyncItem> SyncItems() const { return list_ ? list_->syncItems : QList<TavuSyncItem>(); }
     bool HasSyncItems() const { return list_ && !list_->syncItems.isEmpty(); }
-    /// Somebody has read the list: from the disk, or from the account service.
+    /// Whether the list was read, from the disk or from the account service.
     bool IsKnown() const { return list_.has_value(); }
     std::optional<TavuSyncItem> GetSyncItem(qint64 id) const;
-    /// By its content.
+    /// The item that syncs this content.
     std::optional<TavuSyncItem> GetSyncItem(const OriginalPath& content) const;
-    /// Those that have the content, as far as they are known.
+    /// The servers that have the content, as far as they are known.
     QList<Server> GetServers() const;
     bool IsSyncServer(const QString& serverId) const;
-    /// The user who is signed in has something here, or nobody has. Any thread.
+    /// Whether the signed-in user owns the synced content, or nobody does. Any thread.
     static bool IsOwnerSignedIn();
 
-    /// Asks the account service. False when that was not possible; the list stays as it was.
+    /// Reads the list from the account service. False when that failed; then the list stays as it was.
     Async::Task<bool> TryRefreshAsync();
-    /// Adds an item that is new, changes any other. Fails with a `TavuException` whose message is fit for the user.
+    /// Adds a new item, or changes an existing one. Fails with a `TavuException` whose message is fit for the user.
     Async::Task<> AddOrUpdateSyncItemAsync(TavuSyncItem item);
-    /// With the last item all files go. Fails like the above.
+    /// Deleting the last item deletes all synced files. Fails like the above.
     Async::Task<> DeleteSyncItemAsync(TavuSyncItem item);
     /// The files stay until `DeleteAllContentAsync`. Fails like the above.
     Async::Task<> DeleteAllSyncItemsAsync();
-    /// All files, and what is remembered of them. False when some are left: then they stay their owner's.
+    /// Deletes all synced files, and their errors and view states. False when some files are left, which keep their
+    /// owner.
     Async::Task<bool> DeleteAllContentAsync();
 
-    // What the servers are told and asked. What goes wrong is logged.
+    // Requests to the servers. Failures are logged.
 
     Async::Task<bool> TryRefreshServerSyncListsAsync(Server server);
     Async::Task<> TryRefreshAllServerSyncListsAsync();
-    /// They ask this device what it has.
+    /// Asks all servers of the list to upload this device's sync status.
     Async::Task<> TryUploadServerStatusAsync();
     Async::Task<std::optional<TavuSyncList>> TryGetServerSyncListAsync(Server server, std::stop_token token);
 
@@ -72,7 +73,8 @@ signals:
     void syncListUpdated();
     void syncItemAdded(const Tavu::TavuSyncItem& item);
     void syncItemDeleted(const Tavu::TavuSyncItem& item);
-    /// The list is as new as it can be, or a server was asked for its part in it: does anything wait to be fetched?
+    /// Emitted when the list was refreshed, or a server has sent its status: whether any item has media ready to
+    /// download.
     void readinessLearned(bool areItemsReady);
 
 private:
@@ -94,8 +96,8 @@ private:
     LocalDatabase& database_;
     const FileStorage<TavuSyncList> file_{"SyncStorage/SyncLists.xml"};
     bool isInitialized_ = false;
-    std::optional<TavuSyncList> list_;  ///< none until somebody has read one
-    Async::Lock asking_;                ///< the account service, one thing at a time
+    std::optional<TavuSyncList> list_;  ///< empty until a list was read
+    Async::Lock asking_;                ///< held during a request to the account service
 };
 
 }  // namespace Tavu

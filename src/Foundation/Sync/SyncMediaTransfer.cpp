@@ -41,39 +41,39 @@ SyncTransferOutcome ToSyncTransferOutcome(BinaryTransferOutcome outcome) {
     return DiskError;
 }
 
-/// Whether the disk takes files of more than 4 GB. The file has the size that it had.
+/// Whether the file system takes files of more than 4 GB. Afterwards the file has its old size.
 bool TakesLargeFiles(const QString& path) {
     QFile file(path);
     const qint64 size = file.size();
-    if (size >= LargestOldFile) return true;            // and to try it would cut off what is there
-    if (!file.open(QIODevice::ReadWrite)) return true;  // for another reason, which the transfer will meet
+    if (size >= LargestOldFile) return true;            // the attempt below would truncate it
+    if (!file.open(QIODevice::ReadWrite)) return true;  // not because of the size; the transfer will report it
     const bool isPossible = file.resize(LargestOldFile) && file.size() == LargestOldFile;
     file.resize(size);
     return isPossible;
 }
 
-/// The ways to the server, the second of which serves when the first, a secure one, fails.
-std::vector<TavuClient::Pointer> FindWays(const QString& serverId) {
-    std::vector<TavuClient::Pointer> ways;
+/// The client for the server's present connection; behind a secure one, also a client for plain HTTP as the fallback.
+std::vector<TavuClient::Pointer> FindClients(const QString& serverId) {
+    std::vector<TavuClient::Pointer> clients;
     const auto client = TavuClient::FromServer(serverId);
-    if (!client) return ways;
-    ways.push_back(client);
+    if (!client) return clients;
+    clients.push_back(client);
     const auto server = TavuServerManager::Published()->FindDevice(serverId);
-    if (!server || !IsSecure(client->Connection())) return ways;
+    if (!server || !IsSecure(client->Connection())) return clients;
     std::shared_ptr<TavuConnection> plain;
     for (const auto& connection : server->Connections())
         if (connection->State() == ConnectionState::Available && !IsSecure(*connection) &&
             MayBeAsked(*server, *connection) && (!plain || connection->type == TavuConnectionType::Local))
             plain = connection;
-    if (plain) ways.push_back(std::make_shared<const TavuClient>(plain));
-    return ways;
+    if (plain) clients.push_back(std::make_shared<const TavuClient>(plain));
+    return clients;
 }
 
 }  // namespace
 
 Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
-    // Also when there is nothing to do: what failed is not wanted any more, and no run begins by itself while it is
-    // there.
+    // Also when there is nothing to transfer: files that failed before are not wanted any more, and as long as there
+    // are errors, no run starts automatically.
     syncOperationLog.Debug("Clearing local sync errors from previous sync operations");
     co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
     run->SetState(SyncOperationState::TransferringMedia);
@@ -86,14 +86,14 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [key, found] : items) {
             const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
-            if (!co_await Async::RunAt(Async::Home::Main(), isWanted)) break;  // it was deleted meanwhile
+            if (!co_await Async::RunAt(Async::Home::Main(), isWanted)) break;  // the sync item was deleted meanwhile
             co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
             run->CheckIfCancelled();
         }
     syncOperationLog.Debug("Finished transferring media");
 }
 
-SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, SyncOperation::Found found)
+SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, SyncOperation::FoundMedia found)
     : run_(*run),
       found_(std::move(found)),
       media_{syncItemId, GetUniqueIdentifierForSyncItem(*found_.media), int(found_.media->Parts().size())} {}
@@ -112,33 +112,33 @@ Async::Task<> SyncMediaTransfer::TransferAsync() {
     emit run_.mediaTransferCompleted(media_, outcome);
 }
 
-std::optional<SyncMediaTransfer::Place> SyncMediaTransfer::FindPlace(const TavuPart& part) const {
+std::optional<SyncMediaTransfer::Target> SyncMediaTransfer::FindTarget(const TavuPart& part) const {
     const QString serverPath = part.Address();
     if (serverPath.isEmpty()) return std::nullopt;
     const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath, found_.serverId));
-    return Place{serverPath, file, file + ".tmp", std::max<qint64>(part.Get<qint64>("size"), 0)};
+    return Target{serverPath, file, file + ".tmp", std::max<qint64>(part.Get<qint64>("size"), 0)};
 }
 
 Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part) {
-    std::optional<Place> place;
+    std::optional<Target> target;
     try {
-        place = FindPlace(*part);
+        target = FindTarget(*part);
     } catch (const TavuException& failure) {
         syncOperationLog.Failed("in DoTransferPartAsync");
         co_return dynamic_cast<const SyncMaxPathException*>(&failure) ? MaxPathError : ServerError;
     }
-    if (!place) co_return ServerError;
-    const QFileInfo present(place->file);
-    if (present.exists() && present.size() == place->size) {
-        syncOperationLog.Info("Found correct file for media item in non-completed state: {0}", place->serverPath);
+    if (!target) co_return ServerError;
+    const QFileInfo present(target->file);
+    if (present.exists() && present.size() == target->size) {
+        syncOperationLog.Info("Found correct file for media item in non-completed state: {0}", target->serverPath);
         co_return AlreadyTransferred;
     }
 
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
-    if (present.exists()) run_.DeleteFile(place->file);
-    SyncTransferOutcome outcome = MakeRoom(*place);
-    if (outcome == Success) outcome = co_await DownloadAsync(part, *place);
+    if (present.exists()) run_.DeleteFile(target->file);
+    SyncTransferOutcome outcome = MakeRoom(*target);
+    if (outcome == Success) outcome = co_await DownloadAsync(part, *target);
     if (outcome == DiskError) {
         run_.EndIfDiskIsFullOrGone();
         if (run_.cancellationReason_ == CancellationReason::DiskFull) outcome = DiskFull;
@@ -147,80 +147,82 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     co_return outcome;
 }
 
-SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Place& place) {
-    if (!run_.storage_.MakeFolderFor(place.file)) return DiskError;
-    qint64 present = QFileInfo(place.temporaryFile).size();
-    if (place.size && present > place.size) {  // of an older file
-        if (!run_.DeleteFile(place.temporaryFile)) return DiskError;
+SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Target& target) {
+    if (!run_.storage_.MakeFolderFor(target.file)) return DiskError;
+    qint64 present = QFileInfo(target.temporaryFile).size();
+    if (target.size && present > target.size) {  // left by an older version of the file
+        if (!run_.DeleteFile(target.temporaryFile)) return DiskError;
         present = 0;
     }
-    if (place.size > present &&
-        !run_.CheckAvailableDiskSpace(quint64(place.size - present), SyncOperation::Need::Required))
+    if (target.size > present &&
+        !run_.CheckAvailableDiskSpace(quint64(target.size - present), SyncOperation::Need::Required))
         return run_.cancellationReason_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;
-    if (place.size <= LargestOldFile || TakesLargeFiles(place.temporaryFile)) return Success;
-    run_.DeleteFile(place.temporaryFile);
+    if (target.size <= LargestOldFile || TakesLargeFiles(target.temporaryFile)) return Success;
+    run_.DeleteFile(target.temporaryFile);
     syncOperationLog.Error("File system does not support files over 4GB. Cannot create {0} file",
-                           ToFriendlyFileSize(place.size));
+                           ToFriendlyFileSize(target.size));
     return FileTooLarge;
 }
 
-Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Place place) {
-    const qint64 present = QFileInfo(place.temporaryFile).size();
-    if (present && present == place.size) {
-        syncOperationLog.Info("Found temp file with correct size at {0}, using that", place.temporaryFile);
-        co_return Finish(place);
+Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Target target) {
+    const qint64 present = QFileInfo(target.temporaryFile).size();
+    if (present && present == target.size) {
+        syncOperationLog.Info("Found temp file with correct size at {0}, using that", target.temporaryFile);
+        co_return Finish(target);
     }
-    syncOperationLog.Info("Transferring file {0} from offset {1}", place.serverPath, present);
-    const QString path = part->IsMusic() ? ToFullUrl(place.serverPath, {{"stripTags", "0"}}) : place.serverPath;
+    syncOperationLog.Info("Transferring file {0} from offset {1}", target.serverPath, present);
+    const QString path = part->IsMusic() ? ToFullUrl(target.serverPath, {{"stripTags", "0"}}) : target.serverPath;
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     SyncTransferOutcome outcome = NetworkError;
-    const auto ways = FindWays(found_.serverId);
-    for (const auto& way : ways) {
-        if (way != ways.front()) {
+    const auto clients = FindClients(found_.serverId);
+    for (const auto& client : clients) {
+        if (client != clients.front()) {
             syncOperationLog.Warning("Attempting fallback to http after secure transfer failure");
-            syncOperationLog.Warning("Attempting fallback to {0}", way->Address());
+            syncOperationLog.Warning("Attempting fallback to {0}", client->Address());
         }
-        const HttpBinaryTransfer transfer{.address = way->MakeAbsoluteUrl(path),
-                                          .file = place.temporaryFile,
-                                          .size = place.size,
+        const HttpBinaryTransfer transfer{.address = client->MakeAbsoluteUrl(path),
+                                          .file = target.temporaryFile,
+                                          .size = target.size,
                                           .allowCellular = Preferences::Current()->SyncUseCellularData(),
                                           .progressed = [this, synced](qint64 progress, qint64 size) {
                                               emit run_.partTransferProgress({synced, progress, size});
                                           }};
-        const qint64 before = QFileInfo(place.temporaryFile).size();
-        outcome = ToSyncTransferOutcome(co_await transfer.RunAsync(run_.End()));
-        // A server without ranges sends what was there once more, in its place.
-        run_.AnnotateDiskSpaceChange(QFileInfo(place.temporaryFile).size() - before);
-        if (outcome == Success) way->Connection().InformCommunicationSuccessful();
+        const qint64 before = QFileInfo(target.temporaryFile).size();
+        outcome = ToSyncTransferOutcome(co_await transfer.RunAsync(run_.StopToken()));
+        // Counts how much the file has grown, not what was received: a server without range requests sends it from the
+        // beginning.
+        run_.AnnotateDiskSpaceChange(QFileInfo(target.temporaryFile).size() - before);
+        if (outcome == Success) client->Connection().InformCommunicationSuccessful();
         if (outcome != NetworkError) break;
     }
-    syncOperationLog.Debug("Transfer outcome {0} for {1}", EnumName(outcome), place.serverPath);
-    co_return outcome == Success ? Finish(place) : outcome;
+    syncOperationLog.Debug("Transfer outcome {0} for {1}", EnumName(outcome), target.serverPath);
+    co_return outcome == Success ? Finish(target) : outcome;
 }
 
-/// Whatever has its name is whole.
-SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
-    if (!QFileInfo::exists(place.temporaryFile)) return DiskError;  // it has gone with its disk
-    const qint64 size = QFileInfo(place.temporaryFile).size();
-    if (place.size && size != place.size) {
-        syncOperationLog.Error("{0} has {1} bytes instead of {2}", place.serverPath, size, place.size);
-        run_.DeleteFile(place.temporaryFile);
+/// Gives the file its final name, which only complete files have.
+SyncTransferOutcome SyncMediaTransfer::Finish(const Target& target) {
+    if (!QFileInfo::exists(target.temporaryFile)) return DiskError;  // the disk was removed
+    const qint64 size = QFileInfo(target.temporaryFile).size();
+    if (target.size && size != target.size) {
+        syncOperationLog.Error("{0} has {1} bytes instead of {2}", target.serverPath, size, target.size);
+        run_.DeleteFile(target.temporaryFile);
         return ServerError;
     }
-    syncOperationLog.Debug("Renaming file {0} to {1}", place.temporaryFile, place.file);
+    syncOperationLog.Debug("Renaming file {0} to {1}", target.temporaryFile, target.file);
     std::error_code failure;
-    std::filesystem::rename(QFile::encodeName(place.temporaryFile).toStdString(),
-                            QFile::encodeName(place.file).toStdString(), failure);
+    std::filesystem::rename(QFile::encodeName(target.temporaryFile).toStdString(),
+                            QFile::encodeName(target.file).toStdString(), failure);
     if (failure) {
-        syncOperationLog.Warning("renaming file {0} to {1}: {2}", place.temporaryFile, place.file, failure.message());
+        syncOperationLog.Warning("renaming file {0} to {1}: {2}", target.temporaryFile, target.file, failure.message());
         return DiskError;
     }
-    Platform::KeepName(place.file);  // the server will hear that this device has it
-    syncOperationLog.Info("Successfully transferred part at {0}", place.serverPath);
+    Platform::KeepName(target.file);  // before the server is told that this device has it
+    syncOperationLog.Info("Successfully transferred part at {0}", target.serverPath);
     return Success;
 }
 
-/// From then on the server neither keeps the file nor counts it as missing.
+/// Tells the server that this device has the files. It then deletes its converted copies, and does not offer them
+/// again.
 Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
     const auto syncId = GetSyncId(*found_.media);
     if (!syncId) {
@@ -235,12 +237,12 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
     syncOperationLog.Debug("Acknowledging server transfer of sync id {0}", *syncId);
     try {
         const auto response = co_await client->PutAsync(
-            GetServerPath(found_.serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.End());
-        if (response->IsSuccessStatusCode() || response->StatusCode() == 404) co_return Success;  // it knows already
+            GetServerPath(found_.serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.StopToken());
+        if (response->IsSuccessStatusCode() || response->StatusCode() == 404) co_return Success;  // known already
         syncOperationLog.Error("acknowledging server transfer: {0}", StatusName(response->StatusCode()));
         co_return ServerError;
     } catch (const std::exception&) {
-        if (run_.End().stop_requested()) co_return Cancelled;
+        if (run_.StopToken().stop_requested()) co_return Cancelled;
         syncOperationLog.Failed("acknowledging server transfer");
         co_return NetworkError;
     }

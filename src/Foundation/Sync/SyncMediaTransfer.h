@@ -4,38 +4,38 @@
 
 namespace Tavu {
 
-/// Brings one film, song or picture, whose server waits to hear that it has arrived.
+/// Downloads the files of one film, song or picture, and acknowledges that to the server.
 class SyncMediaTransfer : public Async::Object {
 public:
-    /// All that the walk has found, one after the other.
+    /// Transfers all media that the metadata walk has found, one after the other.
     static Async::Task<> TransferAllAsync(SyncOperation* run);
 
-    SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, SyncOperation::Found found);
+    SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, SyncOperation::FoundMedia found);
 
 private:
     using Part = std::shared_ptr<TavuNet::TavuPart>;
 
-    /// Where a file belongs, and how much of it is there.
-    struct Place {
+    /// Where a file comes from and is written to, and its full size.
+    struct Target {
         QString serverPath;
         QString file;
-        QString temporaryFile;  ///< until it is whole
-        qint64 size = 0;        ///< 0 when the server does not tell
+        QString temporaryFile;  ///< its name until it is complete
+        qint64 size = 0;        ///< 0 when the server does not say
     };
 
     Async::Task<> TransferAsync();
     Async::Task<SyncTransferOutcome> TransferPartAsync(Part part);
-    Async::Task<SyncTransferOutcome> DownloadAsync(Part part, Place place);
+    Async::Task<SyncTransferOutcome> DownloadAsync(Part part, Target target);
     Async::Task<SyncTransferOutcome> AcknowledgeTransferAsync();
     Async::Task<> ReportAsync(SyncTransferOutcome outcome);
 
-    std::optional<Place> FindPlace(const TavuNet::TavuPart& part) const;
+    std::optional<Target> FindTarget(const TavuNet::TavuPart& part) const;
     /// `Success` when the rest of the file fits on the disk.
-    SyncTransferOutcome MakeRoom(const Place& place);
-    SyncTransferOutcome Finish(const Place& place);
+    SyncTransferOutcome MakeRoom(const Target& target);
+    SyncTransferOutcome Finish(const Target& target);
 
-    SyncOperation& run_;  ///< waits for it
-    const SyncOperation::Found found_;
+    SyncOperation& run_;  ///< awaits the transfer, so it lives longer
+    const SyncOperation::FoundMedia found_;
     const SyncedMedia media_;
 };
 

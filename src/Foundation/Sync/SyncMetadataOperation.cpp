@@ -26,9 +26,9 @@ constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
 
-/// Thousands of documents are the same as last time. Reading one costs less than packing it and putting it in the place
-/// of the other. None when the file holds something else, or is not there.
-std::optional<qint64> SizeOfSame(const QString& path, const QByteArray& body, bool isPacked) try {
+/// The size of the file when it already holds `body`, otherwise none. Most of the thousands of documents have not
+/// changed since the last run, and reading a file costs less than compressing and replacing it.
+std::optional<qint64> SizeIfUnchanged(const QString& path, const QByteArray& body, bool isPacked) try {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
     const QByteArray kept = file.readAll();
@@ -42,7 +42,7 @@ QString IndexOf(const QString& serverPath) { return ServerPathToLocalPath(server
 
 }  // namespace
 
-// The walk goes down level by level, so that nobody waits for what lies below him.
+// The walk goes down level by level, so that no visit holds its turn while it waits for the containers below it.
 
 Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
     Nodes level;
@@ -57,7 +57,7 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
         std::vector<Async::Task<>> visits;
         for (const auto& node : level) {
             auto turn = co_await places.Obtain();
-            if (run->End().stop_requested()) break;  // the visits under way still need the run
+            if (run->StopToken().stop_requested()) break;  // the visits under way still need the run
             visits.push_back(node->VisitAsync(std::move(turn)));
         }
         co_await Async::All(std::move(visits));
@@ -85,7 +85,7 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
         run_.ReportMetadataTransfer(server_.id, Explain("container"));
         co_return;
     }
-    // A server that has something for this device does not say so with an empty list.
+    // An empty root is an error: the server has sync items for this device.
     if (!container->Children().empty()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::Success);
     else if (IsRoot()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
 
@@ -103,17 +103,18 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
 Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMetadataAsync() {
     const auto client = TavuClient::FromServer(server_.id, Timeouts::SyncBrowse);
     if (!client) throw TavuException("There is no connection to the server");
-    const auto response = co_await client->SendAsync(HttpVerb::Get, serverPath_, {.rawEncoding = "gzip"}, run_.End());
-    co_await response->ThrowIfUnsuccessfulAsync(run_.End());
-    Async::Scope reading(run_.End());
+    const auto response =
+        co_await client->SendAsync(HttpVerb::Get, serverPath_, {.rawEncoding = "gzip"}, run_.StopToken());
+    co_await response->ThrowIfUnsuccessfulAsync(run_.StopToken());
+    Async::Scope reading(run_.StopToken());
     reading.EndAfter(Timeouts::SyncBrowse);
     const QByteArray body = co_await response->ReadContentAsync(Document::MaximumSize, reading.Token());
     const bool isPacked = ParseContentCoding(response->ContentEncoding()) == ContentCoding::GZip;
-    // The login page of a hotel's network must not replace a good copy, so nothing is written before it is read.
+    // The login page of a hotel's network must not replace a good copy, so nothing is written before it was parsed.
     const Container container = TavuContainer::FromXml(
         client, serverPath_, isPacked ? Inflate(body, ContentCoding::GZip, Document::MaximumSize) : body);
     const QString localPath = IndexOf(serverPath_);
-    if (const auto size = SizeOfSame(run_.storage_.LocalPathToAbsoluteLocalPath(localPath), body, isPacked))
+    if (const auto size = SizeIfUnchanged(run_.storage_.LocalPathToAbsoluteLocalPath(localPath), body, isPacked))
         run_.AnnotateUsedDiskSpace(*size);
     else Write(localPath, isPacked ? body : Compress(body, ContentCoding::GZip));
     co_return container;
@@ -126,7 +127,7 @@ void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
             if (path.isEmpty()) continue;
             try {
                 AddChild(path);
-            } catch (const TavuException&) {  // no path for a file; the others are wanted all the same
+            } catch (const TavuException&) {  // not a valid sync path; go on with the others
                 run_.ReportMetadataTransfer(server_.id, Explain("container"));
             }
         }
@@ -139,7 +140,7 @@ void SyncMetadataOperation::AddChild(const QString& path) {
 }
 
 Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> item) {
-    // First, or a film would be deleted because something is wrong with its picture.
+    // Report the media first, or a film would be deleted because something is wrong with its picture.
     if (item->IsMediaItem())
         for (const auto& media : item->Media()) run_.ReportMediaFound({server_.id, item, media});
     Resources resources = FindImages(*item);
@@ -174,7 +175,7 @@ void SyncMetadataOperation::AddImages(Resources& resources, const TavuAddressabl
             });
 }
 
-/// Those in a file of their own. All others come with the film.
+/// Adds subtitles that have their own file. Embedded ones come with the film.
 void SyncMetadataOperation::AddSubtitles(Resources& resources, const TavuItem& item) const {
     for (const auto& media : item.Media())
         for (const auto& part : media->Parts())
@@ -203,7 +204,7 @@ void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
         const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
         if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
         else resources.push_back({serverPath, localPath, address(), missing});
-    } catch (const std::exception&) {  // the others are wanted all the same
+    } catch (const std::exception&) {  // go on with the other resources
         run_.ReportResourceTransfer(server_.id, Explain("resource"));
     }
 }
@@ -220,14 +221,14 @@ Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
     try {
         const auto client = TavuClient::FromServer(server_.id);
         if (!client) throw TavuException("There is no connection to the server");
-        const auto response = co_await client->GetAsync(resource.address, run_.End());
+        const auto response = co_await client->GetAsync(resource.address, run_.StopToken());
         if (response->StatusCode() == 404 && resource.missing == Missing::IsUsual) co_return;
-        co_await response->ThrowIfUnsuccessfulAsync(run_.End());
+        co_await response->ThrowIfUnsuccessfulAsync(run_.StopToken());
         const qint64 size = response->ContentLength().value_or(0);
         if (size == 0) metadataLog.Debug("Resource {0} has Content-Length: 0", resource.address);
         else if (!run_.CheckAvailableDiskSpace(quint64(size), SyncOperation::Need::Optional))
             co_return run_.ReportResourceTransfer(server_.id, SyncTransferOutcome::DiskFull);
-        Async::Scope reading(run_.End());
+        Async::Scope reading(run_.StopToken());
         reading.EndAfter(TavuNet::Timeouts::ClientDefault);
         Write(resource.localPath, co_await response->ReadContentAsync(LargestResource, reading.Token()));
         run_.ReportResourceTransfer(server_.id, SyncTransferOutcome::Success);
@@ -272,7 +273,7 @@ SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
         metadataLog.Error("{0} downloading {1}, http code {2}", chain, what, failure.statusCode);
         return SyncTransferOutcome::ServerError;
     } catch (const std::exception& failure) {
-        if (run_.End().stop_requested()) throw;
+        if (run_.StopToken().stop_requested()) throw;
         metadataLog.Error("{0} downloading {1}: {2}", chain, what, failure.what());
         return SyncTransferOutcome::NetworkError;
     }

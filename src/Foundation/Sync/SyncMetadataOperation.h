@@ -6,18 +6,18 @@
 
 namespace Tavu {
 
-/// Brings one container of what a server has for this device, with the pictures, music and badges that it names, and
-/// finds those that lie below it.
+/// Downloads one container of a server's tree for this device, with the pictures, theme music, subtitles and badges
+/// that it names, and finds the containers below it.
 class SyncMetadataOperation : public Async::Object {
 public:
-    /// Goes over all servers of the run, a few containers at a time. What goes wrong is logged and counted.
+    /// Walks the trees of all servers of the run, a few containers at a time. Failures are logged and counted.
     static Async::Task<> WalkAsync(SyncOperation* run);
 
-    /// Of one server. The largest library that somebody takes along has fewer; lists that lead to ever more lists would
-    /// fill the memory. Tests, which cannot wait for so many, have another number.
+    /// The most files of one server; no real library has so many. Without this limit, containers that endlessly lead to
+    /// further containers would fill the memory. Tests set a lower one.
     static inline int mostFiles = 500'000;
 
-    /// `serverPath` is one of this server's.
+    /// `serverPath` begins with `GetServerPath(server.id)`.
     SyncMetadataOperation(SyncOperation* run, SyncOperation::Server server, QString serverPath)
         : run_(*run), server_(std::move(server)), serverPath_(std::move(serverPath)) {}
 
@@ -27,13 +27,13 @@ private:
     using Attributes = std::initializer_list<std::string_view>;
     using Nodes = std::vector<std::shared_ptr<SyncMetadataOperation>>;
 
-    /// Servers have badges for some studios and formats only, and may keep subtitles to themselves.
+    /// What a 404 means: servers have badges for some studios and formats only, and may not offer a subtitle file.
     enum class Missing { IsFailure, IsUsual };
-    /// What a container names beside its items.
+    /// A picture, theme, subtitle file or badge that a container or an item names.
     struct Resource {
         QString serverPath;
         QString localPath;
-        QString address;  ///< where it comes from
+        QString address;  ///< where to download it from
         Missing missing;
     };
     using Resources = std::vector<Resource>;
@@ -46,25 +46,25 @@ private:
     void AddChild(const QString& path);
     Async::Task<> ReportItemAsync(std::shared_ptr<TavuNet::TavuItem> item);
 
-    /// Those of the object that are not here yet.
+    /// The pictures of the object that have yet to be downloaded.
     Resources FindImages(const TavuNet::TavuAddressableObject& object) const;
     void AddImages(Resources& resources, const TavuNet::TavuAddressableObject& object,
                    const TavuNet::MediaResolution& size, Attributes names) const;
     void AddSubtitles(Resources& resources, const TavuNet::TavuItem& item) const;
     void AddFlags(Resources& resources, const TavuNet::TavuItem& item, const TavuNet::PropertyContainer& source,
                   Attributes names) const;
-    /// `address` makes the address when the resource is wanted.
+    /// `address` is called only when the resource has yet to be downloaded.
     void Add(Resources& resources, const QString& serverPath, const std::function<QString()>& address,
              Missing missing = Missing::IsFailure) const;
     Async::Task<> DownloadResourcesAsync(Resources resources);
     Async::Task<> DownloadResourceAsync(Resource resource);
 
-    /// Gives a file its content at once; others see all of it or none.
+    /// Replaces a file atomically.
     void Write(const QString& localPath, const QByteArray& content);
-    /// Logs the failure that is being handled; passes on that the run is over.
+    /// Logs the exception that is being handled, and returns its outcome. Rethrows it when the run was cancelled.
     SyncTransferOutcome Explain(const char* what) const;
 
-    SyncOperation& run_;  ///< waits for it
+    SyncOperation& run_;  ///< awaits the walk, so it lives longer
     const Server server_;
     const QString serverPath_;
     Nodes children_;

@@ -27,7 +27,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Whoever needs no more than this may fail alone.
+/// In bytes. When a file smaller than this does not fit on the disk, only that file fails, not the whole run.
 constexpr quint64 SmallNeed = 5120;
 
 MediaResolution HalfOf(const MediaResolution& size) {
@@ -50,7 +50,7 @@ const char* Explain(CancellationReason reason) {
     return "";
 }
 
-/// Not for work that a suspension waits for.
+/// Ends the run when the application is suspended, unless it was granted extended execution.
 std::function<void()> EndWhenSuspended(std::stop_source end) {
     return [end]() mutable {
         if (AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution()) end.request_stop();
@@ -73,14 +73,14 @@ SyncOperation::SyncOperation(MediaResolution screen)
       lateSuspension_(AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(),
                       EndWhenSuspended(cancellation_)) {}
 
-// Its course.
+// The course of the run.
 
 Async::Task<> SyncOperation::RunAsync() {
     using enum SyncOperationState;
     const auto self = KeepAlive();
     const auto begin = std::chrono::steady_clock::now();
     syncOperationLog.Debug("Starting sync");
-    RememberHowItEnded();  // no obstacle of an earlier run counts any more, also when the process is killed in this one
+    SaveCancellationReason();  // clears the reason of the last run, in case the process is killed during this one
     auto end = Cancelled;
     try {
         co_await RunStepsAsync();
@@ -88,7 +88,7 @@ Async::Task<> SyncOperation::RunAsync() {
     } catch (const SyncOperationCancelledException&) {  // the log has the reason
     } catch (const Platform::SqliteException& failure) {
         syncOperationLog.Error("Cannot remember what goes wrong: {0}", failure.what());
-        // Without that, runs would begin by themselves again and again.
+        // The errors that keep automatic runs from starting cannot be stored, so a cancellation reason has to.
         const bool isFull = SyncStorage::GetBufferedFreeDiskSpace(Platform::DataFolder()) == 0;
         if (cancellationReason_ == CancellationReason::None)
             SetCancellationReason(isFull ? CancellationReason::DiskFull : CancellationReason::DiskUnavailable);
@@ -97,11 +97,11 @@ Async::Task<> SyncOperation::RunAsync() {
             syncOperationLog.Error("Unexpected {0} while syncing: {1}",
                                    GetInnerExceptionChainText(std::current_exception()), failure.what());
         else if (cancellationReason_ == CancellationReason::None)
-            SetCancellationReason(CancellationReason::CancelledByUser);  // the process may not go on
+            SetCancellationReason(CancellationReason::CancelledByUser);  // the process was suspended
     }
-    RememberHowItEnded();
+    SaveCancellationReason();
     SetState(end);
-    if (!IsFinished(state_)) SetState(Cancelled);  // the user came too late
+    if (!IsFinished(state_)) SetState(Cancelled);  // cancelled after the last step
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
     syncOperationLog.Info("Sync operation is {0} after {1:.1f} s", EnumName(State()), time.count());
 }
@@ -126,15 +126,15 @@ Async::Task<> SyncOperation::RunStepsAsync() {
     }
 }
 
-/// The next automatic run depends on it.
-void SyncOperation::RememberHowItEnded() const {
+/// Saves the cancellation reason, which keeps automatic runs from starting.
+void SyncOperation::SaveCancellationReason() const {
     auto& preferences = *Preferences::Current();
     const auto together = preferences.Together();
     const CancellationReason reason = cancellationReason_;
     preferences.SyncLastSyncOperationDiskFull.Set(reason == CancellationReason::DiskFull);
     preferences.SyncLastSyncOperationDiskQuotaReached.Set(reason == CancellationReason::DiskQuotaReached);
     preferences.SyncLastSyncOperationDiskUnavailable.Set(reason == CancellationReason::DiskUnavailable);
-    preferences.SyncLastSyncOperationCancelled.Set(reason == CancellationReason::CancelledByUser && !IsBrokenOff());
+    preferences.SyncLastSyncOperationCancelled.Set(reason == CancellationReason::CancelledByUser && !WasSuspended());
 }
 
 void SyncOperation::SetState(SyncOperationState state) {
@@ -155,7 +155,7 @@ void SyncOperation::SetCancellationReason(CancellationReason reason) {
 }
 
 void SyncOperation::Cancel() {
-    isUnwanted_ = true;
+    isCancelRequested_ = true;
     SetState(SyncOperationState::Cancelling);
     SetCancellationReason(CancellationReason::CancelledByUser);
     cancellation_.request_stop();
@@ -174,7 +174,7 @@ void SyncOperation::CheckIfCancelled() {
     throw SyncOperationCancelledException();
 }
 
-// What there is to do.
+// The steps of the run.
 
 Async::Task<> SyncOperation::CalculateAvailableDiskSpaceAsync() {
     syncOperationLog.Debug("Calculating available disk space");
@@ -248,7 +248,7 @@ Async::Task<> SyncOperation::UploadServerStatusAsync() {
     syncOperationLog.Debug("Finished uploading status for all servers");
 }
 
-// What the walk finds.
+// What the metadata walk has found.
 
 bool SyncOperation::AddValidLocalPath(const QString& serverId, const QString& localPath) {
     const auto before = validLocalPaths_.size();
@@ -270,7 +270,7 @@ void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransfer
     CountTransfer(outcome, server.successCount, server.resourceFailureCount);
 }
 
-void SyncOperation::ReportMediaFound(const Found& found) {
+void SyncOperation::ReportMediaFound(const FoundMedia& found) {
     const auto& [serverId, item, media] = found;
     const TranscodeState state = GetTranscodeState(*media).value_or(CombinedTranscodeState()).state;
     bool isToTransfer = IsReady(state);
@@ -279,14 +279,14 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         if (path.isEmpty()) continue;
         try {
             const QString localPath = ServerPathToLocalPath(path, serverId);
-            if (!isToTransfer && validLocalPaths_.contains(localPath)) continue;  // a list has named it before
+            if (!isToTransfer && validLocalPaths_.contains(localPath)) continue;  // found in another container before
             const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
             if (AddValidLocalPath(serverId, localPath)) AnnotateUsedDiskSpace(file.size());
-            // The server counts it as downloaded, but it was lost here, as with the disk that it was on.
+            // The server counts the file as downloaded, but it is missing here, for example after a disk was replaced.
             if (IsComplete(state) && file.size() == 0) isToTransfer = true;
-            if (isToTransfer && AddValidLocalPath(serverId, localPath + ".tmp"))  // the transfer goes on from there
+            if (isToTransfer && AddValidLocalPath(serverId, localPath + ".tmp"))  // the transfer resumes from it
                 AnnotateUsedDiskSpace(QFileInfo(file.filePath() + ".tmp").size());
-        } catch (const TavuException&) {  // its transfer says what is wrong; the other parts are wanted all the same
+        } catch (const TavuException&) {  // the transfer will report it; go on with the other parts
         }
     }
     if (!isToTransfer) return;
@@ -295,16 +295,16 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         syncOperationLog.Error("Ignoring media item with no sync item id: {0}", item->Address());
         return;
     }
-    const QString key = GetUniqueIdentifierForSyncItem(*media);  // items of channels have no rating key
+    const QString key = GetUniqueIdentifierForSyncItem(*media);  // channel items have no rating key
     if (itemsToTransfer_[*syncItemId].try_emplace({key.toLongLong(), key}, found).second) ++mediaCount_;
 }
 
-// The room for it.
+// Disk space.
 
 void SyncOperation::AnnotateDiskSpaceChange(qint64 bytes) {
     if (bytes == 0) return;
     storage_.AddUsedSyncStorageSpace(bytes);
-    availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();  // none while more is here than is allowed
+    availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();  // 0 while the user's limit is exceeded
     const quint64 space = availableDiskSpace_.space;
     if (bytes < 0) {
         syncOperationLog.Verbose("Reclaiming {0} bytes of disk space, {1} bytes available", -bytes, space);

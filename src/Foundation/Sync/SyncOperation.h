@@ -17,7 +17,7 @@
 
 namespace Tavu {
 
-/// As in the log.
+/// For all classes that take part in a run.
 inline constexpr TavuNet::Log syncOperationLog{"SyncOperation"};
 
 enum class SyncOperationState {
@@ -37,7 +37,7 @@ constexpr bool IsFinished(SyncOperationState state) {
     return state == SyncOperationState::Complete || state == SyncOperationState::Cancelled;
 }
 
-/// Why a run ends before it is through.
+/// Why a run ended early.
 enum class CancellationReason {
     None = 0,
     CancelledByUser = 1,
@@ -48,38 +48,40 @@ enum class CancellationReason {
     SwitchedToCellularNetwork = 6,
 };
 
-/// Ends a run from within.
+/// Thrown by the steps of a run in order to end it.
 struct SyncOperationCancelledException : TavuNet::TavuException {
     SyncOperationCancelledException()
         : TavuException("The sync operation was cancelled", std::make_exception_ptr(Async::OperationCanceled())) {}
 };
 
-/// One run: brings here what the user wants to have on this device, and deletes what he does not want any more. It
-/// lives on a service thread, and everything is done there unless it says otherwise. A run can end at any moment, also
-/// with its process: a file has its name only when it is whole, and the next run goes on where this one was.
+/// One sync run: downloads what is on the sync list of this device, and deletes the files of what is no longer on it.
+/// Lives on a service thread; call its functions there unless they say otherwise. The process may be killed at any
+/// moment: a file gets its final name only when it is complete, and the next run resumes the downloads.
 class SyncOperation : public QObject, public Async::Object, public Platform::Announcer {
     Q_OBJECT
 public:
-    /// `screen` is what pictures are to fill, the longer side first.
+    /// `screen` is the resolution that pictures are scaled to, the longer side first.
     explicit SyncOperation(TavuNet::MediaResolution screen);
 
-    /// Once. What goes wrong is logged and kept in the preferences.
+    /// Call it once. Failures are logged and saved in the preferences.
     Async::Task<> RunAsync();
 
     // Any thread.
 
     SyncOperationState State() const { return state_; }
-    /// The user does not want it any more.
+    /// Ends the run as cancelled by the user.
     void Cancel();
-    /// It ended because the process had to stop working. The user still wants the rest.
-    bool IsBrokenOff() const { return cancellationReason_ == CancellationReason::CancelledByUser && !isUnwanted_; }
-    /// Something did not arrive because the network or its server went away. The run tried everything else.
+    /// Whether the run ended because the process was suspended. The user still wants the rest.
+    bool WasSuspended() const {
+        return cancellationReason_ == CancellationReason::CancelledByUser && !isCancelRequested_;
+    }
+    /// Whether a download failed because the network or the server went away. The run has tried all others.
     bool HasLostConnection() const { return hasLostConnection_; }
-    /// It ended because the account service did not tell what the user wants.
+    /// Whether the run ended because the account service did not send the sync list.
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
-    /// When the disk was full: so much must be free for the rest.
+    /// When the disk was full: the bytes that must be free for the file that did not fit.
     quint64 MissingRoom() const { return missingRoom_; }
-    /// Whether there was anything to bring here.
+    /// Whether the run has found media to download.
     bool HasFoundMedia() const { return mediaCount_ > 0; }
 
 signals:
@@ -88,7 +90,7 @@ signals:
     void partTransferBeginning(const Tavu::SyncedPart& part);
     void partTransferProgress(const Tavu::PartTransferProgress& progress);
     void partTransferCompleted(const Tavu::SyncedPart& part, Tavu::SyncTransferOutcome outcome);
-    /// More is taken; less for a negative number.
+    /// `bytes` were written, or freed when it is a negative number.
     void diskSpaceUtilizationChanged(qint64 bytes);
 
 private:
@@ -100,8 +102,8 @@ private:
         QString name;
         bool hasMediaFlags = false;
     };
-    /// A medium does not keep the item that it belongs to.
-    struct Found {
+    /// A medium to download. It has the item beside it, since a `TavuMedia` does not keep its item alive.
+    struct FoundMedia {
         QString serverId;
         std::shared_ptr<TavuNet::TavuItem> item;
         std::shared_ptr<TavuNet::TavuMedia> media;
@@ -118,29 +120,29 @@ private:
     Async::Task<> UploadServerStatusAsync();
 
     void SetState(SyncOperationState state);
-    /// The first one stays.
+    /// Only the first reason counts.
     void SetCancellationReason(CancellationReason reason);
-    /// Throws when there is a reason to end.
+    /// Throws a `SyncOperationCancelledException` when the run has to end.
     void CheckIfCancelled();
-    /// Stops when there may be one.
-    std::stop_token End() const { return cancellation_.get_token(); }
-    void RememberHowItEnded() const;
+    /// Cancels requests when the run was cancelled, or the process is suspended.
+    std::stop_token StopToken() const { return cancellation_.get_token(); }
+    void SaveCancellationReason() const;
 
     /// Marks a file of the server as wanted. False when it was already.
     bool AddValidLocalPath(const QString& serverId, const QString& localPath);
     void ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome);
     void ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome);
-    void ReportMediaFound(const Found& found);
+    void ReportMediaFound(const FoundMedia& found);
 
-    // What the run may still write.
+    // Disk space.
 
     void AnnotateUsedDiskSpace(qint64 bytes) { actualUsedDiskSpace_ += bytes; }
-    /// `bytes` were written, or given back when it is a negative number.
+    /// Call it after `bytes` were written, or freed when it is a negative number.
     void AnnotateDiskSpaceChange(qint64 bytes);
     enum class Need { Optional, Required };
-    /// Whether there is room for so many more. Without that for what is required, the run ends.
+    /// Whether `bytes` more may be written. If not, the run ends when they are required, unless they are very few.
     bool CheckAvailableDiskSpace(quint64 bytes, Need need);
-    /// For when something could not be written: the disk may have gone, or somebody else has filled it.
+    /// Call it when a file could not be written: the disk may have been removed, or filled by another program.
     void EndIfDiskIsFullOrGone();
 
     /// Returns whether the folder is empty now.
@@ -153,12 +155,12 @@ private:
     const TavuNet::MediaResolution fullScreen_;
     const TavuNet::MediaResolution halfScreen_;
 
-    Async::Changes changes_;  ///< guards the next two, for those who change them
+    Async::Changes changes_;  ///< held while the next two are changed; reading them needs no lock
     std::atomic<SyncOperationState> state_ = SyncOperationState::Starting;
     std::atomic<CancellationReason> cancellationReason_ = CancellationReason::None;
-    std::atomic<bool> isUnwanted_ = false;
+    std::atomic<bool> isCancelRequested_ = false;
     std::stop_source cancellation_;
-    /// The process may not go on working, or not any longer.
+    /// End the run when the process is suspended: at once, or when its extended execution is over.
     using Suspension = std::stop_callback<std::function<void()>>;
     const Suspension suspension_, lateSuspension_;
     std::optional<TavuNet::NetworkType> lastNetworkType_;
@@ -167,10 +169,10 @@ private:
     std::vector<Server> servers_;
     SyncOperationResults results_;
     QSet<QString> validLocalPaths_;
-    /// By wish, and there by the number of the item, so that the first episode comes first. Those of channels have
-    /// none, and are in the order of their names.
-    std::map<qint64, std::map<std::pair<qint64, QString>, Found>> itemsToTransfer_;
-    std::atomic<int> mediaCount_ = 0;  ///< in there
+    /// By sync item, then by the rating key as a number, so that the first episode comes first. Channel items have no
+    /// number, and are in the order of their keys.
+    std::map<qint64, std::map<std::pair<qint64, QString>, FoundMedia>> itemsToTransfer_;
+    std::atomic<int> mediaCount_ = 0;  ///< in `itemsToTransfer_`
     std::atomic<bool> hasLostConnection_ = false;
     int attemptedCount_ = 0;
 

@@ -25,7 +25,7 @@ using namespace TavuNet;
 namespace {
 
 constexpr Log operationsLog{"SyncOperationManager"};
-constexpr Log listLog{"SyncListManager"};  // of the automatic start, which comes from there
+constexpr Log listLog{"SyncListManager"};  // for automatic starts, which the sync list triggers
 
 const char* Explain(StartSyncOutcome outcome) {
     using enum StartSyncOutcome;
@@ -47,15 +47,15 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
                                            SyncListManager& lists, SyncStorage& storage)
     : preferences_(preferences), serverManager_(serverManager), lists_(lists), storage_(storage) {
     connect(&storage, &SyncStorage::changeBegins, this,
-            [this](Async::Deferral deferral) { LogExceptionIfFaulted(LetItChangeAsync(std::move(deferral))); });
+            [this](Async::Deferral deferral) { LogExceptionIfFaulted(EndForStorageChangeAsync(std::move(deferral))); });
     connect(&lists, &SyncListManager::readinessLearned, this, &SyncOperationManager::StartWhenReady);
-    // The user may be on his way to an even higher limit, and a run goes by the one at its beginning.
+    // Waits a second, since a run uses the limit from its start, and the user may still be raising it.
     connect(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
         LogExceptionIfFaulted(lists.TryRefreshAsync());
     }));
     connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (!IsAnotherUser(change)) return;  // else what is here is not his
-        waiting_.End();                      // the list comes with the owner
+        if (!IsAnotherUser(change)) return;  // otherwise the synced content is not theirs
+        waiting_.End();                      // refreshing the list starts a run when the owner is back
         End(Course::GivingWay);
     });
     preferences.SyncWhenItemsReadyOnServer.Follow(this, [this] {
@@ -121,24 +121,25 @@ Async::Task<> SyncOperationManager::RunAsync() {
         }
         if (AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution()) break;
     }
-    // It is no wish of the owner's, so the rest comes by itself.
+    // The owner did not cancel this run, so an automatic run may download the rest.
     if (std::exchange(course_, Course::Idle) == Course::GivingWay)
         preferences_.SyncLastSyncOperationCancelled.Set(false);
     const auto run = std::exchange(operation_, nullptr);
     work_.reset();
     emit idle();
-    if (run) GoOnAfter(*run);
+    if (run) ScheduleNextRun(*run);
 }
 
-void SyncOperationManager::GoOnAfter(const SyncOperation& run) {
+void SyncOperationManager::ScheduleNextRun(const SyncOperation& run) {
     missingRoom_ = run.MissingRoom();
-    // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
+    // Look for more only after a complete run that found media. Otherwise an item that never becomes ready, or never
+    // arrives, would cause endless requests.
     const bool isThrough = run.State() == SyncOperationState::Complete;
     const bool isCutOff = isThrough && run.HasLostConnection();
     if (std::exchange(isMoreReady_, false) && run.HasFoundMedia() && isThrough && !isCutOff)
         LogExceptionIfFaulted(lists_.TryRefreshAsync());
-    if (run.IsBrokenOff()) LogExceptionIfFaulted(StartWhenPossibleAsync(10s, waiting_.Begin()));
-    else if (isCutOff) LogExceptionIfFaulted(StartWhenPossibleAsync(60s, waiting_.Begin()));  // it may happen each time
+    if (run.WasSuspended()) LogExceptionIfFaulted(StartWhenPossibleAsync(10s, waiting_.Begin()));
+    else if (isCutOff) LogExceptionIfFaulted(StartWhenPossibleAsync(60s, waiting_.Begin()));  // it may fail each time
     else if (preferences_.SyncLastSyncOperationDiskFull() && preferences_.SyncWhenItemsReadyOnServer())
         LogExceptionIfFaulted(StartWhenThereIsRoomAsync(waiting_.Begin()));
 }
@@ -148,7 +149,8 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     const MediaResolution screen = ServiceRepository::Get<IDisplayInfoService>()->ScreenResolution();
     const auto operation =
         co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
-    // From here to its start nothing waits, so whoever changes the storage finds the run or keeps it waiting.
+    // No `co_await` between this loop and the start of the run: a storage change is either awaited here, or finds
+    // `operation_` and ends it.
     while (storage_.IsChanging()) co_await Async::Emitted(&storage_, &SyncStorage::changeEnded, Token());
     if (IsEnding()) co_return;
     operation_ = operation;
@@ -156,8 +158,8 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     emit operationStarted(operation_);
     const quint64 limit = preferences_.SyncStorageLimit();
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
-    const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run went by the one at its beginning
-    if (isRoomNew && preferences_.SyncLastSyncOperationDiskQuotaReached()) storage_.ForgetWhatWasLacking();
+    const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run has used the limit from its start
+    if (isRoomNew && preferences_.SyncLastSyncOperationDiskQuotaReached()) storage_.ClearDiskObstacles();
 }
 
 void SyncOperationManager::PassOn(const SyncOperation& operation) {
@@ -170,29 +172,30 @@ void SyncOperationManager::PassOn(const SyncOperation& operation) {
     pass(&SyncOperation::diskSpaceUtilizationChanged, &SyncOperationManager::diskSpaceUtilizationChanged);
 }
 
-Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Deferral deferral) {
-    if (!operation_ || IsFinished(operation_->State())) co_return;  // the next one waits
+Async::Task<> SyncOperationManager::EndForStorageChangeAsync([[maybe_unused]] Async::Deferral deferral) {
+    if (!operation_ || IsFinished(operation_->State())) co_return;  // the next run waits for the change
     End(Course::GivingWay);
     co_await Work();
 }
 
-// By itself, when a server has converted something.
+// Automatic starts, when a server has converted something.
 
-/// The network and the servers may come back later than the machine, and a film has the way for itself. The first look
-/// comes when an answer from before the sleep does not count any more.
+/// Tries again and again until a server with content for this device is reachable, but not while a video plays. After a
+/// sleep, the network and the servers may come back later than this machine. The first `pause` is long enough for
+/// connection tests from before the sleep to expire.
 Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::chrono::seconds pause, std::stop_token token) {
     for (;; pause = std::min<std::chrono::seconds>(pause * 2, 60s)) {
         co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto* page = PageNavigation::Current();
         const bool isWatching = page && page->IsVideoPlayerPage();
         if (AppLifetimeStatus::Current()->IsSuspending() || isWatching) continue;
-        if (co_await IsServerThereAsync(token) && co_await lists_.TryRefreshAsync()) break;
+        if (co_await IsServerReachableAsync(token) && co_await lists_.TryRefreshAsync()) break;
     }
     Async::ThrowIfCanceled(token);
-    if (!IsBusy()) StartSync();  // else the list has told already that something is ready
+    if (!IsBusy()) StartSync();  // otherwise the refreshed list has started a run
 }
 
-/// Nobody tells when a full disk has room again.
+/// Polls, since no signal tells when a full disk has room again.
 Async::Task<> SyncOperationManager::StartWhenThereIsRoomAsync(std::stop_token token) {
     const auto hasRoom = [&storage = storage_, room = missingRoom_] {
         return storage.GetBufferedFreeDiskSpace() >= room &&
@@ -200,11 +203,11 @@ Async::Task<> SyncOperationManager::StartWhenThereIsRoomAsync(std::stop_token to
     };
     while (!co_await Async::RunInBackground(hasRoom)) co_await Async::Clock::Current().DelayAsync(60s, token);
     Async::ThrowIfCanceled(token);
-    storage_.ForgetWhatWasLacking();  // which begins the next run
+    storage_.ClearDiskObstacles();  // which starts the next run
 }
 
-/// One that has something for this device. Without it a run can only fail.
-Async::Task<bool> SyncOperationManager::IsServerThereAsync(std::stop_token token) const {
+/// Whether a server with content for this device is reachable. Without one, a run can only fail.
+Async::Task<bool> SyncOperationManager::IsServerReachableAsync(std::stop_token token) const {
     const auto items = lists_.SyncItems();
     const bool isAnyReady = std::ranges::any_of(items, &TavuSyncItem::HasReadyItems);
     auto servers = lists_.GetServers();
@@ -229,11 +232,11 @@ void SyncOperationManager::StartWhenReady(bool areItemsReady) {
 Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
     auto& isDiskMissing = preferences_.SyncLastSyncOperationDiskUnavailable;
     if (isDiskMissing() && co_await Async::RunInBackground([&storage = storage_] { return storage.Initialized(); })) {
-        // Fails where nothing can be remembered, and then nothing begins.
+        // Throws when the database cannot be written, and then no run starts.
         co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync(SyncTransferOutcome::DiskError);
         isDiskMissing.Reset();
     }
-    // What the network broke off goes on by itself.
+    // Network errors are no obstacle: interrupted downloads are resumed automatically.
     const bool hasErrors =
         co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync(SyncTransferOutcome::NetworkError);
     const std::pair<bool, const char*> obstacles[] = {
@@ -249,7 +252,7 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
             if (preferences_.SyncLastSyncOperationDiskFull()) co_await StartWhenThereIsRoomAsync(waiting_.Begin());
             co_return;
         }
-    if (!IsBusy() && !co_await IsServerThereAsync(Token())) {
+    if (!IsBusy() && !co_await IsServerReachableAsync(Token())) {
         listLog.Debug("Automatic sync operation was postponed: no server is available");
         co_return co_await StartWhenPossibleAsync(10s, waiting_.Begin());
     }

@@ -24,7 +24,7 @@ enum class StartSyncOutcome {
     DisabledDuringVideoPlayback = 6,
 };
 
-/// Starts the runs that bring here what the user wants to have, one at a time; one more may wait. Main thread only.
+/// Starts sync runs, at the user's request or automatically, one at a time. One more can be queued. Main thread only.
 class SyncOperationManager : public QObject,
                              public Async::Object,
                              public Platform::Announcer,
@@ -36,19 +36,19 @@ public:
     ~SyncOperationManager() override;
 
     StartSyncOutcome StartSync();
-    /// Also the one that waits.
+    /// Cancels the present run and the queued one.
     void CancelSync();
     bool IsBusy() const { return course_ != Course::Idle; }
     /// The present run; null while none has begun.
     const std::shared_ptr<SyncOperation>& Operation() const { return operation_; }
-    /// Ends when there is nothing more to do.
+    /// Completes when the present run and the queued one have ended.
     Async::Task<> Work() const;
 
 signals:
     void operationStarted(const std::shared_ptr<Tavu::SyncOperation>& operation);
     void idle();
 
-    // What each run tells on its own thread, told here once more, in its order.
+    // The signals of each run, passed on from its thread in the same order.
 
     void stateChanged(Tavu::SyncOperationState previous, Tavu::SyncOperationState state);
     void mediaTransferCompleted(const Tavu::SyncedMedia& media, Tavu::SyncTransferOutcome outcome);
@@ -61,27 +61,27 @@ private:
     enum class Course {
         Idle,
         Running,           ///< also while the run has yet to begin
-        RunningAndQueued,  ///< one more comes behind it
-        Cancelled,         ///< the run ends: the user wants no more
-        GivingWay,         ///< the run ends for something else, and the rest is to come by itself
+        RunningAndQueued,  ///< another run follows
+        Cancelled,         ///< the run is ending at the user's request
+        GivingWay,         ///< the run is ending for another reason, and an automatic run is to continue it
     };
 
-    /// For one of the last two.
+    /// `course` is `Cancelled` or `GivingWay`.
     void End(Course course);
     bool IsEnding() const { return course_ == Course::Cancelled || course_ == Course::GivingWay; }
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
-    /// What comes after the last run, by how it ended.
-    void GoOnAfter(const SyncOperation& run);
+    /// Schedules the next automatic run, depending on how the last one ended.
+    void ScheduleNextRun(const SyncOperation& run);
     void PassOn(const SyncOperation& operation);
-    /// Nobody may write to a storage that moves.
-    Async::Task<> LetItChangeAsync(Async::Deferral deferral);
+    /// Ends the run before the storage is moved or deleted.
+    Async::Task<> EndForStorageChangeAsync(Async::Deferral deferral);
 
     void StartWhenReady(bool areItemsReady);
     Async::Task<> StartWhenReadyAsync();
     Async::Task<> StartWhenPossibleAsync(std::chrono::seconds pause, std::stop_token token);
     Async::Task<> StartWhenThereIsRoomAsync(std::stop_token token);
-    Async::Task<bool> IsServerThereAsync(std::stop_token token) const;
+    Async::Task<bool> IsServerReachableAsync(std::stop_token token) const;
 
     Preferences& preferences_;
     TavuNet::TavuServerManager& serverManager_;
@@ -91,9 +91,9 @@ private:
     std::optional<Async::Task<>> work_;
     std::shared_ptr<SyncOperation> operation_;
     Course course_ = Course::Idle;
-    bool isMoreReady_ = false;        ///< a server has told that during the run
-    quint64 missingRoom_ = 1;         ///< on a full disk; for the rest of the last run
-    Async::Latest waiting_{Token()};  ///< for what the next run needs
+    bool isMoreReady_ = false;        ///< more items became ready during the run
+    quint64 missingRoom_ = 1;         ///< bytes that must be free on a full disk for the next run
+    Async::Latest waiting_{Token()};  ///< for the server or the disk space that the next run needs
 };
 
 }  // namespace Tavu

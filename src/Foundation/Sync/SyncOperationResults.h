@@ -7,14 +7,15 @@ namespace Tavu {
 
 /// How the walk over one server's metadata went.
 struct SyncOperationServerResults {
-    int successCount = 0;  ///< containers and pictures that were brought here, or were here already
+    int successCount = 0;  ///< containers and resources that were downloaded, or already present
     int metadataFailureCount = 0;
     int resourceFailureCount = 0;
-    bool isIncomplete = false;  ///< something was not walked, for whatever reason
-    int fileCount = 0;          ///< that it has for this device, as far as it was walked
+    bool isIncomplete = false;  ///< part of the server's tree was not walked, for whatever reason
+    int fileCount = 0;          ///< that the walk has found so far
 };
 
-/// By server. One that was not walked to the end has more than is known of it, so nothing of it is cleaned up.
+/// The results by server id. Files of a server whose tree was not walked completely are not cleaned up, since some that
+/// are still wanted may be unknown.
 class SyncOperationResults {
 public:
     SyncOperationServerResults& FindOrCreate(const QString& serverId) { return results_[serverId]; }

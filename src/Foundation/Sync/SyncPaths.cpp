@@ -15,7 +15,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log pathsLog{"SyncStorage"};  // as in all lines about the storage
+constexpr Log pathsLog{"SyncStorage"};  // the category of all log lines about the storage
 
 /// While a file is written, its name has four more letters.
 bool IsTooLong(const QString& name) { return name.toUtf8().size() > NAME_MAX - qsizetype(sizeof(".tmp") - 1); }
@@ -25,7 +25,8 @@ QString HashOf(const QString& text) {
     return hash.left(hash.size() / 2);
 }
 
-/// Only the last name of an item of a channel, and of a small picture that many items share, can be another one.
+/// Replaces a name that is too long for a file by a hash. Only the last name in the path of a channel item or a media
+/// flag can be replaced.
 QStringList Shorten(QStringList names, const QString& serverPath) {
     const bool isOfThisDevice = serverPath.startsWith(GetDevicePath() + '/');
     if (isOfThisDevice && names.size() == 7 && names[3] == "channels") {
@@ -39,7 +40,7 @@ QStringList Shorten(QStringList names, const QString& serverPath) {
     throw SyncMaxPathException(serverPath);
 }
 
-/// Servers and channels choose their own.
+/// Servers and channels choose their identifiers, which may be no valid folder name, like "..".
 QString ToName(const QString& identifier) {
     try {
         return ToPathSegment(identifier);

@@ -15,12 +15,12 @@ inline constexpr char SyncRootPath[] = "/sync";
 /// The container that a server has at a path, in the folder of that path.
 inline constexpr char IndexFilename[] = "index.xml.gz";
 
-/// No file can have this name.
+/// A name in the path is too long for a file.
 struct SyncMaxPathException : TavuNet::TavuException {
     explicit SyncMaxPathException(const QString& path) : TavuException("Unsupported long path: " + path) {}
 };
 
-/// Below "/sync". Nothing is said about what is there.
+/// Whether a text is a path below "/sync". Nothing needs to exist there.
 bool IsServerPath(QStringView text);
 
 /// Where everything of this device is.
@@ -51,9 +51,9 @@ QString ServerPathToOriginalServerPath(const QString& serverPath);
 /// names: fails with a `TavuException` for a path with "." or "..". Names that are too long for a file become a hash,
 /// where that is possible; else this is a `SyncMaxPathException`.
 QString ServerPathToLocalPath(const QString& serverPath);
-/// The same for what a server says: in its own folder. It has no say in the files of others.
+/// The same for a path that a server has sent. Fails when it leads out of that server's own folder.
 QString ServerPathToLocalPath(const QString& serverPath, const QString& serverId);
-/// The way back, but for what became a hash.
+/// The inverse, except for names that became a hash.
 QString LocalPathToServerPath(const QString& localPath);
 
 }  // namespace Tavu

@@ -23,7 +23,7 @@ constexpr Log storageLog{"SyncStorage"};
 
 }  // namespace
 
-// Where things are.
+// Paths.
 
 bool SyncStorage::IsSyncStorageOnDefaultLocation() const { return preferences_.SyncFolderStorageToken().isEmpty(); }
 
@@ -56,7 +56,7 @@ QString SyncStorage::AbsoluteLocalPathToLocalPath(const QString& path) const {
     return path.startsWith(folder + SyncRoot + '/') ? path.mid(folder.size()) : QString();
 }
 
-// What is there.
+// Files and folders.
 
 bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
     if (root == Platform::DataFolder()) return QFileInfo(root).isDir();
@@ -64,11 +64,11 @@ bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
 }
 
 std::optional<QString> SyncStorage::GetSyncFolder() const {
-    // They say where the media are, how much there may be, and by which name the account service knows this device. A
-    // run without them could delete what is here.
+    // The preferences hold the storage folder, the limit and this device's identifier. A run without them could delete
+    // all synced content.
     if (!preferences_.AreRead()) return std::nullopt;
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
-    if (!IsThere(root, UsedSyncStorageSpace())) {  // its disk may come back
+    if (!IsThere(root, UsedSyncStorageSpace())) {  // the disk may be mounted again later
         storageLog.Warning("Unable to retrieve sync storage base folder");
         return std::nullopt;
     }
@@ -112,7 +112,7 @@ std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find
     }
 }
 
-// How much room there is.
+// Disk space.
 
 quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {
     constexpr qint64 minimumFreeDiskSpace = 100 << 20;
@@ -145,7 +145,7 @@ void SyncStorage::SetUsedSyncStorageSpace(std::optional<quint64> bytes) {
 }
 
 void SyncStorage::AddUsedSyncStorageSpace(qint64 bytes) {
-    const auto together = preferences_.Together();  // nobody else adds between the look and the change
+    const auto together = preferences_.Together();  // no other thread adds between reading and writing
     if (const auto used = UsedSyncStorageSpace())
         SetUsedSyncStorageSpace(quint64(std::max(qint64(0), qint64(*used) + bytes)));
 }

@@ -14,80 +14,80 @@ namespace Tavu {
 
 class Preferences;
 
-/// What a run may still write.
+/// How much a run may still write.
 struct AvailableDiskSpace {
     quint64 space = 0;           ///< bytes
-    bool isUserLimited = false;  ///< by what the user set, not by the disk
+    bool isUserLimited = false;  ///< the user's limit is reached before the disk is full
 };
 
-/// The files of what was taken along. They lie in "SyncStorage/sync/<device>/<server>", in our data folder or in one
-/// that the user chose, which may be on a disk that is not there just now.
+/// The files of synced content. They lie in "SyncStorage/sync/<device>/<server>", in our data folder or in a folder
+/// that the user chose, which may be on a disk that is not mounted.
 class SyncStorage : public QObject,
                     public Async::Object,
                     public Platform::Announcer,
                     public Platform::ProcessWide<SyncStorage> {
     Q_OBJECT
 public:
-    /// No disk tells how much is free.
+    /// The free space is unknown, for example because the disk is missing.
     static constexpr quint64 Unavailable = ~quint64(0);
 
     explicit SyncStorage(Preferences& preferences);
 
-    // Any thread. What looks at the disk may wait for it.
+    // Any thread. Functions that access the disk may block.
 
     bool IsSyncStorageOnDefaultLocation() const;
     /// ".../SyncStorage", where all local paths begin; it need not exist.
     QString BaseFolder() const;
     /// Fails when a symbolic link is on the way there.
     QString LocalPathToAbsoluteLocalPath(const QString& localPath) const;
-    /// Empty for what is no file of ours.
+    /// Empty for a file outside the storage.
     QString AbsoluteLocalPathToLocalPath(const QString& path) const;
 
-    /// Makes the folder for the content when it is missing. None when that cannot be.
+    /// The folder of the content, which is created when it is missing. None when that fails, or the disk is missing.
     std::optional<QString> GetSyncFolder() const;
-    /// Whether the folder that `GetSyncFolder` found can still be written to. Makes nothing: with the disk gone, there
-    /// may be another one in its place.
+    /// Whether the folder that `GetSyncFolder` found can still be written to. Creates nothing: when the disk was
+    /// removed, the path may lead to another disk.
     bool IsStillThere() const;
-    /// For a file of the content. False when that cannot be, as when the disk with the content is gone: what stands in
-    /// its place is another disk.
+    /// Creates the parent folder for a synced file. False when that fails, or when the disk with the content was
+    /// removed: then the path leads to another disk, where nothing is created.
     bool MakeFolderFor(const QString& path) const;
-    /// The folder is there, and may be written to.
+    /// Whether the folder exists and can be written to.
     bool Initialized() const { return GetSyncFolder().has_value(); }
-    /// The identifiers of those of whom there is something.
+    /// The identifiers of the servers that have files here.
     QStringList GetServers() const;
     std::optional<QString> TryGetFolder(const QString& serverPath) const;
     std::optional<QString> TryGetFile(const QString& serverPath) const;
 
-    /// Of the disk, less 100 MB that always stay free.
+    /// Free bytes on the disk, less 100 MB that always stay free.
     quint64 GetBufferedFreeDiskSpace() const;
     static quint64 GetBufferedFreeDiskSpace(const QString& folder);
     AvailableDiskSpace GetSyncAvailableDiskSpace() const;
-    /// Bytes that all of it takes; none while nobody has counted them.
+    /// The size of all synced files in bytes; none until a run has counted it.
     std::optional<quint64> UsedSyncStorageSpace() const;
     void SetUsedSyncStorageSpace(std::optional<quint64> bytes);
     void AddUsedSyncStorageSpace(qint64 bytes);
 
-    // Main thread. Each of these waits until nobody writes to the storage any more.
+    // Main thread. Each of these waits until nothing writes to the storage any more.
 
-    /// Goes on where the last run ended while it deleted what it had moved.
+    /// Completes a move that the end of the process interrupted, once all content is in the new folder.
     Async::Task<> InitializeAsync();
-    /// Somebody changes the storage, or waits for his turn to do so. Nobody may begin to write to it.
+    /// Whether the storage is being moved or deleted, or is about to be. No run may start then.
     bool IsChanging() const { return changes_ > 0; }
 
-    /// False when some of it is left; the log says why.
+    /// False when some files are left; the log says why.
     Async::Task<bool> DeleteAllContentAsync();
-    /// To a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it lies there; for any
-    /// failure everything is as before. Killed at any moment, nothing is lost: then `InterruptedMove` names the folder
-    /// in the next run, and the same call finishes the work.
+    /// Moves the content to a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it is
+    /// there already; after a failure everything is as before. Nothing is lost when the process is killed: after the
+    /// next start `InterruptedMove` names the target, and the same call completes the move.
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
     std::optional<QString> InterruptedMove() const;
-    /// For when there is another place, a higher limit, or less to keep: what the last run lacked keeps no run from
-    /// beginning by itself any longer.
-    void ForgetWhatWasLacking();
+    /// Forgets that the last run lacked disk space, so that runs start automatically again. Call it when the storage
+    /// was moved, its limit raised, or an item deleted.
+    void ClearDiskObstacles();
 
 signals:
-    /// Whoever writes to the storage has to end that, and keeps the deferral until then.
+    /// Code that writes to the storage must stop, and keeps the deferral until it has.
     void changeBegins(Async::Deferral deferral);
     void changeEnded();
     void storageLocationChanged();
@@ -100,17 +100,18 @@ private:
     static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
     static void MakeBaseFolderIn(const QString& root);
     static QString DeviceFolderIn(const QString& root);
-    /// Where a disk was, there may be an empty folder without it. `used` is what should be there.
+    /// Whether the disk with the storage is mounted. Without the disk, its mount point may be an empty folder. `used`
+    /// is how many bytes of synced files there should be.
     static bool IsThere(const QString& root, std::optional<quint64> used);
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);
-    static SyncTransferOutcome TryBring(const QString& from, const QString& to, std::stop_token token);
-    static void TakeBack(const QString& from, const QString& to);
+    static SyncTransferOutcome TryMoveOrCopy(const QString& from, const QString& to, std::stop_token token);
+    static void UndoMove(const QString& from, const QString& to);
 
     QString RootFolder() const;
     std::optional<QString> TryFind(const QString& serverPath, Find find) const;
 
-    /// Ends when nobody writes.
+    /// Emits `changeBegins`, and completes when nothing writes to the storage any more.
     Async::Task<> AnnounceChangeAsync();
     Async::Task<bool> TrySaveAsync();
     Async::Task<bool> TryUseFolderAsync(QString from, QString to);

@@ -17,21 +17,22 @@ using namespace TavuNet;
 namespace {
 
 constexpr Log changesLog{"SyncStorage"};
-/// Stands for our data folder where an empty text means that nothing is moved.
+/// Stands for our data folder in `SyncFolderMoveInProgressStorageToken`, where an empty text means that nothing is
+/// moved.
 constexpr char DefaultSyncStorageToken[] = "{d2d3207c-a6fb-44d9-bfcb-89c37794705b}";
 
-/// Without links, so that a folder has one path only.
+/// Resolves symbolic links, so that each folder has only one path.
 QString Canonical(const QString& path) {
     const QString canonical = QFileInfo(path).canonicalFilePath();
     return canonical.isEmpty() ? path : canonical;
 }
 
-/// Whatever lies in our data folder stands for all of it.
+/// A folder inside our data folder counts as the data folder itself.
 QString ToRootFolder(const QString& chosen) {
     return IsInFolder(chosen, Platform::DataFolder()) ? Platform::DataFolder() : QDir::cleanPath(chosen);
 }
 
-/// False when some of it is left.
+/// False when some files are left.
 bool TryRemoveFolder(const QString& folder, const QString& last) {
     changesLog.Debug("Deleting sync storage");
     try {
@@ -50,7 +51,7 @@ SyncStorage::SyncStorage(Preferences& preferences) : preferences_(preferences), 
     preferences.SyncFolderStorageToken.Follow(this, [this] { emit storageLocationChanged(); });
 }
 
-/// As long as it lives, nobody begins to write to the storage.
+/// No run starts to write to the storage as long as a `Change` exists.
 class SyncStorage::Change {
 public:
     explicit Change(SyncStorage& storage) : storage_(storage) { ++storage_.changes_; }
@@ -74,7 +75,7 @@ Async::Task<> SyncStorage::InitializeAsync() {
     const auto turn = co_await changing_.Obtain(Token());
     const auto target = InterruptedMove();
     const QString from = RootFolder(), to = target.value_or(from);
-    // On one disk a move is over at once, and perhaps nobody had the time to note that.
+    // On the same disk a move is a single rename. The process may have ended before the new folder was saved.
     const bool hasMoved = to != from && co_await Async::RunInBackground([=] {
                               return QFileInfo(from).isDir() && !QFileInfo::exists(DeviceFolderIn(from)) &&
                                      QFileInfo::exists(DeviceFolderIn(to));
@@ -127,13 +128,13 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
     }
     inProgress.Set(to == Platform::DataFolder() ? QString(DefaultSyncStorageToken) : to);
     co_await TrySaveAsync();
-    auto outcome = co_await Async::RunInBackground([=, token = Token()] { return TryBring(from, to, token); });
+    auto outcome = co_await Async::RunInBackground([=, token = Token()] { return TryMoveOrCopy(from, to, token); });
     if (outcome == SyncTransferOutcome::Success && !co_await TryUseFolderAsync(from, to))
         outcome = SyncTransferOutcome::DiskFull;
     if (outcome == SyncTransferOutcome::Success) {
         co_await DeleteMovedContentAsync();
     } else {
-        co_await Async::RunInBackground([=] { TakeBack(from, to); });
+        co_await Async::RunInBackground([=] { UndoMove(from, to); });
         inProgress.Reset();
     }
     co_return outcome;
@@ -166,11 +167,11 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
     return std::nullopt;
 }
 
-SyncTransferOutcome SyncStorage::TryBring(const QString& from, const QString& to, std::stop_token token) {
+SyncTransferOutcome SyncStorage::TryMoveOrCopy(const QString& from, const QString& to, std::stop_token token) {
     if (QFileInfo::exists(DeviceFolderIn(from)))
         changesLog.Debug("A sync storage folder exists. Contents will be moved to {0}.", DeviceFolderIn(to));
     try {
-        BringFolder(DeviceFolderIn(from), DeviceFolderIn(to), std::move(token));
+        MoveOrCopyFolder(DeviceFolderIn(from), DeviceFolderIn(to), std::move(token));
         MakeBaseFolderIn(to);
         return SyncTransferOutcome::Success;
     } catch (const std::system_error& failure) {
@@ -181,11 +182,11 @@ SyncTransferOutcome SyncStorage::TryBring(const QString& from, const QString& to
     }
 }
 
-/// After a move that came to nothing.
-void SyncStorage::TakeBack(const QString& from, const QString& to) {
-    if (!QFileInfo(from).isDir()) return;  // nothing came from there
+/// Undoes a move that failed.
+void SyncStorage::UndoMove(const QString& from, const QString& to) {
+    if (!QFileInfo(from).isDir()) return;  // the old disk was missing, so nothing was moved
     try {
-        if (!QFileInfo::exists(DeviceFolderIn(from))) BringFolder(DeviceFolderIn(to), DeviceFolderIn(from), {});
+        if (!QFileInfo::exists(DeviceFolderIn(from))) MoveOrCopyFolder(DeviceFolderIn(to), DeviceFolderIn(from), {});
         RemoveFolder(DeviceFolderIn(to), to);
     } catch (const std::system_error&) {
         changesLog.Failed("after moving the sync cache to {0}", to);
@@ -197,11 +198,11 @@ Async::Task<bool> SyncStorage::TrySaveAsync() {
         co_await preferences_.SavedAsync();
         co_return true;
     } catch (const std::runtime_error&) {
-        co_return false;  // as on a full disk
+        co_return false;  // for example on a full disk
     }
 }
 
-/// False when that cannot be noted for the next run. Then everything is as before.
+/// Saves `to` as the folder of the storage. False when the preferences cannot be written; then everything is as before.
 Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
     const auto note = [this](const QString& root, const QString& left) {
         const auto together = preferences_.Together();
@@ -215,13 +216,13 @@ Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
         note(from, {});
         co_return false;
     }
-    ForgetWhatWasLacking();
+    ClearDiskObstacles();
     const bool hasContent = co_await Async::RunInBackground([to] { return QFileInfo::exists(DeviceFolderIn(to)); });
-    if (!hasContent) SetUsedSyncStorageSpace(std::nullopt);  // it was lost with its disk
+    if (!hasContent) SetUsedSyncStorageSpace(std::nullopt);  // the content was lost with its disk
     co_return true;
 }
 
-void SyncStorage::ForgetWhatWasLacking() {
+void SyncStorage::ClearDiskObstacles() {
     LogExceptionIfFaulted(LocalDatabase::Current()->DeleteLocalSyncErrorsAsync());
     {
         const auto together = preferences_.Together();
@@ -232,7 +233,7 @@ void SyncStorage::ForgetWhatWasLacking() {
     emit roomChanged();
 }
 
-/// What the last move has left behind. Perhaps its disk is not there just now.
+/// Deletes what the last move has left in the old folder. When the old disk is missing, a later call does so.
 Async::Task<> SyncStorage::DeleteMovedContentAsync() {
     const QString left = preferences_.SyncFolderMovedFrom();
     const bool isDeleted = left.isEmpty() || left == RootFolder() || co_await Async::RunInBackground([left] {

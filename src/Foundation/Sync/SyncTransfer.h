@@ -4,19 +4,19 @@
 
 #include <Net/Model/TavuMedia.h>
 
-/// What a run says of the files that it brings here. Plain values, for any thread.
+/// What the signals of a sync run tell about the files that it downloads. Plain values, for any thread.
 namespace Tavu {
 
 /// A film, song or picture.
 struct SyncedMedia {
-    qint64 syncItemId = 0;  ///< the wish that it belongs to
-    QString ratingKey;      ///< what the server calls it
+    qint64 syncItemId = 0;  ///< the sync item that it belongs to
+    QString ratingKey;      ///< from `GetUniqueIdentifierForSyncItem`
     int partCount = 1;
 
     bool operator==(const SyncedMedia&) const = default;
 };
 
-/// One file of it.
+/// One file of a film, song or picture.
 struct SyncedPart {
     SyncedMedia media;
     int partIndex = 0;
@@ -27,7 +27,7 @@ struct SyncedPart {
 
 struct PartTransferProgress {
     SyncedPart part;
-    qint64 progress = 0;  ///< bytes that are here
+    qint64 progress = 0;  ///< bytes downloaded so far
     qint64 size = 0;      ///< of the whole file
 
     /// From 0 to 100.
@@ -40,15 +40,15 @@ struct PartTransferProgress {
     }
 };
 
-/// The wish that a file or a medium belongs to; none for what was not synced.
+/// The sync item that a file or a medium belongs to; none for media that were not synced.
 std::optional<qint64> GetSyncItemId(const TavuNet::TavuPart& part);
 std::optional<qint64> GetSyncItemId(const TavuNet::TavuMedia& media);
-/// By which its server asks whether this device has it.
+/// The identifier by which the server is told that this device has the medium.
 std::optional<qint64> GetSyncId(const TavuNet::TavuMedia& media);
 /// A name for the medium that stays the same from one run to the next; empty when it has none.
 QString GetUniqueIdentifierForSyncItem(const TavuNet::TavuMedia& media);
 
-/// The outcome of a whole whose parts end one after the other: the first failure stays.
+/// Combines the outcomes of a medium's files, one after the other: the first failure stays.
 SyncTransferOutcome AccumulateOutcome(SyncTransferOutcome current, SyncTransferOutcome next);
 
 }  // namespace Tavu

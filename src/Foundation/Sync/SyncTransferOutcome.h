@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// How the transfer of a file ended, or the move of all of them. The larger number is the more severe failure.
+/// How the transfer of a file ended, or the move of the whole storage. The larger number is the more severe failure.
 enum class SyncTransferOutcome {
     Cancelled = -4,
     AlreadyTransferred = -1,
@@ -20,11 +20,11 @@ enum class SyncTransferOutcome {
 
 /// For users: "transfer failed: out of disk space".
 QString ToOutcomeString(SyncTransferOutcome outcome);
-/// Something kept the file from this device.
+/// Whether the transfer failed.
 constexpr bool IsLocalError(SyncTransferOutcome outcome) { return outcome > SyncTransferOutcome::Success; }
 
 }  // namespace Tavu
 
-/// Most of its values are none of those that this knows for all enumerations.
+/// Most values are outside the range that the generic `EnumName` covers.
 template <>
 std::string_view TavuNet::EnumName(Tavu::SyncTransferOutcome outcome);

@@ -28,7 +28,7 @@ using enum SyncableStatus;
 using Item = std::shared_ptr<TavuItem>;
 using Container = std::shared_ptr<TavuContainer>;
 
-// May it be taken along?
+// Whether an item can be synced.
 
 SyncableStatus GetSectionStatus(const TavuServer& server, const QString& uuid) {
     const bool isOurs = IsOwnedOrInHome(server.Ownership());
@@ -53,20 +53,21 @@ void LogStatus(const TavuAddressableObject& object, const char* verdict, Syncabl
         .Debug("{0} is {1}: {2}", object.GetTitle(), verdict, EnumName(status));
 }
 
-// Where it is.
+// Addresses.
 
 bool IsAtSelf(const TavuItem& item, QLatin1StringView path) {
     return item.Address().startsWith(path) && TavuClient::FromItem(item)->IsSelf();
 }
 
-/// What one user of this device has taken along is not for the others.
+/// The client of our own server. Throws when the copies on this device belong to another user.
 TavuClient::Pointer ExpectClient() {
     const auto self = TavuClient::FromSelf();
     if (!self || !SyncListManager::IsOwnerSignedIn()) throw TavuException("This user has no copies on this device");
     return self;
 }
 
-/// What our own server has as `item`, which came from another one, or by another device that took it along, too.
+/// Where our own server has the copy of `item`, which comes from its original server or from another device that has
+/// synced it, too.
 QString GetServerPathOf(const TavuItem& item) {
     const QString address = item.Address();
     const auto original = IsServerPath(address) ? ExtractOriginalPath(address)
@@ -75,9 +76,9 @@ QString GetServerPathOf(const TavuItem& item) {
     return OriginalServerPathToServerPath(original->serverId, original->path);
 }
 
-// Reading it, on the thread pool.
+// Reading copies, on the thread pool.
 
-/// A file has its name only when all of it is here.
+/// A file gets its final name only when it is complete, so it suffices that it exists.
 bool IsFullyTransferred(const TavuItem& copy, const SyncStorage& storage) {
     for (const auto& media : copy.Media())
         for (const auto& part : media->Parts())
@@ -111,7 +112,7 @@ bool IsOf(const TavuItem& leaf, std::optional<qint64> syncItemId) {
     return !syncItemId || (!leaf.Media().empty() && GetSyncItemId(*leaf.Media().front()) == syncItemId);
 }
 
-/// Null when no run has brought it yet.
+/// Null when no run has downloaded the container yet.
 Container TryReadContainer(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
     try {
         return ReadContainer(storage, serverPath, self);
@@ -120,7 +121,7 @@ Container TryReadContainer(const SyncStorage& storage, const QString& serverPath
     }
 }
 
-/// Level by level, as the lists have them. What several lists have is there once.
+/// Goes down level by level, and keeps the order of the containers. An item in several containers counts once.
 SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, std::optional<qint64> syncItemId,
                         const TavuClient::Pointer& self) {
     SyncedLeaves leaves;
@@ -132,7 +133,7 @@ SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, s
             i == 0 ? ReadContainer(storage, lists[i], self) : TryReadContainer(storage, lists[i], self);
         if (!leaves.present) leaves.present = list;
         if (!list) {
-            ++leaves.count;  // at least
+            ++leaves.count;  // it has at least one item
             continue;
         }
         for (const Item& child : list->Children()) {
@@ -151,7 +152,7 @@ SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, s
     return leaves;
 }
 
-/// What the item has of that which `filter` goes by: "genre", "year".
+/// The item's values for a filter such as "genre" or "year".
 QStringList GetFilterValues(const TavuItem& item, const QString& filter) {
     if (filter == "unwatched") return {GetItemWatchedStatus(item) == ItemWatchedStatus::Watched ? "0" : "1"};
     if (filter == "decade") return {QString::number(item.Get<int>("year") / 10 * 10)};
@@ -167,7 +168,7 @@ QStringList GetFilterValues(const TavuItem& item, const QString& filter) {
 
 }  // namespace
 
-// Before.
+// Whether the user can sync an item.
 
 SyncableStatus GetSyncableStatusFor(const TavuAddressableObject& object) {
     if (!TavuServerManager::Published()->MyTavuAccount().IsSignedIn()) return TavuAccountSignInRequired;
@@ -228,7 +229,7 @@ Async::Task<Item> GetLocallySyncedItemAsync(Item item) {
 Async::Task<Container> GetSyncedContainerAsync(Item item) {
     ExpectClient();
     if (!item->IsChannelItem()) co_return co_await GetSyncedContainerAsync(GetServerPathOf(*item));
-    // Any server may have had the channel.
+    // The channel may have been synced from any server.
     const QString channel = item->containerProperties.Get("identifier"), address = item->Address();
     for (const QString& serverId :
          co_await Async::RunInBackground([storage = SyncStorage::Current()] { return storage->GetServers(); })) {
@@ -268,10 +269,10 @@ Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString ad
     try {
         ExpectClient();
         const QString path = StripQueryString(OriginalServerPathToServerPath(serverId, address));
-        co_await ReadSyncedContainerAsync(path);  // the rest may be long, and is not needed when the server is there
+        co_await ReadSyncedContainerAsync(path);  // throws before the slower steps when there is no copy
         if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
         copies = (co_await FindSyncedLeavesAsync(path)).present;
-    } catch (const TavuException&) {  // it was not taken along
+    } catch (const TavuException&) {  // there is no copy
         Async::ThrowIfCanceled(token);
     }
     if (!copies || copies->Children().empty()) co_return nullptr;
@@ -283,7 +284,7 @@ Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString ad
 
 bool IsInFilteredList(const TavuItem& copy, const QString& address) {
     QueryStringBuilder filters = ParseQueryString(address);
-    if (!filters.Has("sourceType")) return true;  // which every filtered list names
+    if (!filters.Has("sourceType")) return true;  // every filtered list has it
     for (const char* name : {"type", "sourceType", "sort", "excludeFields"}) filters.Delete(name);
     return std::ranges::all_of(filters.Pairs(), [&](const auto& filter) {
         const QStringList wanted = filter.second.split(',', Qt::SkipEmptyParts);

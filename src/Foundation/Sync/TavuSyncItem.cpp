@@ -17,7 +17,7 @@ namespace {
 
 constexpr std::string_view addressMark = "://";
 
-/// What cannot be read leaves the value as it is.
+/// Leaves `value` as it is when the attribute is missing or no number.
 template <class Integer>
 void Read(const PropertyContainer& element, std::string_view name, std::optional<Integer>& value) {
     if (const auto number = ParseLenient<Integer>(element.Find(name).value_or(""))) value = number;
@@ -100,7 +100,7 @@ QString ToUnit(TavuSyncItemMetadataType type, bool isOne) {
 
 }  // namespace
 
-// Where the content is.
+// Locations.
 
 std::optional<TavuSyncLocation> TavuSyncLocation::FromUri(const QString& uri) {
     const qsizetype mark = uri.indexOf(QLatin1StringView(addressMark));
@@ -130,7 +130,7 @@ void TavuSyncLocation::Members(Saved& saved) {
     saved("Uri", uri);
 }
 
-// How much of it.
+// Limits.
 
 SyncItemLimit SyncItemLimit::FromSyncItem(const TavuSyncItem& item) {
     using namespace std::chrono;
@@ -175,7 +175,7 @@ TavuSyncItemMetadataType ToTavuSyncItemMetadataType(TavuItemType type) {
     }
 }
 
-// The wish.
+// Sync items.
 
 TavuSyncItem TavuSyncItem::FromXml(const QByteArray& text) {
     const auto document = ReadDocument(text, "SyncItem");
@@ -272,7 +272,7 @@ void TavuSyncItem::Members(Saved& saved) {
     saved("Version", version);
 }
 
-// The list of them.
+// The sync list.
 
 TavuSyncList TavuSyncList::FromXml(const QByteArray& text) {
     const auto document = ReadDocument(text, "SyncList");

@@ -9,7 +9,7 @@
 namespace Tavu {
 
 enum class TavuSyncItemState { Pending = 0, Processing = 1, Complete = 2, Failed = 3 };
-/// Which limit holds.
+/// Which limit applies.
 enum class TavuSyncItemScope { All = 0, Duration = 1, Count = 2 };
 enum class SyncLocationType { Directory = 0, Item = 1 };
 enum class SyncLocationSource { Library = 0, Channel = 1 };
@@ -34,19 +34,19 @@ struct TavuSyncLocation {
 
 struct TavuSyncItem;
 
-/// How much is to be kept, as a user sets it.
+/// The limit of a sync item, as the user sets it.
 struct SyncItemLimit {
     SyncItemLimitType type = SyncItemLimitType::ByNumberOfItems;
     int count = 0;
 
-    /// What the item has, or what is usual for its media.
+    /// The limit of the item, or the default for its kind of media.
     static SyncItemLimit FromSyncItem(const TavuSyncItem& item);
 };
 
-/// A wish of the signed-in user: to have a part of a server's library on this device. The account service keeps the
-/// wishes, the server converts the media, and this device fetches them. A plain value.
+/// A part of a server's library that the signed-in user wants to have on this device. The account service keeps the
+/// sync items, the server converts the media, and this device downloads them. A plain value.
 struct TavuSyncItem {
-    static constexpr qint64 NewId = -1;  ///< until the account service gives one
+    static constexpr qint64 NewId = -1;  ///< until the account service has given the item its own
 
     /// From a document "SyncItem". Fails with an `XmlException` for any other, and for one without an identifier.
     static TavuSyncItem FromXml(const QByteArray& text);
@@ -61,19 +61,19 @@ struct TavuSyncItem {
     QString failureCode;
     std::optional<TavuSyncItemState> state;
     std::optional<int> itemsCount;
-    std::optional<int> itemsCompleteCount;    ///< the server is done with them, one way or the other
-    std::optional<int> itemsSuccessfulCount;  ///< it converted them
-    std::optional<int> itemsReadyCount;       ///< this device can fetch them
-    std::optional<int> itemsDownloadedCount;  ///< it has them
+    std::optional<int> itemsCompleteCount;    ///< the server has converted them, or failed to
+    std::optional<int> itemsSuccessfulCount;  ///< the server has converted them
+    std::optional<int> itemsReadyCount;       ///< this device can download them
+    std::optional<int> itemsDownloadedCount;  ///< this device has them
     std::optional<qint64> totalSize;          ///< bytes
     TavuNet::MediaSettings settings;
     TavuSyncItemScope scope = TavuSyncItemScope::All;
-    bool unwatched = false;  ///< nothing that was watched
+    bool unwatched = false;  ///< only items that were not watched yet
     std::optional<int> countLimit;
     std::optional<std::chrono::milliseconds> durationLimit;
     std::optional<TavuSyncLocation> location;
 
-    /// The account service knows it.
+    /// Whether the account service knows the item.
     bool HasValidId() const { return id >= 0; }
     bool IsDownloaded() const { return itemsCount && itemsCount == itemsDownloadedCount; }
     bool IsComplete() const { return state == TavuSyncItemState::Complete; }
@@ -82,30 +82,30 @@ struct TavuSyncItem {
 
     /// "Season 1 (Home) - 10 episodes"
     QString ToDescription() const;
-    /// None takes everything.
+    /// Without a limit everything is synced.
     void SetLimit(const std::optional<SyncItemLimit>& limit);
-    /// As the account service wants it: "?SyncItem%5BmachineIdentifier%5D=…"
+    /// The item in the form that the account service expects: "?SyncItem%5BmachineIdentifier%5D=…"
     QString ToQueryString() const;
 
     void Members(TavuNet::Saved& saved);
 };
 
-/// What this device is to have.
+/// What this device is to sync.
 struct TavuSyncList {
     /// From a document "SyncList". Fails with an `XmlException` for any other. For the thread pool.
     static TavuSyncList FromXml(const QByteArray& text);
 
     QList<TavuSyncItem> syncItems;
-    qint64 ownerId = TavuNet::MyTavuAccount::InvalidUserId;  ///< in the file alone: who has synced what is here
+    qint64 ownerId = TavuNet::MyTavuAccount::InvalidUserId;  ///< only in the saved file; owns the synced content
     QString ownerName;
 
-    /// There is something to fetch.
+    /// Whether any item has media ready to download.
     bool ItemsReady() const;
 
     void Members(TavuNet::Saved& saved);
 };
 
-/// How many are usual.
+/// The default number of items to keep on this device.
 int GetDefaultSyncLimit(TavuSyncItemMetadataType type);
 TavuSyncItemMetadataType ToTavuSyncItemMetadataType(TavuNet::TavuItemType type);
 constexpr bool IsVideo(TavuSyncItemMetadataType type) {

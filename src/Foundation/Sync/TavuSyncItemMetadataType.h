@@ -4,12 +4,12 @@
 
 namespace Tavu {
 
-/// What kind of media is taken along. The number tells how much of the progress one of them makes up.
+/// The kind of media in a sync item. The number is the weight of one file in the progress of a run.
 enum class TavuSyncItemMetadataType { Unknown = 0, Photo = 1, Track = 5, Clip = 75, Episode = 300, Movie = 1000 };
 
 }  // namespace Tavu
 
-/// Their numbers are too large for the general table.
+/// The values are too large for the generic table of enumerators.
 template <>
 inline constexpr auto TavuNet::Detail::enumerators<Tavu::TavuSyncItemMetadataType> = [] {
     using enum Tavu::TavuSyncItemMetadataType;

@@ -9,8 +9,8 @@ class TavuContainer;
 
 namespace Tavu {
 
-/// Asks servers again and again what they convert for this device, as long as somebody looks at that. Begins stopped,
-/// and rests while the application is suspended. Main thread only.
+/// Polls the conversion queues of servers while a page shows them. Does nothing before `Start`, and pauses while the
+/// application is suspended. Main thread only.
 class TranscodeQueueClient : public QObject, public Async::Object {
     Q_OBJECT
 public:

@@ -32,17 +32,17 @@ enum class TranscodeStateContext {
     DownloadFailed = 8,
 };
 
-/// The server is still at work.
+/// The server is still preparing the file.
 constexpr bool IsPending(TranscodeState state) {
     using enum TranscodeState;
     return state == Pending || state == Transcoding || state == Downloading;
 }
-/// Can be fetched, and the server waits to hear that it was.
+/// The file can be downloaded, and the server waits for the acknowledgement.
 constexpr bool IsReady(TranscodeState state) {
     using enum TranscodeState;
     return state == DirectPlay || state == Transcoded || state == Downloaded;
 }
-/// The server knows that this device has it.
+/// The server knows that this device has the file.
 constexpr bool IsComplete(TranscodeState state) {
     using enum TranscodeState;
     return state == DirectPlayComplete || state == TranscodedComplete || state == DownloadedComplete;
@@ -58,10 +58,11 @@ struct CombinedTranscodeState {
     TranscodeState state = TranscodeState::Unknown;
     TranscodeStateContext context = TranscodeStateContext::UnknownError;
 };
-/// Of all parts together: one that failed decides, otherwise the one that is least far. None without parts.
+/// The state of all parts together: that of a failed part, otherwise that of the part that is least far. None without
+/// parts.
 std::optional<CombinedTranscodeState> GetTranscodeState(const TavuNet::TavuMedia& media);
 
-/// One of its parts is ready.
+/// Whether one of its parts is ready.
 bool NeedsTransferAcknowledgement(const TavuNet::TavuMedia& media);
 
 /// Whether an entry of a server's conversion queue is being worked on.

@@ -354,7 +354,7 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     EXPECT_FALSE(manager->IsBusy()) << "it rests until somebody has seen it";
 
     process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
-    storage.ForgetWhatWasLacking();
+    storage.ClearDiskObstacles();
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); })) << "the rest comes by itself";
 }
 
@@ -374,7 +374,7 @@ TEST_F(SyncOperationTest, BringsTheRestWhenThereIsMoreRoomMeanwhile) {
     const QObject context;
     QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, [&] {
         process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
-        storage.ForgetWhatWasLacking();
+        storage.ClearDiskObstacles();
     });
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
@@ -418,7 +418,7 @@ TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning)
     const auto changeOnesMind = [&] {  // at the first part: the last ends the run before anybody hears of it
         for (const int limit : {70'000'000, 6'000'000}) {
             process->preferences->SyncStorageLimit.Set(quint64(limit));
-            storage.ForgetWhatWasLacking();
+            storage.ClearDiskObstacles();
         }
     };
     QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, changeOnesMind,

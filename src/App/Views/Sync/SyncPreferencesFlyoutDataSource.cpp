@@ -69,7 +69,7 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
         [&preference](const QVariant& value) {
             const quint64 before = preference();
             preference.Set(quint64(value.toInt()) * MiB);
-            if (preference() > before) SyncStorage::Current()->ForgetWhatWasLacking();
+            if (preference() > before) SyncStorage::Current()->ClearDiskObstacles();
         },
     };
     const int limit = int(preference() / MiB);

@@ -123,7 +123,7 @@ TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
     ASSERT_TRUE(Shows("Transfer failed: storage limit reached"));
     ASSERT_TRUE(Shows("Sync has reached the configured storage limit"));
     program->process.preferences->SyncStorageLimit.Reset();
-    SyncStorage::Current()->ForgetWhatWasLacking();
+    SyncStorage::Current()->ClearDiskObstacles();
     program->clock.Turn(1s);
     EXPECT_TRUE(Shows("Awaiting transfer"));
     EXPECT_TRUE(Shows("Sync now to transfer your media"));
