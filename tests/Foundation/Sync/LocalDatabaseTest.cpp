@@ -53,7 +53,7 @@ TEST_F(LocalDatabaseTest, KeepsWhatWasWatchedUntilTheServerKnows) {
     });
     watch([](LocalViewState& state) {
         state.viewCountDelta = 100;
-        return false;  // thought better of it
+        return false;  // discards the change
     });
     EXPECT_EQ(Film().viewCountDelta, 1);
     EXPECT_FALSE(Film().viewOffset);
@@ -89,7 +89,7 @@ TEST_F(LocalDatabaseTest, BeginsAnewWhenTheFileIsDamaged) {
     EXPECT_FALSE(Await(database.HasLocalSyncErrorsAsync()));
     EXPECT_TRUE(QFile::exists(file + ".damaged"));
 
-    // The beginning is whole, so this shows only when somebody reads on.
+    // The first page is intact, so the damage shows only when a later one is read.
     Await(database.AddLocalSyncErrorAsync({7, "1", SyncTransferOutcome::ServerError}));
     Await(database.RunAsync([](auto& open) { open.Run("PRAGMA wal_checkpoint(TRUNCATE)"); }));
     ASSERT_TRUE(damaged.open(QIODevice::ReadWrite));

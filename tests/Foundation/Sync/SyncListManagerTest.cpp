@@ -36,7 +36,7 @@ struct SyncListManagerTest : SyncTest {
         }
     }
 
-    /// A file that came with one of the items.
+    /// Creates a file as if it had been synced for one of the items.
     QString AddFile() const {
         const QString path = storage.LocalPathToAbsoluteLocalPath(
             ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/film.mkv"));
@@ -107,7 +107,7 @@ TEST_F(SyncListManagerTest, FilesGoWithTheLastItem) {
     attic.SyncLists()->Remove(lists.SyncItems()[0].id);
     EXPECT_EQ(process->preferences->SyncCurrentUsername(), "Jane");
     EXPECT_TRUE(Await(lists.TryRefreshAsync()));
-    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "") << "others can sync";
+    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "") << "other users can sync now";
 }
 
 TEST_F(SyncListManagerTest, FilesOnADiskThatIsAwayStayTheirOwners) {
@@ -131,7 +131,7 @@ TEST_F(SyncListManagerTest, FilesOnADiskThatIsAwayStayTheirOwners) {
         EXPECT_FALSE(lists.HasSyncItems());
         SignIn("mia", "rabbit");
         EXPECT_TRUE(Await(lists.TryRefreshAsync()));
-        EXPECT_FALSE(SyncListManager::IsOwnerSignedIn()) << "or she would see them";
+        EXPECT_FALSE(SyncListManager::IsOwnerSignedIn()) << "otherwise Mia would see Jane's files";
         SignIn("jane", "harbour");
     }
     EXPECT_TRUE(Await(lists.DeleteAllContentAsync()));
@@ -150,7 +150,7 @@ TEST_F(SyncListManagerTest, AnotherUserOfTheHomeLeavesTheOwnersFilesAlone) {
     EXPECT_TRUE(service.Log().empty());
     EXPECT_TRUE(Await(lists.TryRefreshAsync()));
     EXPECT_FALSE(lists.HasSyncItems());
-    Await(lists.DeleteSyncItemAsync({.id = 1}));  // an old one of hers
+    Await(lists.DeleteSyncItemAsync({.id = 1}));  // an earlier item of Mia's
     EXPECT_TRUE(QFile::exists(film));
     process->preferences->SyncCurrentUserId.Reset();  // lost with all other settings
     Await(Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase)

@@ -31,7 +31,7 @@ protected:
     }
     ~SyncOperationTest() override { manager.reset(); }
 
-    /// So many songs of an album.
+    /// Adds a sync item for `count` songs of an album, or changes it.
     TavuSyncItem Want(int count, int album = 0) {
         TavuSyncItem item = lists.SyncItems().value(album);
         const auto albums =
@@ -54,7 +54,8 @@ protected:
         EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
         return run ? run->State() : SyncOperationState::Starting;
     }
-    /// Songs, by their names there; what is on its way has another.
+    /// The contents of all files called `name`, by their paths below "/library/". Unfinished downloads have another
+    /// name.
     std::map<QString, QByteArray> Songs(const QString& name = "file.mp3") {
         std::map<QString, QByteArray> songs;
         for (QDirIterator files(storage.BaseFolder(), {name}, QDir::Files, QDirIterator::Subdirectories);
@@ -65,7 +66,7 @@ protected:
         }
         return songs;
     }
-    /// Of all files that are here, also of those on their way.
+    /// The size of all files in the storage, including unfinished downloads.
     quint64 BytesOnDisk() const {
         quint64 bytes = 0;
         for (QDirIterator files(*storage.GetSyncFolder(), QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
@@ -78,12 +79,12 @@ protected:
     }
     void LoseServer(Async::TurnedClock& clock) {
         attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-        clock.Turn(11s);  // it was there a moment ago
+        clock.Turn(11s);  // the last successful connection test has to expire first
         const auto server = process->serverManager->FindServer(attic.Identifier());
         using enum TavuDevice::TestUntil;
         EXPECT_FALSE(Await(server->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {})));
     }
-    /// By itself, within a while.
+    /// Whether an automatic run downloads the song as time passes.
     bool GoesOn(Async::TurnedClock& clock) {
         return Eventually([&] {
             if (!manager->IsBusy()) clock.Turn(1s);
@@ -109,12 +110,12 @@ TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
 
     attic.ClearLog();
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
-    EXPECT_EQ(Requests("/sync/*/*/library/parts/**") + Requests("/photo/**"), 0) << "all of it is here";
+    EXPECT_EQ(Requests("/sync/*/*/library/parts/**") + Requests("/photo/**"), 0) << "everything is downloaded already";
 
     QFile::remove(storage.LocalPathToAbsoluteLocalPath(
         ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/" + Songs().begin()->first)));
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
-    EXPECT_EQ(Songs().size(), 3) << "though the server believes that it is here";
+    EXPECT_EQ(Songs().size(), 3) << "though the server counts the song as downloaded";
 
     Want(1);
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
@@ -128,7 +129,7 @@ TEST_F(SyncOperationTest, BringsTheEpisodesOfAShowInTheirOrder) {
     wish.serverId = attic.Identifier();
     wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString((*show)->Address()));
     Await(lists.AddOrUpdateSyncItemAsync(wish));
-    attic.On("GET /sync/*/*/library/parts/**", HttpAnswer{.status = 500});  // the order is enough
+    attic.On("GET /sync/*/*/library/parts/**", HttpAnswer{.status = 500});  // only the order matters here
     QStringList keys;
     const QObject context;
     QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context,
@@ -138,20 +139,20 @@ TEST_F(SyncOperationTest, BringsTheEpisodesOfAShowInTheirOrder) {
                                ->GetContainerAsync("/library/metadata/" + (*show)->Get("ratingKey") + "/allLeaves"));
     QStringList episodes;
     for (const auto& episode : all->Children()) episodes << episode->Get("ratingKey");
-    EXPECT_EQ(episodes.first().size() + 1, episodes.last().size()) << "else this tests nothing";
+    EXPECT_EQ(episodes.first().size() + 1, episodes.last().size()) << "the test needs keys of different lengths";
     EXPECT_EQ(keys, episodes);
 }
 
 TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
     const auto films = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
-    const auto film = std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);  // in two parts
+    const auto film = std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);  // has two files
     TavuSyncItem wish{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
     wish.serverId = attic.Identifier();
     wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString((*film)->Address()));
     Await(lists.AddOrUpdateSyncItemAsync(wish));
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
     Sync();
-    EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the limit counts for what has begun, too";
+    EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "unfinished downloads count as used, too";
     attic.EndDisturbances();
     Sync();
     EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk());
@@ -163,7 +164,7 @@ TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
         EXPECT_TRUE(isEmptied ? QFile::resize(part, 0) : QFile::remove(part));
         Sync();
         EXPECT_EQ(Songs("file.mkv"), parts);
-        EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the other part was here all the time";
+        EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the part that was still here counts once";
     }
 }
 
@@ -188,7 +189,7 @@ TEST_F(SyncOperationTest, GoesOnWhereTheLineWasCut) {
 
 namespace {
 
-/// More than old disks take in one file.
+/// A file of zeros, larger than the 4 GB that old file systems take.
 struct Zeros : HttpContent, Async::Object {
     static constexpr qint64 most = qint64(4) << 30, size = most + 200'000;
 
@@ -252,7 +253,7 @@ TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
     attic.On("GET /sync/*/*/library/sections",
              HttpAnswer::Xml("<MediaContainer><Directory key='" + tooLong + "'/></MediaContainer>"));
     Sync();
-    EXPECT_EQ(Songs().size(), 2) << "they may lie below that";
+    EXPECT_EQ(Songs().size(), 2) << "the songs may be in a list that was not read";
 }
 
 TEST_F(SyncOperationTest, LeavesOtherDevicesTheirMediaInAFolderThatTheyShare) {
@@ -321,7 +322,7 @@ TEST_F(SyncOperationTest, LeavesAServerWhoseListsNeverEnd) {
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_LT(Requests("GET /sync/*/*/**"), 100);
     EXPECT_TRUE(process->preferences->SyncLastSyncOperationMetadataFailed());
-    EXPECT_EQ(Songs().size(), 2) << "they may lie below that";
+    EXPECT_EQ(Songs().size(), 2) << "the songs may be in a list that was not read";
 }
 
 TEST_F(SyncOperationTest, WritesNothingOutsideTheServersOwnFolder) {
@@ -351,11 +352,12 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     emit lists.readinessLearned(true);
     Async::Home::Settle();
-    EXPECT_FALSE(manager->IsBusy()) << "it rests until somebody has seen it";
+    EXPECT_FALSE(manager->IsBusy()) << "no automatic run before there is more room";
 
     process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
     storage.ClearDiskObstacles();
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); })) << "the rest comes by itself";
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }))
+        << "an automatic run downloads the rest";
 }
 
 TEST_F(SyncOperationTest, GoesOnWhenAFullDiskHasRoomAgain) {
@@ -408,14 +410,14 @@ TEST_F(SyncOperationTest, LeavesOutWhatWasDeletedMeanwhile) {
     attic.EndDisturbances();
     attic.Release();
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
-    EXPECT_EQ(Songs().size(), 2) << "that which was on its way, and the other item";
+    EXPECT_EQ(Songs().size(), 2) << "the song that was being downloaded, and the other item's";
 }
 
 TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning) {
     Want(3);
     process->preferences->SyncStorageLimit.Set(quint64(7'000'000));
     const QObject context;
-    const auto changeOnesMind = [&] {  // at the first part: the last ends the run before anybody hears of it
+    const auto changeOnesMind = [&] {  // on the first part; after the last one the run is over
         for (const int limit : {70'000'000, 6'000'000}) {
             process->preferences->SyncStorageLimit.Set(quint64(limit));
             storage.ClearDiskObstacles();
@@ -438,7 +440,7 @@ TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
         EXPECT_EQ(Sync(), SyncOperationState::Cancelled) << route;
         EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskUnavailable()) << route;
         EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed()) << route;
-        EXPECT_FALSE(QFileInfo::exists(disk)) << "another disk stands there";
+        EXPECT_FALSE(QFileInfo::exists(disk)) << "nothing may be created where the disk was";
         for (const auto& error : Await(process->localDatabase.GetLocalSyncErrorsAsync(item.id)))
             EXPECT_EQ(error.error, SyncTransferOutcome::DiskError);
         attic.EndDisturbances();
@@ -451,7 +453,8 @@ TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
     EXPECT_FALSE(manager->IsBusy());
     QDir().rename(away, disk);
     emit lists.readinessLearned(true);
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 2 && !manager->IsBusy(); })) << "by itself";
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 2 && !manager->IsBusy(); }))
+        << "an automatic run downloads them";
     process->preferences->SyncFolderStorageToken.Reset();
 }
 
@@ -464,7 +467,7 @@ TEST_F(SyncOperationTest, RestsWhenItCannotRememberWhatFailed) {
     EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
     const auto& preferences = *process->preferences;
     EXPECT_TRUE(preferences.SyncLastSyncOperationDiskUnavailable() || preferences.SyncLastSyncOperationDiskFull())
-        << "or it would begin again and again, without a word";
+        << "otherwise automatic runs would start again and again, without a message";
 
     write("PRAGMA query_only = OFF");
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
@@ -479,7 +482,8 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     emit lists.readinessLearned(true);
     clock.Turn(20s);
     EXPECT_FALSE(manager->IsBusy());
-    EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed()) << "none would start by itself then";
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed())
+        << "it would keep automatic runs from starting";
     attic.EndDisturbances();
     EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
@@ -497,7 +501,7 @@ TEST_F(SyncOperationTest, BeginsOnlyWhenNobodyChangesTheStorage) {
     EXPECT_TRUE(Eventually(isIdle));
     EXPECT_EQ(Songs().size(), 1);
 
-    manager->StartSync();  // it ends at once, or has not begun and waits
+    manager->StartSync();  // either ends at once, or waits for the deletion
     Await(storage.DeleteAllContentAsync());
     EXPECT_TRUE(Eventually(isIdle));
 }
@@ -513,12 +517,12 @@ TEST_F(SyncOperationTest, RunsOneAtATimeAndStopsWhenItIsTold) {
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::AlreadyQueued);
     ASSERT_TRUE(Eventually(isTransferring));
     manager->CancelSync();
-    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); })) << "though the server says nothing";
+    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); })) << "though the server has stopped sending";
     EXPECT_TRUE(process->preferences->SyncLastSyncOperationCancelled());
 
     SignIn("mia", "rabbit");
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::DisabledWrongUserAccount);
-    EXPECT_EQ(Songs("file.mp3.tmp").size(), 1) << "that is Jane's";
+    EXPECT_EQ(Songs("file.mp3.tmp").size(), 1) << "Jane's unfinished download stays";
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
@@ -564,15 +568,16 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
     process->lifetime.OnSuspending(ExtendedExecution::Denied);
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
-    EXPECT_FALSE(process->preferences->SyncLastSyncOperationCancelled()) << "nor does the next start forget it";
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationCancelled())
+        << "it would keep automatic runs from starting, also after a restart";
 
     attic.EndDisturbances();
     clock.Turn(5s);
-    EXPECT_FALSE(manager->IsBusy()) << "it sleeps";
+    EXPECT_FALSE(manager->IsBusy()) << "the machine is asleep";
     LoseServer(clock);
     process->lifetime.OnResuming();
     clock.Turn(20s);
-    EXPECT_FALSE(manager->IsBusy()) << "nothing can be had yet";
+    EXPECT_FALSE(manager->IsBusy()) << "the server cannot be reached yet";
     attic.EndDisturbances();
     EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
@@ -590,12 +595,12 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
     Async::TurnedClock clock;
     loseConnection(1);
     clock.Turn(30s);
-    EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every line would be asked without a pause";
+    EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every connection must not be asked without a pause";
     EXPECT_TRUE(GoesOn(clock));
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 
     loseConnection(2);
-    emit lists.readinessLearned(true);  // as at the next start
+    emit lists.readinessLearned(true);  // as after the next start of the application
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 2; }));
 }
 

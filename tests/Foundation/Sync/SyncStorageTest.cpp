@@ -56,7 +56,7 @@ struct SyncStorageTest : testing::Test {
 
     std::unique_ptr<Process> process = std::make_unique<Process>(ProcessRole::Window, TavuNet::LogIdentifier::Tavu);
     SyncStorage& storage = *process->syncStorage;
-    // There files are copied, while on the same disk they get another name.
+    // A move to another disk copies the files; on the same disk it only renames the folder.
     const QTemporaryDir otherDisk{(QFileInfo("/dev/shm").isWritable() ? "/dev/shm" : QDir::tempPath()) +
                                   "/tavu-XXXXXX"};
     const QTemporaryDir sameDisk;
@@ -71,7 +71,7 @@ TEST_F(SyncStorageTest, MovesToAnotherDiskAndBack) {
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(folder)), SyncTransferOutcome::Success);
         EXPECT_EQ(storage.BaseFolder(), folder + "/SyncStorage");
         EXPECT_EQ(Read(storage.BaseFolder()), files);
-        EXPECT_EQ(All().size(), files.size()) << "elsewhere nothing is left";
+        EXPECT_EQ(All().size(), files.size()) << "nothing is left in the old folders";
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(folder)), SyncTransferOutcome::AlreadyTransferred);
     }
     EXPECT_TRUE(storage.IsSyncStorageOnDefaultLocation());
@@ -130,22 +130,22 @@ TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
         process->preferences->SyncFolderStorageToken.Set(folder);
         EXPECT_FALSE(storage.GetSyncFolder());
         EXPECT_FALSE(storage.MakeFolderFor(storage.BaseFolder() + "/sync/device/attic/film.mkv"));
-        EXPECT_FALSE(QFileInfo::exists(storage.BaseFolder())) << "a run goes on for a while";
+        EXPECT_FALSE(QFileInfo::exists(storage.BaseFolder())) << "a run that still writes must not create the folder";
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
         EXPECT_TRUE(isMissed());
         EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
         EXPECT_TRUE(storage.Initialized());
-        EXPECT_FALSE(isMissed()) << "no run would begin by itself";
-        EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "nothing of it is here";
+        EXPECT_FALSE(isMissed()) << "it would keep automatic runs from starting";
+        EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "the content was lost with its disk";
     }
 }
 
 TEST_F(SyncStorageTest, TouchesNothingWithoutTheSettings) {
     process.reset();
     const QString settings = Platform::ConfigFolder() + "/settings.db";
-    ASSERT_TRUE(QFile::rename(settings, settings + ".away") && QDir().mkdir(settings));  // nobody can open that
+    ASSERT_TRUE(QFile::rename(settings, settings + ".away") && QDir().mkdir(settings));  // cannot be opened
     process = std::make_unique<Process>(ProcessRole::Window, TavuNet::LogIdentifier::Tavu);
-    EXPECT_FALSE(process->syncStorage->Initialized()) << "nobody knows where the media are";
+    EXPECT_FALSE(process->syncStorage->Initialized()) << "the preferences name the storage folder";
     process->End();
     ASSERT_TRUE(QDir().rmdir(settings) && QFile::rename(settings + ".away", settings));
 }
@@ -156,7 +156,7 @@ TEST_F(SyncStorageTest, TakesNoOtherDiskForItsOwnBeforeThereIsContent) {
     EXPECT_TRUE(storage.Initialized());
     EXPECT_TRUE(Await(storage.DeleteAllContentAsync()));
     EXPECT_TRUE(storage.Initialized());
-    ASSERT_TRUE(QDir(otherDisk.filePath("SyncStorage")).removeRecursively());  // an empty mount point
+    ASSERT_TRUE(QDir(otherDisk.filePath("SyncStorage")).removeRecursively());  // leaves an empty mount point
     EXPECT_FALSE(storage.Initialized());
     EXPECT_EQ(storage.GetBufferedFreeDiskSpace(), SyncStorage::Unavailable);
 }
@@ -201,16 +201,17 @@ TEST_F(SyncStorageTest, TellsHowMuchARunMayWrite) {
         const auto available = storage.GetSyncAvailableDiskSpace();
         EXPECT_TRUE(available.space == space && available.isUserLimited == isUserLimited) << used.value_or(0);
     }
-    const bool isDiskKnown = free != SyncStorage::Unavailable;  // not in every container
+    const bool isDiskKnown = free != SyncStorage::Unavailable;  // some containers do not tell the free space
     if (isDiskKnown) {
         limit.Set(free / 2 * 3);
         storage.SetUsedSyncStorageSpace(free);
-        EXPECT_TRUE(storage.GetSyncAvailableDiskSpace().isUserLimited) << "half of the free space stays free";
+        EXPECT_TRUE(storage.GetSyncAvailableDiskSpace().isUserLimited)
+            << "the limit leaves half of the free space unused";
     }
     limit.Set(isDiskKnown ? free * 4 : free);
     storage.SetUsedSyncStorageSpace(std::nullopt);
     storage.AddUsedSyncStorageSpace(5);
-    EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "nobody has counted what was there before";
+    EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "unknown until a run has counted all files";
     EXPECT_FALSE(storage.GetSyncAvailableDiskSpace().isUserLimited);
     limit.Reset();
 }

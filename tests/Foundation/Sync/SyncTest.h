@@ -16,7 +16,7 @@
 /// Jane, her media server and the account service, and nothing synced yet.
 struct SyncTest : testing::Test {
     SyncTest() {
-        QDir(storage.BaseFolder()).removeRecursively();  // of the test before
+        QDir(storage.BaseFolder()).removeRecursively();  // left by the previous test
         TavuNet::allowInsecureConnections = TavuNet::AutoDowngradeToInsecureConnection::Always;
         TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
         service.List(attic);

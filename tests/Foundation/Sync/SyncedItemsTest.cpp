@@ -16,7 +16,7 @@ using namespace TavuNet;
 using namespace Tavu;
 using namespace std::chrono_literals;
 
-/// Jane has taken a film along.
+/// Jane has synced a film.
 class SyncedItemsTest : public SyncTest {
 protected:
     SyncedItemsTest() {
@@ -56,7 +56,7 @@ protected:
         return Await(TavuHttpClient().SendAsync({.url = url, .headers = headers}))->StatusCode();
     }
 
-    /// The server goes away, or comes back.
+    /// Makes the server unavailable, or available again.
     void Reach(ConnectionState state) const {
         process->serverManager->FindServer(attic.Identifier())->ActiveConnection()->SetConnectionState(state);
     }
@@ -73,7 +73,7 @@ protected:
         EXPECT_TRUE(
             Await(process->viewStates->SetItemWatchedAsync(Copy(), isWatched, LocalViewStateManager::ServerKnows::No)));
     }
-    /// What the server heard since the last call.
+    /// The view states that the server has received since the last call, once none is left to upload.
     std::vector<QByteArray> Heard() {
         const auto isOver = [&] {
             const auto states = Await(process->localDatabase.GetLocalViewStatesAsync());
@@ -103,7 +103,7 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     EXPECT_EQ(Await(GetLocallySyncedItemAsync(copy)), copy);
     EXPECT_FALSE(attic.Log("/sync/*/*/system/bundle/media/flags/**").empty());
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationResourceDownloadFailed())
-        << "no server has a badge for everything";
+        << "a missing badge is no failure";
     EXPECT_FALSE(Await(GetLocallySyncedItemAsync(Films()->Children().back())));
 
     const auto sections = Browse("/library/sections");
@@ -117,7 +117,7 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     EXPECT_TRUE(QFile::remove(storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(file))));
     EXPECT_FALSE(Copy()->IsAccessible());
 
-    // What a channel has can have an address that is no name for a folder.
+    // The address of a channel item can be too long for a folder name.
     const QString clip = ChannelPathToServerPath(attic.Identifier(), "trailers", "/video/" + QString(300, 'x'));
     const QString folder = storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(clip));
     QDir().mkpath(QFileInfo(folder).path());
@@ -171,7 +171,7 @@ TEST_F(SyncedItemsTest, AreForTheirOwnerAndWhomHeServes) {
     SignIn("jane", "harbour");
     process->preferences->ShowLocalMedia.Set(false);
     Await(storage.DeleteAllContentAsync());
-    EXPECT_EQ(Ask("/library/sections"), 200) << "the film will come again";
+    EXPECT_EQ(Ask("/library/sections"), 200) << "the film is still on the sync list";
 }
 
 TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
@@ -184,7 +184,7 @@ TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
     EXPECT_EQ(Copy()->ViewCount(), film->ViewCount() + 1);
     const auto page = Films();
     Await(ApplyDirtyViewStateAsync(page));
-    EXPECT_EQ(page->Children().front()->ViewCount(), film->ViewCount() + 1) << "its server does not know yet";
+    EXPECT_EQ(page->Children().front()->ViewCount(), film->ViewCount() + 1) << "the server does not count it yet";
     attic.ClearLog();
 
     Reach(ConnectionState::Available);
@@ -195,12 +195,12 @@ TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
     Play(20min);
     Reach(ConnectionState::Available);
     const auto heard = Heard();
-    ASSERT_EQ(heard.size(), 1u) << "it has counted the first time";
+    ASSERT_EQ(heard.size(), 1u) << "the first view was uploaded before";
     EXPECT_TRUE(heard.front().startsWith("/:/timeline?offline=1&")) << heard.front().constData();
 
     Sync();
     EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
-    EXPECT_EQ(Copy()->ViewOffset(), 20min) << "the copy says it itself";
+    EXPECT_EQ(Copy()->ViewOffset(), 20min) << "now from the metadata of the copy";
 }
 
 TEST_F(SyncedItemsTest, TellTheirServerWhichStreamsWereChosenWithoutIt) {
@@ -223,15 +223,15 @@ TEST_F(SyncedItemsTest, TellTheirServerWhichStreamsWereChosenWithoutIt) {
     Reach(ConnectionState::Unavailable);
     attic.ClearLog();
     Await(ChooseStreamAsync(copy, copy->Media().front(), TavuStreamType::Subtitle, chosen));
-    EXPECT_EQ(subtitles(*Copy()), chosen) << "the next time, too";
+    EXPECT_EQ(subtitles(*Copy()), chosen) << "the choice is kept";
     EXPECT_EQ(Copy()->ViewOffset(), film->ViewOffset()) << "nobody has watched it";
 
     Reach(ConnectionState::Available);
     EXPECT_TRUE(Eventually([&] { return subtitles(*original()) == chosen; }));
-    EXPECT_TRUE(Heard().empty()) << "nothing else has happened";
+    EXPECT_TRUE(Heard().empty()) << "only the choice of streams is uploaded";
     Sync();
     EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
-    EXPECT_EQ(subtitles(*Copy()), chosen) << "the copy says it itself";
+    EXPECT_EQ(subtitles(*Copy()), chosen) << "now from the metadata of the copy";
 }
 
 TEST_F(SyncedItemsTest, CountTheEpisodesThatAreLeft) {
