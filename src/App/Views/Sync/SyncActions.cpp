@@ -16,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Why a run is refused; empty for what needs no word.
+/// Why no run was started; empty when the user needs no explanation.
 QString ToMessage(StartSyncOutcome outcome) {
     const auto text = [](const char* reason) {
         return Resources::GetString(QStringLiteral("StartSyncOperationAsync_UnableToSyncDialog_Message_") +

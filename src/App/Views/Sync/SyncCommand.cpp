@@ -25,7 +25,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// A copy stands for what it was made of.
+/// Where the original server has the content, also for a copy on this device.
 OriginalPath GetOriginalPath(const SyncableContent& content) {
     if (!IsLocallySyncedItem(*content.item)) return {content.item->ServerId(), content.path};
     const auto original = ExtractOriginalPath(content.path);
@@ -36,7 +36,7 @@ std::optional<TavuSyncItem> FindSyncItem(const SyncableContent& content) {
     return SyncListManager::Current()->GetSyncItem(GetOriginalPath(content));
 }
 
-/// Says whether all of it is on this device, or how far that is.
+/// Shows whether the page's content is on this device, or the progress until it is.
 class SyncButton : public Command {
 public:
     explicit SyncButton(const PageWishes& wishes) : wishes_(&wishes) {
@@ -48,7 +48,7 @@ public:
         follow(lists, &SyncListManager::syncListUpdated, &SyncButton::Refresh);
         follow(lists, &SyncListManager::syncItemAdded, &SyncButton::Refresh);
         follow(lists, &SyncListManager::syncItemDeleted, &SyncButton::Refresh);
-        // After a start the page may be there before its server, and another user may have less to take along.
+        // After a start the page may open before its server is found, and another user may be allowed to sync less.
         const auto* servers = TavuServerManager::Current();
         follow(servers, &TavuServerManager::stateChanged, &SyncButton::Update);
         follow(servers, &TavuServerManager::activeConnectionStateChanged, &SyncButton::Update);
@@ -65,7 +65,7 @@ private:
             Measure();
         });
         connect(runs, &SyncOperationManager::stateChanged, this, [this](SyncOperationState previous) {
-            if (previous == SyncOperationState::WalkingTree) Measure();  // now it is known what there is to fetch
+            if (previous == SyncOperationState::WalkingTree) Measure();  // the run has found all media
         });
         connect(runs, &SyncOperationManager::partTransferProgress, this, [this](const PartTransferProgress& transfer) {
             if (!item_ || transfer.part.media.syncItemId != item_->id || transfer.size <= 0) return;
@@ -82,7 +82,7 @@ private:
     }
 
     void Update() {
-        const auto content = wishes_ ? wishes_->Syncable() : std::nullopt;  // this goes a little later than its page
+        const auto content = wishes_ ? wishes_->Syncable() : std::nullopt;  // the page is destroyed a little earlier
         const auto item = content ? FindSyncItem(*content) : std::nullopt;
         const bool isOffered = item || (content && !IsOnThisDevice(*content->item));
         SetHidden(!isOffered || !IsSyncFunctionalityVisible(*content->item));
@@ -107,7 +107,7 @@ private:
         isPart_ = path.contains('?');
         try {
             leaves = co_await FindSyncedLeavesAsync(path, isPart_ ? std::optional(item_->id) : std::nullopt);
-        } catch (const TavuException&) {  // no run has fetched any of it yet
+        } catch (const TavuException&) {  // nothing was downloaded yet
         }
         present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
         count_ = leaves.count;
@@ -115,7 +115,7 @@ private:
     }
 
     void Show() {
-        // Films that two such items want came for one of them.
+        // `itemsCount` is too high for filtered parts: a film in two of them is downloaded for one only.
         const int promised = item_ && !isPart_ ? item_->itemsCount.value_or(0) : 0;
         const int count = std::max({count_, promised, 1});
         const bool isHere = item_ && present_ >= count;
@@ -128,11 +128,11 @@ private:
     }
 
     const QPointer<const PageWishes> wishes_;
-    std::optional<TavuSyncItem> item_;  ///< what the user has asked for; none for what the page only offers
-    bool isPart_ = false;               ///< of a library, by its filters: other parts of it may be here, too
-    int present_ = 0;                   ///< media whose files are here
-    int count_ = 0;                     ///< of all that the last run found
-    double transferred_ = 0;            ///< of the one that comes just now, to 1
+    std::optional<TavuSyncItem> item_;  ///< that syncs the content of the page; none until the user creates it
+    bool isPart_ = false;               ///< `item_` is a filtered part of a library; other parts may be synced, too
+    int present_ = 0;                   ///< media that are completely downloaded
+    int count_ = 0;                     ///< all media that the last run has found
+    double transferred_ = 0;            ///< share of the present download, from 0 to 1
     Async::Latest measuring_{Token()};
 };
 
@@ -178,7 +178,7 @@ void OnTriggered(PageBase& page) {
 void SyncCommand::AddTo(PageCommands& commands, PageBase& page) {
     const auto sync = Async::Make<SyncButton>(page.Wishes());
     QObject::connect(sync.get(), &Command::triggered, &page, [&page] { OnTriggered(page); });
-    // On a page about one thing it stands among what one can do with that.
+    // Pages about a single item have their commands for it in the narrow bar.
     using enum PageCommands::Place;
     commands.Add(sync, commands.In(NarrowBar).empty() ? Bar : NarrowBar);
 }

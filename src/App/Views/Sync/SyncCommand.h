@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// Takes along what the page shows (see `PageWishes::SetSyncable`). Once that is on the user's list, it lets him change
-/// it and says how much is on this device; toggled when that is all of it.
+/// Syncs what the page shows (see `PageWishes::SetSyncable`). Once there is a sync item for it, the button opens that
+/// item and shows the progress; it is toggled when everything is on this device.
 struct SyncCommand {
     static constexpr auto Button = StandardAppBarButton::Sync;
     static void AddTo(PageCommands& commands, PageBase& page);

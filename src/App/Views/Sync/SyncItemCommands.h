@@ -3,14 +3,14 @@
 #include <App/Controls/Command.h>
 #include <Foundation/Sync/TavuSyncItem.h>
 
-/// What the user can do with something that he wants to have on this device, wherever he sees it.
+/// Commands for a sync item, for all pages that show one.
 namespace Tavu {
 
 class PageBase;
 
-/// Opens the form of the item. Whoever shows the item hears from `SyncListManager` when it has changed.
+/// Opens the form of the item. `SyncListManager` emits a signal when the item has changed.
 void EditSyncItem(PageBase& page, const TavuSyncItem& item);
-/// Whether it has gone. Asks first, and tells what went wrong.
+/// Asks for confirmation first, and shows failures. True when the item was deleted.
 Async::Task<bool> TryDeleteSyncItemAsync(PageBase* page, TavuSyncItem item);
 
 }  // namespace Tavu

@@ -19,7 +19,7 @@ SyncItemDetailsPage::SyncItemDetailsPage() {
     AddStandardAppBar(StandardAppBarButton::NowPlaying | StandardAppBarButton::Players);
     AddFacet(Async::Make<ProgressBarFacet>());
     connect(edit.get(), &Command::triggered, this, [this] { EditSyncItem(*this, DataSource().SyncItem()); });
-    connect(remove.get(), &Command::triggered, this, [this] {  // the data sees to it that the user leaves
+    connect(remove.get(), &Command::triggered, this, [this] {  // the data source closes the page afterwards
         LogExceptionIfFaulted(TryDeleteSyncItemAsync(this, DataSource().SyncItem()));
     });
 }

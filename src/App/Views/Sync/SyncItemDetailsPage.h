@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// Where people see how far each film, song or picture of a sync item is. Opened with a `TavuSyncItem`.
+/// Shows the progress of each film, song or picture of a sync item. Opened with a `TavuSyncItem`.
 class SyncItemDetailsPage : public SuspendResumePage<SyncItemDetailsPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -18,7 +18,7 @@ public:
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
     bool IsOpenedWith(const NavigationParameter& parameter) const override;
 
-    /// Opens its own page: of the copy on this device, or of what the server has.
+    /// Opens the page of the item in this row: the copy on this device, or the original on the server.
     Q_INVOKABLE void Open(Tavu::SyncSubItemDataSource* row);
 
 protected:

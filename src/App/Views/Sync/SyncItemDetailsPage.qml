@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Everything that a server takes for one sync item, and how far each of it is.
+// All media of one sync item, with their progress.
 FocusScope {
     id: details
 

@@ -49,7 +49,7 @@ bool SyncItemDetailsPageDataSource::RestoreState(const SyncItemDetailsPageState&
     return syncItem_.HasValidId();
 }
 
-// What its user reads.
+// Texts and progress.
 
 QString SyncItemDetailsPageDataSource::Status() const {
     const bool isKnown = !Items().IsEmpty();
@@ -70,7 +70,7 @@ void SyncItemDetailsPageDataSource::OnPropertiesChanged() {
     TavuItemCollectionDataSource::OnPropertiesChanged();
 }
 
-// Loads.
+// Loading.
 
 void SyncItemDetailsPageDataSource::OnPageLoading(const NavigationParameter& syncItem) {
     if (const auto* item = std::any_cast<TavuSyncItem>(&syncItem)) syncItem_ = *item;
@@ -83,9 +83,9 @@ Async::Task<> SyncItemDetailsPageDataSource::LoadStateAsync(NavigationParameter,
 }
 
 Async::Task<> SyncItemDetailsPageDataSource::RefreshStateAsync(std::stop_token token) {
-    const int question = ++lastQuestion_;
+    const int request = ++lastRequest_;
     const Answer answer = co_await AskServerAsync(token);
-    if (question == lastQuestion_) Show(answer);
+    if (request == lastRequest_) Show(answer);
 }
 
 void SyncItemDetailsPageDataSource::RefreshItems() { LogExceptionIfFaulted(RefreshStateAsync(PageScope().Token())); }
@@ -161,7 +161,7 @@ Async::Task<> SyncItemDetailsPageDataSource::RefreshRowAsync(Row row, std::stop_
 Async::Task<std::shared_ptr<TavuItem>> SyncItemDetailsPageDataSource::GetNavigationItemAsync(
     std::shared_ptr<const SyncSubItemDataSource> row, std::stop_token token) const {
     const TavuItem& item = *row->Content().item;
-    const bool isInList = item.IsMusicItem() || item.IsPhotoItem();  // an album, which has a page
+    const bool isInList = item.IsMusicItem() || item.IsPhotoItem();  // has no page, but its album has one
     const QString parent = isInList ? item.GetFullPath("parentKey") : QString();
     const QString address = parent.isEmpty() ? item.Address() : parent;
     const auto client = row->IsComplete() ? nullptr : TavuClient::FromServer(syncItem_.serverId);
@@ -172,7 +172,7 @@ Async::Task<std::shared_ptr<TavuItem>> SyncItemDetailsPageDataSource::GetNavigat
     co_return container->Children().empty() ? nullptr : container->Children().front();
 }
 
-// As long as the user is here.
+// While the page is open.
 
 void SyncItemDetailsPageDataSource::OnNavigatedTo(NavigationMode mode) {
     TavuItemCollectionDataSource::OnNavigatedTo(mode);
@@ -187,7 +187,8 @@ void SyncItemDetailsPageDataSource::OnNavigatedTo(NavigationMode mode) {
                 if (isBack && !errorText_.isEmpty()) RefreshItems();
             });
     if (mode == NavigationMode::New) return;
-    for (const auto& row : Items()) row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run tells what comes now
+    for (const auto& row : Items())
+        row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run signals the present one
     OnSyncListUpdated();
 }
 
@@ -206,12 +207,12 @@ void SyncItemDetailsPageDataSource::OnSyncListUpdated() {
     RefreshItems();
 }
 
-/// A page of nothing.
+/// Closes the page, because its sync item was deleted.
 Async::Task<> SyncItemDetailsPageDataSource::LeaveAsync(std::stop_token) {
     const auto& run = SyncOperationManager::Current()->Operation();
-    if (run && run->State() == SyncOperationState::RefreshingSyncList)  // the user did not do it here
+    if (run && run->State() == SyncOperationState::RefreshingSyncList)  // it was deleted on another device
         co_await ShowSimpleDialogAsync(tr("Error"), tr("The Sync Item no longer exists"));
-    else co_await Async::Enter{Async::Home::Current()};  // he may be on his way to the page
+    else co_await Async::Enter{Async::Home::Current()};  // the navigation to this page may not be over
     Page()->Frame()->GoBackForGood();
 }
 
@@ -230,11 +231,11 @@ void SyncItemDetailsPageDataSource::FollowRuns(QObject* context) {
         [this](const SyncedMedia& media, SyncTransferOutcome outcome) { OnMediaTransferCompleted(media, outcome); });
 }
 
-// What happens meanwhile.
+// Progress of runs and conversions.
 
 void SyncItemDetailsPageDataSource::OnSyncOperationStateChanged(SyncOperationState state) {
     if (state != SyncOperationState::TransferringMedia) return;
-    for (const auto& row : Items())  // what earlier runs could not do is tried again
+    for (const auto& row : Items())  // this run tries again what failed before
         row->SetWorstTransferOutcome(SyncTransferOutcome::Success);
 }
 

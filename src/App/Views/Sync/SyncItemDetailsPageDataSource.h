@@ -18,8 +18,8 @@ struct SyncItemDetailsPageState : PageDataSourceState {
     }
 };
 
-/// One sync item, with everything that its server takes for it. As long as the user is there, it follows the run of
-/// sync and asks the server what it converts.
+/// One sync item with all its media. While the page is open, it follows the sync run and polls the server's conversion
+/// queue.
 class SyncItemDetailsPageDataSource : public TavuItemCollectionDataSource<SyncSubItemDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -45,11 +45,11 @@ public:
     /// From 0 to 1.
     double SyncItemProgress() const { return totals_.maximum > 0 ? totals_.progress / totals_.maximum : 0; }
     bool IsComplete() const { return totals_.maximum > 0 && totals_.progress == totals_.maximum; }
-    /// Why there is nothing to see; empty when there is.
+    /// Why there are no media to show; empty when there are.
     const QString& ErrorText() const { return errorText_; }
 
-    /// What a press on a line opens: the copy once it is whole, until then what the server has. Null for nothing. Fails
-    /// with a `TavuException`.
+    /// The item that a row opens: the copy once it is complete, until then the original on the server. Null when there
+    /// is none. Fails with a `TavuException`.
     Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetNavigationItemAsync(
         std::shared_ptr<const SyncSubItemDataSource> row, std::stop_token token) const;
 
@@ -67,7 +67,7 @@ private:
     using Row = std::shared_ptr<SyncSubItemDataSource>;
     using Jobs = TranscodeQueueClient::Jobs;
 
-    /// Of all lines together.
+    /// The sums over all rows.
     struct Totals {
         double progress = 0;
         double maximum = 0;
@@ -81,7 +81,7 @@ private:
 
     Async::Task<Answer> AskServerAsync(std::stop_token token) const;
     void Show(const Answer& answer);
-    /// In the background, for something that happened.
+    /// Starts `RefreshStateAsync` without waiting for it.
     void RefreshItems();
 
     void FollowRuns(QObject* context);
@@ -93,10 +93,10 @@ private:
     void OnSyncListUpdated();
     Async::Task<> LeaveAsync(std::stop_token token);
 
-    /// Does nothing while it is asked already, or when there is nothing to convert.
+    /// Polls the server's conversion queue from now on, unless it is polled already or there are no rows.
     void StartQueueClient();
     Async::Task<> RefreshRowAsync(Row row, std::stop_token token);
-    /// Null for what is not on this page.
+    /// The row of the medium; null when it is not on this page.
     Row Find(const SyncedMedia& media) const;
 
     TavuSyncItem syncItem_;
@@ -104,8 +104,8 @@ private:
     Totals totals_;
     QHash<QString, Row> rowsByKey_;
     std::vector<Row> converting_;
-    std::shared_ptr<TranscodeQueueClient> queueClient_;  ///< null while nobody is asked
-    int lastQuestion_ = 0;                               ///< only its answer counts
+    std::shared_ptr<TranscodeQueueClient> queueClient_;  ///< null while the server is not polled
+    int lastRequest_ = 0;                                ///< answers to earlier requests are ignored
 };
 
 }  // namespace Tavu

@@ -9,8 +9,8 @@ namespace Tavu {
 
 enum class SyncItemPopupOutcome { Cancelled = 0, Created = 1, Edited = 2, Deleted = 3 };
 
-/// Asks how much of something is to be on this device, and how good, and sees to it. It has a copy of the sync item, so
-/// that nothing changes before the user saves it.
+/// The form for the limit and the quality of a sync item, which it saves or deletes at the account service. Works on a
+/// copy of the item, so that nothing changes before the user saves it.
 ///
 ///     const auto popup = Async::Make<SyncItemPopup>(item);
 ///     const SyncItemPopupOutcome outcome = co_await popup->ShowAsync(PageScope().Token());
@@ -23,18 +23,18 @@ class SyncItemPopup : public ModalDialog<SyncItemPopupOutcome> {
     Q_PROPERTY(bool isWorking READ IsWorking NOTIFY isWorkingChanged)
 
 public:
-    /// Where the user sees a list of his sync items, he deletes them there.
+    /// Whether the form can delete the item. In lists of sync items, the list itself has that command.
     enum class Deletion { Elsewhere, Here };
 
-    /// One that the account service does not know yet is created.
+    /// An item that the account service does not know yet is created when the user saves it.
     explicit SyncItemPopup(TavuSyncItem item, Deletion deletion = Deletion::Elsewhere);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Sync/SyncItemPopup.qml"); }
-    /// Not once there may be a title that somebody typed, nor before its work has an end.
+    /// Clicks outside do not close the popup when the user may have typed a title, or while it is working.
     bool IsLightDismissEnabled() const override { return !isWorking_ && !dataSource_->IsTitleEditable(); }
 
     SyncItemPopupDataSource& DataSource() const { return *dataSource_; }
-    /// It saves or deletes. Who closes it meanwhile hears no more of that.
+    /// Whether it is saving or deleting. If the user closes the popup meanwhile, a failure is not shown.
     bool IsWorking() const { return isWorking_; }
 
     Q_INVOKABLE void Save();

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// How much of something comes along, and how good. The choices depend on the kind of media.
+// The form for the limit and the quality of a sync item. The choices depend on the kind of media.
 PopupFrame {
     id: frame
 

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// The form of a sync item: what there is to choose for such media, and what is chosen. Main thread only.
+/// The form of a sync item: the choices for its kind of media, and what is chosen. Main thread only.
 class SyncItemPopupDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -30,14 +30,14 @@ class SyncItemPopupDataSource : public BindableBase {
 public:
     explicit SyncItemPopupDataSource(TavuSyncItem item);
 
-    /// As it is filled in.
+    /// The item with the present values of the form.
     const TavuSyncItem& SyncItem() const { return item_; }
-    /// The account service has it already.
+    /// Whether the account service knows the item already.
     bool IsEdit() const { return item_.HasValidId(); }
 
     const QString& Title() const { return item_.title; }
     void SetTitle(const QString& title) { SetProperty(item_.title, title, &SyncItemPopupDataSource::formChanged); }
-    /// Everything else is called as it is on the server.
+    /// Only syncs of a library section have a title of the user's choice; all others have that of the item.
     bool IsTitleEditable() const { return item_.location && item_.location->IsLibrarySection(); }
 
     bool IsUnwatchedVisible() const;
@@ -46,7 +46,7 @@ public:
         SetProperty(item_.unwatched, unwatched, &SyncItemPopupDataSource::formChanged);
     }
 
-    /// There is more than one thing to take along.
+    /// Whether the item can have more than one medium.
     bool IsLimitVisible() const { return item_.location && item_.location->type == SyncLocationType::Directory; }
     bool IsLimitingEnabled() const { return item_.scope != TavuSyncItemScope::All; }
     void SetLimitingEnabled(bool isEnabled);
@@ -54,16 +54,16 @@ public:
     void SetLimitCount(int count);
     /// "Movie(s)"; for an item that has a limit of time also "Minute(s)" and "Hour(s)".
     QStringList LimitTypes() const;
-    /// The place there.
+    /// The index in `LimitTypes`.
     int LimitType() const { return int(limit_.type); }
     void SetLimitType(int place);
 
-    /// The titles of those that there are for such media.
+    /// The titles of the qualities for this kind of media.
     QStringList Qualities() const { return ToTitles(qualities_); }
     int Quality() const { return quality_; }
     void SetQuality(int place);
 
-    /// The next new item begins with the quality of this one.
+    /// Makes the chosen quality the default for new items.
     void UpdateSyncDefaultPreferences() const;
 
     static constexpr int mostItems = 250;
@@ -75,7 +75,7 @@ private:
     void ApplyLimit(bool isEnabled);
 
     TavuSyncItem item_;
-    SyncItemLimit limit_;  ///< kept while it does not count
+    SyncItemLimit limit_;  ///< kept while limiting is disabled
     const bool hasTimeLimit_;
     const SyncQualities qualities_;
     int quality_ = -1;

@@ -1,6 +1,6 @@
 import Tavu.App
 
-// Something that the user takes along, with how far it is.
+// A row for a sync item, or for one of its media, with its progress.
 ItemRow {
     required property SyncLineDataSource item
 

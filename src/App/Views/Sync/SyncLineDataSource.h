@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Something that the user takes along, as a line of a list: how far its server and this device are with it, and what
-/// went wrong. It is told what happens, and counts along until somebody brings new figures. Main thread only.
+/// A row for a sync item, or for one of its media: how far the conversion and the download are, and what went wrong. It
+/// counts finished conversions and downloads itself until newer numbers come from the server. Main thread only.
 class SyncLineDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -25,16 +25,16 @@ class SyncLineDataSource : public BindableBase {
 
 public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
-    /// Of the picture.
+    /// The shape of the picture.
     enum Shape { Poster, Scene, Cover };
     Q_ENUM(Shape)
 
     virtual QString Title() const = 0;
     virtual QString Subtitle() const = 0;
     QString Status() const { return GetStatus().text; }
-    /// It needs the user, or something goes on.
+    /// Whether the status needs the user's attention, or something is in progress.
     bool IsStatusHighlighted() const { return GetStatus().isHighlighted; }
-    /// Each thing in it counts once when the server has it ready, and once more when it is here.
+    /// Each medium or file counts 1 when the server has it ready, and 2 when it is downloaded.
     virtual double Progress() const = 0;
     virtual double ProgressMaximum() const = 0;
     virtual bool IsProgressBarVisible() const = 0;
@@ -42,19 +42,19 @@ public:
     virtual QString Glyph() const = 0;
     virtual Shape ImageShape() const = 0;
 
-    /// The worst that kept something of it from this device.
+    /// The most severe failure of its transfers.
     void SetWorstTransferOutcome(SyncTransferOutcome outcome) {
         if (std::exchange(worstTransferOutcome_, outcome) != outcome) OnPropertiesChanged();
     }
 
-    /// Something of it comes here. False when that is no news for people.
+    /// Shows the progress of a download. False when the row looks the same as before.
     bool ShowTransfer(const PartTransferProgress& progress) {
         const auto previous = std::exchange(transfer_, progress);
         const bool isNews = PartTransferProgress::HasProgressed(progress, previous);
         if (isNews) OnPropertiesChanged();
         return isNews;
     }
-    /// Changes nothing but that when it was cancelled.
+    /// Ends the display of a download. Nothing else changes when it was cancelled.
     void EndTransfer(SyncTransferOutcome outcome) {
         if (outcome == SyncTransferOutcome::Success) OnMediaArrived();
         worstTransferOutcome_ = std::max(worstTransferOutcome_, outcome);
@@ -62,12 +62,12 @@ public:
         OnPropertiesChanged();
     }
 
-    /// What its server converts of it now; null for nothing. True when the server has just finished something, and
-    /// knows more than what is counted here.
+    /// The present conversion job for this row; null for none. True when a conversion has just finished, so that the
+    /// server has newer numbers than this row.
     bool SetConvertingJob(Item job) {
         const Item previous = std::exchange(convertingJob_, std::move(job));
         if (!previous && !convertingJob_) return false;
-        // The next one may have begun since the queue was seen last.
+        // The next job may have begun since the queue was polled last.
         const bool isOther = previous && (!convertingJob_ || !IsForSamePart(*previous, *convertingJob_));
         const bool isFinished = isOther && OnConversionFinished(*previous);
         OnPropertiesChanged();
@@ -83,13 +83,13 @@ protected:
     virtual StatusText GetStatus() const = 0;
 
     virtual void OnMediaArrived() {}
-    /// Counts it. False when there was nothing to count.
+    /// Adds the finished job to the numbers of the row. False when there was nothing to add.
     virtual bool OnConversionFinished(const TavuNet::TavuItem& job) = 0;
 
     const Item& ConvertingJob() const { return convertingJob_; }
-    /// Of the part that is being converted, from 0 to 1, whatever its server says.
+    /// The progress of the part that is being converted. Always from 0 to 1, since servers also send other values.
     double ConvertedShare() const { return std::clamp(convertingJob_->Get<double>("progress") / 100, 0.0, 1.0); }
-    /// None while nothing comes here.
+    /// None while nothing is being downloaded.
     const std::optional<PartTransferProgress>& Transfer() const { return transfer_; }
     SyncTransferOutcome WorstTransferOutcome() const { return worstTransferOutcome_; }
 

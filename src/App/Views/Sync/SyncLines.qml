@@ -1,9 +1,9 @@
 import Tavu.App
 
-// A list of what the user takes along, under a word about all of it.
+// A list of sync items or of their media, below a summary.
 TileGrid {
     topPadding: Theme.s4
-    margin: Theme.pageMargin - Theme.s2        // the pictures stand below the heading
+    margin: Theme.pageMargin - Theme.s2        // aligns the pictures with the heading
     itemWidth: 360
     rowSpacing: Theme.s4
     delegate: SyncLine {}

@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Dialogs
 import Tavu.App
 
-// The settings of sync. The desktop asks for a folder.
+// The sync settings. The desktop's own dialog asks for a folder.
 PreferencesContent {
     id: content
 
@@ -13,7 +13,7 @@ PreferencesContent {
     Component.onCompleted: sync.folderWanted.connect(pickFolder)
     Component.onDestruction: {
         sync.folderWanted.disconnect(pickFolder)
-        sync.OnFolderPicked("")        // nobody answers any more
+        sync.OnFolderPicked("")        // the dialog is gone, so the user picks no folder
     }
     OwnFileDialog { id: own; inWindow: content }
     Timer { interval: 0; running: folder.visible; onTriggered: own.paint() }

@@ -22,17 +22,17 @@ namespace {
 constexpr quint64 MiB = 1 << 20;
 constexpr quint64 leastLimit = 100;  // MiB
 
-/// What lies in a folder that is about to go cannot go on playing.
-void StopMusicFromHere() {
+/// Stops music that plays from the storage, since its files are about to move.
+void StopLocalMusic() {
     auto* player = IMusicPlayer::Current();
     if (!player || !player->IsAvailable()) return;
     const auto client = TavuClient::FromTimeline(player->GetMediaTimelineData(TimelineDataTarget::Controller));
     if (client && client->IsSelf()) player->Obey(PlayerOrder::Stop());
 }
 
-bool IsAtHome() { return SyncStorage::Current()->IsSyncStorageOnDefaultLocation(); }
+bool IsInDataFolder() { return SyncStorage::Current()->IsSyncStorageOnDefaultLocation(); }
 
-/// What is here belongs to the user, or to nobody.
+/// Whether the synced content belongs to the user, or to nobody.
 bool CanDeleteAllContent() {
     return TavuServerManager::Current()->MyTavuAccount().IsSignedIn() && SyncListManager::IsOwnerSignedIn();
 }
@@ -48,9 +48,9 @@ SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
     AddLimit();
     AddChange(tr("In a folder of your choice"), tr("Choose"), &Section::MoveAsync)
         .Explain(tr("On another disk, for example. What is here moves along."))
-        .ShowWhile(&IsAtHome);
-    elsewhere_ = &AddChange(tr("In a folder of your choice"), tr("Move back"), &Section::ResetAsync);
-    elsewhere_->ShowWhile([] { return !IsAtHome(); });
+        .ShowWhile(&IsInDataFolder);
+    chosenFolder_ = &AddChange(tr("In a folder of your choice"), tr("Move back"), &Section::ResetAsync);
+    chosenFolder_->ShowWhile([] { return !IsInDataFolder(); });
     AddChange(tr("Everything that was synced"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
 
     AddHeading(tr("When it begins by itself"));
@@ -85,7 +85,7 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
 
 Async::Task<> SyncPreferencesFlyoutDataSource::LoadStateAsync(NavigationParameter, std::stop_token) {
     const auto* storage = SyncStorage::Current();
-    elsewhere_->Explain(storage->BaseFolder());
+    chosenFolder_->Explain(storage->BaseFolder());
     limit_->Explain(tr("Calculating…"));
     const quint64 free = co_await Async::RunInBackground([storage] { return storage->GetBufferedFreeDiskSpace(); });
     if (free == SyncStorage::Unavailable) {
@@ -127,7 +127,7 @@ Async::Task<> SyncPreferencesFlyoutDataSource::MoveAsync() {
     if (folder.isEmpty()) co_return;
     if (!folder.isLocalFile())
         co_return co_await ShowSimpleDialogAsync(tr("Error"), tr("Failed to access selected folder!"));
-    StopMusicFromHere();
+    StopLocalMusic();
     co_await MoveSyncStorageFolderAsync(folder.toLocalFile());
 }
 
@@ -139,7 +139,7 @@ Async::Task<> SyncPreferencesFlyoutDataSource::ResetAsync() {
     const auto question =
         SimpleYesNoDialog(tr("Move synced media back?"), tr("They will lie in the folder of Tavu again."));
     if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return;
-    StopMusicFromHere();
+    StopLocalMusic();
     co_await ResetSyncStorageFolderAsync();
 }
 

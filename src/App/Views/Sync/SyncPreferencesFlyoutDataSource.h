@@ -4,7 +4,8 @@
 
 namespace Tavu {
 
-/// Sync in the settings: how much room it may take and where, when it begins by itself, and the end of all of it.
+/// The sync settings: the limit and the folder of the storage, when runs start automatically, and a button that deletes
+/// everything.
 class SyncPreferencesFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -14,21 +15,21 @@ public:
     SyncPreferencesFlyoutDataSource();
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Sync/SyncPreferencesContent.qml"); }
-    /// Finds out how much room there is; until then only the limit is known.
+    /// Reads how much disk space is used and free; until then only the limit is shown.
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override;
 
-    /// An empty address when the user picked none.
+    /// `folder` is empty when the user picked none.
     Q_INVOKABLE void OnFolderPicked(const QUrl& folder);
 
 signals:
-    /// The desktop shall ask for one; `OnFolderPicked` takes the answer.
+    /// Opens the folder dialog of the desktop, which answers with `OnFolderPicked`.
     void folderWanted();
 
 private:
     using Change = Async::Task<> (SyncPreferencesFlyoutDataSource::*)();
 
     void AddLimit();
-    /// Its button is grey, like its likes, while one of them is at work.
+    /// Adds a button that changes the storage. All these buttons are disabled while one change is in progress.
     SettingLine& AddChange(const QString& title, const QString& label, Change change);
     Async::Task<> ChangeStorageAsync(Change change);
     Async::Task<> MoveAsync();
@@ -36,7 +37,7 @@ private:
     Async::Task<> DeleteAllAsync();
 
     SettingRange* limit_ = nullptr;
-    SettingLine* elsewhere_ = nullptr;  ///< says where the storage is while that is a folder of the user's choice
+    SettingLine* chosenFolder_ = nullptr;            ///< shows the folder of the storage when the user has chosen it
     std::optional<Async::Completion<QUrl>> folder_;  ///< while the user picks one
     bool isStorageChanging_ = false;
 };

@@ -19,14 +19,14 @@ bool CanSendOriginal(const QString& serverId) {
     return server && server->IsVersionOrGreater(ServerKnowledge::StreamReadyVersion);
 }
 
-/// The best for what is no quality any more.
+/// The best quality when there is none with this id any more.
 template <class Quality>
 const Quality& Find(std::span<const Quality> qualities, decltype(Quality::id) id) {
     const auto found = std::ranges::find(qualities, id, &Quality::id);
     return found == qualities.end() ? qualities.front() : *found;
 }
 
-/// The smallest that is not worse; without any, the original.
+/// The lowest offered bitrate that is not below `bitrate`; the original when there is none.
 MusicBitrate RoundUp(MusicBitrate bitrate) {
     MusicBitrate best;
     for (const int offered : musicBitrates)

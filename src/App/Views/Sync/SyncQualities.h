@@ -7,22 +7,22 @@
 
 #include <variant>
 
-/// How good the copies are that the user takes along. Main thread only.
+/// The qualities that synced media can have. Main thread only.
 namespace Tavu {
 
 /// In kbit/s; none for the original.
 using MusicBitrate = std::optional<int>;
-/// By the kind of media.
+/// The type depends on the kind of media.
 using SyncQuality = std::variant<VideoQualitySetting, PhotoQualitySetting, MusicBitrate>;
 using SyncQualities = std::vector<ComboBoxValue<SyncQuality>>;
 
 /// What the item's server offers for its media, the best first.
 SyncQualities GetSyncQualities(const TavuSyncItem& item);
-/// The place of what the item has, or of what comes nearest to that. A new item has what the user chose last.
+/// The index of the item's quality, or of the nearest one. A new item has the quality that the user chose last.
 int FindSyncQuality(const SyncQualities& qualities, const TavuSyncItem& item);
 
 void Apply(const SyncQuality& quality, TavuNet::MediaSettings& settings);
-/// For the next new item.
+/// Makes this the default for new items.
 void SetDefaultSyncQuality(const SyncQuality& quality);
 void ApplyDefaultSyncQualities(TavuNet::MediaSettings& settings);
 

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The sync pane of the status page: how far all of it is, and a line for each thing that the user takes along.
+// The sync pane of the status page: the total progress, and a row for each sync item.
 FocusScope {
     id: pane
 
@@ -35,7 +35,7 @@ FocusScope {
             Accessible.name: Texts.capitalised(pane.dataSource.summary)
         }
     }
-    Head {                             // also a run that finds nothing ends with a word
+    Head {                             // shows how a run has ended when there are no rows
         anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s4 }
         visible: pane.isUsers && notice.visible
         hasRing: false

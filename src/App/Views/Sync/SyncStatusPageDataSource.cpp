@@ -33,15 +33,15 @@ using namespace TavuNet;
 namespace {
 
 constexpr Log paneLog{"SyncStatusPageDataSource"};
-constexpr double smallestStep = 0.005;  // of the whole progress, for a long film
+constexpr double smallestStep = 0.005;  // of the total progress; smaller changes are not shown
 
 std::shared_ptr<TavuItem> First(const std::shared_ptr<TavuContainer>& container) {
     return container->Children().empty() ? nullptr : container->Children().front();
 }
 
-/// The first thing in a sync item, as it lies here. Null while there is none.
+/// The first item of a sync item's copy on this device. Null while there is none.
 Async::Task<std::shared_ptr<TavuItem>> TryFindCopyAsync(TavuSyncItem item) {
-    const bool isList = item.location && item.location->path.contains('?');  // nobody has that as a whole
+    const bool isList = item.location && item.location->path.contains('?');  // a filtered list, which has no copy
     if (!item.location || (isList && item.location->source == SyncLocationSource::Library)) co_return nullptr;
     try {
         co_return First(co_await GetSyncedContainerAsync(GetServerPathForSyncItem(item)));
@@ -50,7 +50,7 @@ Async::Task<std::shared_ptr<TavuItem>> TryFindCopyAsync(TavuSyncItem item) {
     }
 }
 
-/// The same from its server.
+/// The first item of a sync item on its server.
 Async::Task<std::shared_ptr<TavuItem>> TryFindOnServerAsync(TavuSyncItem item, std::stop_token token) {
     const auto client = TavuClient::FromServer(item.serverId);
     if (!client || !item.location) co_return nullptr;
@@ -77,12 +77,12 @@ SyncStatusPageDataSource::SyncStatusPageDataSource()
     });
     connect(settings.get(), &Command::triggered, this,
             [this] { PreferencesPageDataSource::Show(PreferencesPageSection::Sync, Page()->PageScope().Token()); });
-    // The account service has answered, also while the user is elsewhere.
+    // The account service has answered. Followed also while the page is not open.
     connect(SyncListManager::Current(), &SyncListManager::syncListUpdated, this,
             [this] { wasListUnavailable_ = false; });
 }
 
-// Loads.
+// Loading.
 
 Async::Task<> SyncStatusPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
     return RefreshStateAsync(std::move(token));
@@ -90,7 +90,7 @@ Async::Task<> SyncStatusPageDataSource::LoadStateAsync(NavigationParameter, std:
 
 Async::Task<> SyncStatusPageDataSource::RefreshStateAsync(std::stop_token) {
     RefreshItems(SyncListManager::Current()->SyncItems());
-    co_await SyncListManager::Current()->TryRefreshAsync();  // it tells what is new
+    co_await SyncListManager::Current()->TryRefreshAsync();  // its signals update the rows
 }
 
 void SyncStatusPageDataSource::OnLoadedState() {
@@ -133,7 +133,7 @@ Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(Server 
     if (!list->syncItems.isEmpty()) RefreshItems(list->syncItems, server->id);
 }
 
-/// After a conversion or a run the server knows best.
+/// Reads the numbers of a row from the server, which has the newest after a conversion or a run.
 Async::Task<> SyncStatusPageDataSource::RefreshSyncItemStatusAsync(Row row, std::stop_token token) {
     const TavuSyncItem item = row->SyncItem();
     try {
@@ -166,7 +166,7 @@ Async::Task<> SyncStatusPageDataSource::CalculateAvailableStorageAsync(std::stop
     if (StorageFree() != before) OnPropertiesChanged();
 }
 
-/// Others use the disk, too.
+/// Updates the free disk space regularly, since other programs use the disk, too.
 Async::Task<> SyncStatusPageDataSource::FollowDiskAsync(std::stop_token visit) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(3s, visit);
@@ -174,7 +174,7 @@ Async::Task<> SyncStatusPageDataSource::FollowDiskAsync(std::stop_token visit) {
     }
 }
 
-// As long as the user is here.
+// While the page is open.
 
 void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
     StatusPane::OnNavigatedTo(mode);
@@ -195,7 +195,7 @@ Async::Task<> SyncStatusPageDataSource::ReturnAsync(std::stop_token token) {
     const ProgressBarScope busy(Page());
     inProgressTransfer_.reset();
     for (const auto& row : *items_) {
-        row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run tells soon what comes now
+        row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run signals the present one
         LogExceptionIfFaulted(row->RefreshWorstTransferOutcomeAsync());
     }
     OnPropertiesChanged();
@@ -223,7 +223,7 @@ void SyncStatusPageDataSource::FollowList(QObject* context) {
     const auto* lists = SyncListManager::Current();
     const auto refresh = [this, lists] { RefreshItems(lists->SyncItems()); };
     connect(lists, &SyncListManager::syncListUpdated, context, refresh);
-    // What the servers have told of the other items may be newer than the list.
+    // Keeps what the rows have of the other items, since it may come from the servers and be newer than the list.
     const auto keep = [this, lists] {
         auto items = lists->SyncItems();
         for (TavuSyncItem& item : items)
@@ -253,14 +253,14 @@ void SyncStatusPageDataSource::FollowUser(QObject* context) {
     Preferences::Current()->SyncCurrentUserId.Follow(context, [this] { OnPropertiesChanged(); });
 }
 
-// What happens meanwhile.
+// Progress of runs and conversions.
 
 void SyncStatusPageDataSource::OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state) {
     const auto& operation = SyncOperationManager::Current()->Operation();
     wasListUnavailable_ = operation && operation->IsListUnavailable();
     if (previous == SyncOperationState::WalkingTree)
         LogExceptionIfFaulted(RefreshServerSyncListStatusAsync(PageScope().Token()));
-    if (state == SyncOperationState::TransferringMedia)  // what earlier runs could not do is tried again
+    if (state == SyncOperationState::TransferringMedia)  // this run tries again what failed before
         for (const auto& row : *items_) row->SetWorstTransferOutcome(SyncTransferOutcome::Success);
     OnPropertiesChanged();
 }
@@ -279,7 +279,7 @@ void SyncStatusPageDataSource::OnMediaTransferCompleted(const SyncedMedia& media
 
 void SyncStatusPageDataSource::OnSyncManagerIdle() {
     OnPropertiesChanged();
-    // What a server told at the beginning may be older than what had arrived by then.
+    // The numbers that the servers sent during the run may not include all downloads.
     for (const auto& row : *items_)
         if (const auto& item = row->SyncItem(); !item.IsComplete() || !item.IsDownloaded())
             LogExceptionIfFaulted(RefreshSyncItemStatusAsync(row, PageScope().Token()));
@@ -318,7 +318,7 @@ SyncStatusPageDataSource::Row SyncStatusPageDataSource::GetSyncItemData(qint64 i
     return row == items_->end() ? nullptr : *row;
 }
 
-// What the user does with a line.
+// Commands of a row.
 
 void SyncStatusPageDataSource::Open(SyncStatusPageItemDataSource* row) {
     Page()->SetSelectedItem(row);

@@ -9,9 +9,8 @@
 
 namespace Tavu {
 
-/// The sync pane of the status page: what the user wants to have on this device, how far all of it is, and what the
-/// present run does or the last one had to leave. As long as the user is there, it follows the run and asks the servers
-/// what they convert.
+/// The sync pane of the status page: all sync items with their progress, and what the present run does, or why the last
+/// one failed. While the page is open, it follows the run and polls the conversion queues of the servers.
 class SyncStatusPageDataSource : public Tavu::StatusPane {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -37,11 +36,11 @@ public:
 
     /// "synced 2 of 3 items"
     QString Summary() const;
-    /// What the present run does; without one, what the last one had to leave, or what the user can do.
+    /// What the present run does; without one, why the last one failed, or what the user can do.
     QString Subtitle() const;
-    /// It needs the user.
+    /// Whether the subtitle needs the user's attention.
     bool IsSubtitleHighlighted() const;
-    /// Of everything, from 0 to 1. A film counts for more than a song.
+    /// The total progress from 0 to 1. A film counts for more than a song.
     double SyncProgress() const;
     bool IsSyncing() const;
     bool IsCancelling() const;
@@ -51,13 +50,13 @@ public:
     bool IsAwaitingTransfer() const;
 
     bool IsSignedIn() const;
-    /// What is on this device belongs to the user, or nothing is here.
+    /// Whether the synced content belongs to the user, or there is none.
     bool IsOwnerAccount() const;
-    /// Whose it is.
+    /// The owner of the synced content.
     QString SyncCurrentUserName() const;
     bool ShowNoItemsNotice() const;
 
-    // What the user does with a line.
+    // Commands of a row.
 
     Q_INVOKABLE void Open(Tavu::SyncStatusPageItemDataSource* row);
     /// `place` is a point in the window.
@@ -78,9 +77,9 @@ private:
     using Jobs = TranscodeQueueClient::Jobs;
 
     Row GetSyncItemData(qint64 id) const;
-    /// What the last run could not do; the first counts. Empty when all went well.
+    /// The most important failure of the last run; empty when it had none.
     QString FailureOfLastRun() const;
-    /// Null while nothing is converted for any line.
+    /// Null while nothing is converted for any row.
     Item FindRelevantTranscodeJob() const;
 
     void FollowRuns(QObject* context);
@@ -92,7 +91,7 @@ private:
     void OnSyncManagerIdle();
     void OnTranscodeQueueUpdated(const Server& server, const Jobs& jobs);
 
-    /// What is known of all lines, or of those that one server has.
+    /// Updates all rows or, with a `serverId`, only those of this server.
     void RefreshItems(const QList<TavuSyncItem>& syncItems, const QString& serverId = {});
     Async::Task<> ReturnAsync(std::stop_token token);
     Async::Task<> RefreshServerSyncListStatusAsync(std::stop_token token);
@@ -102,7 +101,8 @@ private:
     Async::Task<> CalculateAvailableStorageAsync(std::stop_token token);
     Async::Task<> FollowDiskAsync(std::stop_token visit);
 
-    /// Asks the servers that have something for this device. Goes on with those that it asks already.
+    /// Polls the conversion queues of all servers that have sync items. Does nothing when exactly these are polled
+    /// already.
     void StartQueueClient();
     void StopQueueClient() { queueClient_.reset(); }
 
@@ -111,12 +111,12 @@ private:
     const std::shared_ptr<Command> sync_ = Async::Make<Command>("sync", tr("Sync now"), "download");
     const std::shared_ptr<Command> cancel_ = Async::Make<Command>("cancelSync", tr("Cancel sync"), "x-circle");
 
-    std::shared_ptr<TranscodeQueueClient> queueClient_;  ///< null while nobody is asked
+    std::shared_ptr<TranscodeQueueClient> queueClient_;  ///< null while no server is polled
     QList<Server> askedServers_;
-    std::map<QString, Item> conversions_;  ///< what each server converts for one of the lines, as it told last
+    std::map<QString, Item> conversions_;  ///< by server: its latest job for one of the rows
     std::optional<SyncedPart> inProgressTransfer_;
     double displayedSyncProgress_ = 0;
-    bool wasListUnavailable_ = false;  ///< so that the last run ended at once
+    bool wasListUnavailable_ = false;  ///< which ended the last run
     std::optional<quint64> bytesAvailable_;
     Async::Latest storage_{Token()};
     Async::Latest thumbnails_{Token()};

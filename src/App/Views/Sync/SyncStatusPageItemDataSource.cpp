@@ -19,7 +19,7 @@ void Add(int change, std::initializer_list<std::optional<int>*> counts) {
 
 }  // namespace
 
-// What its user reads of it.
+// Texts and progress.
 
 SyncLineDataSource::StatusText SyncStatusPageItemDataSource::GetStatus() const {
     if (!IsServerVersionCurrent())
@@ -46,7 +46,7 @@ double SyncStatusPageItemDataSource::Progress() const {
     if (const auto& transfer = Transfer(); transfer && transfer->size > 0)
         progress += (double(transfer->progress) / double(transfer->size) + transfer->part.partIndex) /
                     std::max(1, transfer->part.media.partCount);
-    return std::min(progress, ProgressMaximum());  // what was lost here comes again, and is counted twice
+    return std::min(progress, ProgressMaximum());  // a lost file that is downloaded again counts twice
 }
 
 bool SyncStatusPageItemDataSource::IsProgressBarVisible() const {
@@ -63,7 +63,7 @@ bool SyncStatusPageItemDataSource::IsServerAvailable() const {
     return server && server->IsAvailable() && server->ActiveConnection()->HasConnectivity();
 }
 
-// Its picture.
+// The picture.
 
 void SyncStatusPageItemDataSource::SetSubItem(Item item) {
     subItem_ = std::move(item);
@@ -74,7 +74,7 @@ QString SyncStatusPageItemDataSource::Image() const {
     if (!subItem_) return {};
     if (subItem_->IsChannelItem() && subItem_->Has("sourceIcon"))
         return ToTranscodedImageSource(*subItem_, {"sourceIcon"}).Key();
-    if (subItem_->IsEpisodeItem() && subItem_->Has("grandparentThumb"))  // that of the show
+    if (subItem_->IsEpisodeItem() && subItem_->Has("grandparentThumb"))  // the poster of the show
         return ToTranscodedImageSource(*subItem_, {"grandparentThumb"}).Key();
     return ToTranscodedImageSource(*subItem_).Key();
 }
@@ -95,14 +95,14 @@ SyncLineDataSource::Shape SyncStatusPageItemDataSource::ImageShape() const {
     return type == Movie || type == Episode ? Poster : type == Clip ? Scene : Cover;
 }
 
-// What happens to it.
+// Progress of runs and conversions.
 
 Async::Task<> SyncStatusPageItemDataSource::RefreshWorstTransferOutcomeAsync() {
     SetWorstTransferOutcome(co_await LocalDatabase::Current()->GetMostSevereLocalSyncErrorAsync(syncItem_.id));
 }
 
 void SyncStatusPageItemDataSource::OnMediaArrived() {
-    if (!IsAwaitingTransfer()) return;  // it came once more: its server counts it already
+    if (!IsAwaitingTransfer()) return;  // downloaded once more: the server has counted it already
     Add(-1, {&syncItem_.itemsReadyCount});
     Add(1, {&syncItem_.itemsDownloadedCount});
 }

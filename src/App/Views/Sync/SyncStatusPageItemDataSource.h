@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// A sync item in the list of them all.
+/// The row of a sync item.
 class SyncStatusPageItemDataSource : public Tavu::SyncLineDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -16,7 +16,7 @@ public:
     explicit SyncStatusPageItemDataSource(TavuSyncItem syncItem) : syncItem_(std::move(syncItem)) {}
 
     const TavuSyncItem& SyncItem() const { return syncItem_; }
-    /// With newer figures. Whoever has them announces them.
+    /// Takes newer numbers. The caller calls `OnPropertiesChanged`.
     void Update(const TavuSyncItem& syncItem) { syncItem_ = syncItem; }
 
     QString Title() const override { return syncItem_.title; }
@@ -26,14 +26,14 @@ public:
     bool IsProgressBarVisible() const override;
     bool IsAwaitingTransfer() const { return syncItem_.itemsReadyCount.value_or(0) > 0; }
 
-    /// The first thing in it, for the picture. Null while nobody has found it.
+    /// The first item in the sync item, for the picture. Null until it was found.
     const Item& SubItem() const { return subItem_; }
     void SetSubItem(Item item);
     QString Image() const override;
     QString Glyph() const override;
     Shape ImageShape() const override;
 
-    /// Reads from the last run what kept its media from this device.
+    /// Reads the most severe transfer error of the last run.
     Async::Task<> RefreshWorstTransferOutcomeAsync();
 
 private:

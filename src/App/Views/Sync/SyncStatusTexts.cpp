@@ -7,14 +7,15 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Invariant.h>
 
-/// What the sync pane says above its lines. All of it is worked out anew whenever something happens.
+/// The texts above the rows of the sync pane. All are calculated anew on every change.
 namespace Tavu {
 
 using namespace TavuNet;
 
 namespace {
 
-/// Null without a run, and when the application ends: a pane goes a little later than what makes the runs.
+/// Null without a run, and when the application ends: `SyncOperationManager` is destroyed a little earlier than the
+/// pane.
 std::shared_ptr<SyncOperation> Operation() {
     const auto* runs = SyncOperationManager::Current();
     return runs ? runs->Operation() : nullptr;

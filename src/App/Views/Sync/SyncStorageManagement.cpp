@@ -37,15 +37,15 @@ Async::Task<std::any> EndOf(Async::Task<Outcome> work) {
     co_return {};
 }
 
-/// The work goes on when the user dismisses that, and where there is nothing to cover.
-Async::Task<Outcome> CoverPageDuring(Async::Task<Outcome> work) {
+/// Shows a popup with the progress. `work` goes on when the user closes the popup, and also where none can be shown.
+Async::Task<Outcome> ShowProgressDuring(Async::Task<Outcome> work) {
     const auto popup =
         Async::Make<GenericProgressPopup>(QObject::tr("Moving synced media"), [work] { return EndOf(work); });
     LogExceptionIfFaulted(popup->ShowAsync({}));
     return work;
 }
 
-/// The storage ends a run that writes to it; what that had yet to fetch is still wanted.
+/// A move ends the present sync run, so another one is started afterwards to download the rest.
 Async::Task<Outcome> MoveAsync(QString folder) {
     const bool wasRunning = SyncOperationManager::Current()->Operation() != nullptr;
     const Outcome outcome = co_await SyncStorage::Current()->MoveSyncStorageFolderAsync(folder);
@@ -81,7 +81,7 @@ Async::Task<bool> IsStorageThereAsync() {
 }  // namespace
 
 Async::Task<Outcome> MoveSyncStorageFolderAsync(QString folder) {
-    return CoverPageDuring(MoveToPickedFolderAsync(std::move(folder)));
+    return ShowProgressDuring(MoveToPickedFolderAsync(std::move(folder)));
 }
 
 Async::Task<Outcome> ResetSyncStorageFolderAsync() {
@@ -93,15 +93,15 @@ Async::Task<Outcome> ResetSyncStorageFolderAsync() {
                         "the new sync location will be empty. Do you want to continue?"));
         if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return Outcome::Cancelled;
     }
-    co_return co_await CoverPageDuring(MoveBackAsync(isThere));
+    co_return co_await ShowProgressDuring(MoveBackAsync(isThere));
 }
 
 Async::Task<> ResumeSuspendedSyncCacheMoveProcessAsync() {
     const auto target = SyncStorage::Current()->InterruptedMove();
     if (!target) co_return;
     if (*target == Platform::DataFolder()) {
-        // The disk with the content may come back before the next start.
-        if (co_await IsStorageThereAsync()) co_await CoverPageDuring(MoveBackAsync(true));
+        // When the disk with the content is missing, the next start tries again.
+        if (co_await IsStorageThereAsync()) co_await ShowProgressDuring(MoveBackAsync(true));
         co_return;
     }
     const bool isTargetThere = co_await Async::RunInBackground([target] { return QDir(*target).exists(); });

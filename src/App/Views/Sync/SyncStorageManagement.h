@@ -5,18 +5,19 @@
 
 #include <QString>
 
-/// The place of the media that were taken along, as the user manages it: each tells him how it went. A run of sync that
-/// is under way ends first, and begins anew afterwards. Main thread only.
+/// Moves and deletes the storage of synced media, and tells the user the result. A sync run ends first; after a move
+/// another one is started. Main thread only.
 namespace Tavu {
 
-/// To a folder that he picked. Covers the page meanwhile.
+/// Moves the storage to a folder that the user has picked. A popup covers the page meanwhile.
 Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString folder);
-/// Back to the application's own folder. When the present one is not there, he may begin anew.
+/// Moves the storage back to the application's own folder. When the present folder is missing, the user may begin with
+/// an empty one.
 Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
-/// At the start of the application: finishes what the end of the last run cut off.
+/// Completes a move that was interrupted when the application ended. Call it at the start of the application.
 Async::Task<> ResumeSuspendedSyncCacheMoveProcessAsync();
 
-/// All sync items of this device and their files. When the account service does not answer, everything stays.
+/// Deletes all sync items of this device and their files. When the account service does not answer, everything stays.
 Async::Task<> DeleteAllSyncContentAsync();
 
 }  // namespace Tavu

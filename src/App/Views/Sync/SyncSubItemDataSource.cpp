@@ -27,7 +27,7 @@ QString Explain(TranscodeStateContext context) {
     return SyncSubItemDataSource::tr("unknown error");
 }
 
-/// As the server will say once it knows that this device has the file.
+/// Sets the state that the server will send once it knows that this device has the file.
 void SetComplete(TavuPart& part) {
     using enum TranscodeState;
     const auto state = GetTranscodeState(part);
@@ -45,7 +45,7 @@ void SyncSubItemDataSource::OnPropertiesChanged() {
     SyncLineDataSource::OnPropertiesChanged();
 }
 
-// What its user reads of it.
+// Texts.
 
 QString SyncSubItemDataSource::Title() const {
     const QString episode = ToEpisodeNumberString(*content_.item);
@@ -80,7 +80,7 @@ SyncLineDataSource::Shape SyncSubItemDataSource::ImageShape() const {
     return item.Type() == TavuItemType::MovieItem ? Poster : item.IsVideoItem() ? Scene : Cover;
 }
 
-// How far it is.
+// Progress.
 
 double SyncSubItemDataSource::ProgressMaximum() const {
     return double(std::max<std::size_t>(1, 2 * content_.media->Parts().size()));
@@ -118,7 +118,7 @@ void SyncSubItemDataSource::EndPart(int partIndex, SyncTransferOutcome outcome) 
     OnPropertiesChanged();
 }
 
-/// Perhaps long ago, and only the server has learned it now.
+/// The files may have been downloaded long ago, and only acknowledged now, so this marks all of them.
 void SyncSubItemDataSource::OnMediaArrived() {
     for (const auto& part : content_.media->Parts()) SetComplete(*part);
 }

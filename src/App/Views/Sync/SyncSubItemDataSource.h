@@ -4,15 +4,16 @@
 
 namespace Tavu {
 
-/// A film, song or picture of a sync item, with the medium that its server makes for this device. Plain values, which
-/// the thread pool finds in the server's answer.
+/// A film, song or picture of a sync item, with the medium that its server converts for this device. Plain values,
+/// which are read from the server's answer on the thread pool.
 struct SyncedContent {
     std::shared_ptr<TavuNet::TavuItem> item;
     std::shared_ptr<TavuNet::TavuMedia> media;
     QString key;  ///< see `GetUniqueIdentifierForSyncItem`
 };
 
-/// That as a line. There may be very many, so what all of them are asked for together is kept.
+/// The row of a `SyncedContent`. There may be very many rows, so the progress, which is summed up over all of them, is
+/// cached.
 class SyncSubItemDataSource : public Tavu::SyncLineDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -23,7 +24,7 @@ public:
         : content_(std::move(content)), progress_(CalculateProgress()) {}
 
     const SyncedContent& Content() const { return content_; }
-    /// What its server says now. Whoever has it announces it.
+    /// Takes a newer answer of the server. The caller calls `OnPropertiesChanged`.
     void Update(SyncedContent content) { content_ = std::move(content); }
 
     QString Title() const override;
@@ -36,7 +37,7 @@ public:
     QString Glyph() const override;
     Shape ImageShape() const override;
 
-    /// A file of it is here, or will not come for now.
+    /// The download of one of its files has ended.
     void EndPart(int partIndex, SyncTransferOutcome outcome);
 
     void OnPropertiesChanged() override;

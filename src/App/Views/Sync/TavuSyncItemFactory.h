@@ -5,8 +5,8 @@
 
 namespace Tavu {
 
-/// All of what a page offers, in the qualities that the user chose last. The account service does not know it yet. Main
-/// thread only.
+/// A sync item for everything that a page offers, in the qualities that the user chose last. The account service does
+/// not know the item yet. Main thread only.
 TavuSyncItem CreateSyncItemFromDefaults(const SyncableContent& content);
 
 }  // namespace Tavu
