@@ -22,7 +22,7 @@ protected:
         account.List(attic);
         account.List(cabin);
         UseAccountService(account);
-        // A program that the application can start.
+        // Stands in for the program that uploads in the background.
         ASSERT_TRUE(QFile::link("/bin/true", programs.filePath("tavu-camera-upload")));
         qputenv("PATH", programs.path().toUtf8() + ':' + qgetenv("PATH"));
         Start();
@@ -38,7 +38,7 @@ protected:
         EXPECT_TRUE(Eventually([&] { return !section->IsProgressVisible(); }));
         return *section;
     }
-    /// In the popup, ready to be replaced.
+    /// Whether the proposed name in the popup is selected, so that typing replaces it.
     bool IsNameSelected() {
         return Eventually([&] {
             const QQuickItem* name = Window().activeFocusItem();
@@ -143,12 +143,12 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
 
     Press("New library");
     ASSERT_TRUE(IsNameSelected());
-    Press("Create");  // that which the list has promised already
+    Press("Create");  // the default library, which the list offers before it exists
     EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Camera Roll"; }));
     EXPECT_NE(std::get<1>(Target()), "");
     EXPECT_EQ(section.Libraries().removeDuplicates(), 0);
 
-    // As the program does that uploads by itself.
+    // As when the program that uploads in the background has created a library.
     const auto made = Await(TavuClient::FromPrimaryServer()->PostContainerAsync(
         "/library/sections?name=Quay&type=photo&agent=com.tavuapp.agents.none", {}, {}));
     Platform::SettingsStore(Platform::ConfigFolder() + "/settings.db")
@@ -163,7 +163,7 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
         server->ClearLog();
     }
     std::size_t wishes = 0;
-    for (const char* name : {"Pier", "Jetty", "Photos"}) {  // the last one is there already
+    for (const char* name : {"Pier", "Jetty", "Photos"}) {  // the last one exists already
         section.CreateLibrary();
         auto* popup = PopupHost::Current()->Find<CreateLibraryOrAlbumPopup>();
         popup->setProperty("chosenName", name);

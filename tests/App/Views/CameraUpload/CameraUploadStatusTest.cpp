@@ -23,7 +23,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Permissions keep this thread and those that it starts from files, also where a superuser runs the tests.
+/// Makes file permissions apply to this thread and those that it starts, also when root runs the tests.
 void ObeyPermissions() {
     __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
     __user_cap_data_struct capabilities[_LINUX_CAPABILITY_U32S_3];
@@ -34,7 +34,7 @@ void ObeyPermissions() {
 
 }  // namespace
 
-/// Jane looks whether her photos are at home yet.
+/// Jane checks whether her photos are uploaded.
 class CameraUploadStatus : public WindowTest {
 protected:
     void SetUp() override {
@@ -117,7 +117,7 @@ TEST_F(CameraUploadStatus, OffersNoUploadWhenNobodyIsSignedIn) {
 
 TEST_F(CameraUploadStatus, SaysWhoHasToSignIn) {
     AssignOwner({.accessToken = "tom-1", .id = 1002, .title = "Tom"});
-    Await(Preferences::Current()->CameraUploadEncryptedAccessToken.SetAsync({}));  // he has signed out
+    Await(Preferences::Current()->CameraUploadEncryptedAccessToken.SetAsync({}));  // Tom has signed out
     Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
     Press("Upload now");
@@ -143,7 +143,7 @@ TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     Press("Upload now");
     EXPECT_TRUE(Shows("Could not be read, or is still being written: aurora.jpg"));
     EXPECT_TRUE(Shows("Waiting for upload: 1"));
-    EXPECT_EQ(attic.Uploads()->Files().size(), 8u) << "the others need not wait for it";
+    EXPECT_EQ(attic.Uploads()->Files().size(), 8u) << "the other photos are uploaded all the same";
     TakeFinishedPicture("camera-upload-locked");
 
     locked.setPermissions(QFile::ReadOwner);
@@ -178,7 +178,7 @@ TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
     Press("Upload now");
     ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-    run("PRAGMA max_page_count = 1");  // first, or somebody could begin a new table in between
+    run("PRAGMA max_page_count = 1");  // first, or a new table could be created in between
     run("ALTER TABLE CameraUploadsSent RENAME TO Hidden");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("This device’s disk is full"));
@@ -260,13 +260,13 @@ TEST_F(CameraUploadStatus, FollowsTheUpload) {
     EXPECT_TRUE(Shows("The server doesn’t allow you to upload photos."));
     attic.EndDisturbances();
 
-    // One is on its way, and the user thinks better of it.
+    // The user cancels while a photo is being uploaded.
     std::atomic count = 0;
     attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) {
         if (++count == 8) answer.late = HttpAnswer::untilReleased;
     });
     Press("Upload now");
-    ASSERT_TRUE(Shows("4 of 9 uploaded")) << "the first was there, whatever the server said";
+    ASSERT_TRUE(Shows("4 of 9 uploaded")) << "the first photo had arrived in spite of the error";
     for (const int width : {1440, 360}) {
         Window().resize(width, 900);
         TakeFinishedPicture(QStringLiteral("camera-upload-%1").arg(width));

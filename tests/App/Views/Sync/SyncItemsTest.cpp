@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Jane takes along what she sees.
+/// Jane syncs what she sees.
 class SyncItemsTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -29,7 +29,7 @@ protected:
         Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
         Await(OpenServerAsync(attic.Url().toString(), {}));
         LaunchShell();
-        // Only then it is known what may be synced.
+        // The sections tell what may be synced.
         ASSERT_TRUE(Eventually([&] { return !Manager().PrimaryServer()->librarySectionInfo.isEmpty(); }));
     }
 
@@ -53,7 +53,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     const auto& show = Open<ShowPage>("/library/sections/2/all", "The Varne Inquiry");
     const auto season = show.DataSource().Items()[1]->Item();
     Await(NavigateByItemAsync(*PageNavigation::Current(), season));
-    ASSERT_TRUE(Shows("What the Snow Kept")) << "now the commands have their places";
+    ASSERT_TRUE(Shows("What the Snow Kept")) << "the page is complete, so its commands do not move any more";
     Press("Sync");
     ASSERT_TRUE(Shows("Create new sync item"));
     Popup()->DataSource().SetUnwatched(true);
@@ -62,7 +62,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     TakeFinishedPicture("sync-item");
     Press("Save");
     ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
-    ASSERT_TRUE(Shows("Syncing, 0 %")) << "nothing of it is here yet";
+    ASSERT_TRUE(Shows("Syncing, 0 %")) << "nothing is downloaded yet";
     TakeFinishedPicture("season-syncing");
     ASSERT_EQ(Wishes().size(), 1);
     const auto wish = Wishes()[0];
@@ -86,7 +86,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     Await(runs.Work());
     ASSERT_TRUE(Shows("Synced"));
 
-    // Whoever closes the form without saving has changed nothing.
+    // Closing the form without saving changes nothing.
     Press("Synced");
     ASSERT_TRUE(Shows("Edit sync item"));
     Popup()->DataSource().SetLimitCount(200);
@@ -121,13 +121,13 @@ TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
     EXPECT_TRUE(Shows("Sync"));
 }
 
-/// Jane has taken the films of a genre along.
+/// Jane has synced the films of a genre.
 class SyncedFilmsTest : public SyncItemsTest {
 protected:
     void SetUp() override {
         SyncItemsTest::SetUp();
         Open<SectionPage>("/library/sections", "Movies");
-        EXPECT_FALSE(IsShown("Sync")) << "Discover is the server's choice";
+        EXPECT_FALSE(IsShown("Sync")) << "the rows of Discover cannot be synced";
         Press("Browse");
         EXPECT_EQ(Movies().Syncable()->title, "Movies: All movies");
         const auto genre = Movies().MediaFilters()->FindFilter("genre");
@@ -197,12 +197,12 @@ TEST_F(SyncedFilmsTest, AreInOtherListsToo) {
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Movies().SelectViewType("On deck");
     program->clock.Turn(6s);
-    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::OnDeck)) << "without an answer";
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::OnDeck)) << "while the server does not answer";
     attic.EndDisturbances();
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     attic.Release();
     Movies().SelectViewType("Recently released");
-    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyReleased)) << "without the server";
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyReleased)) << "while the server is away";
     PageNavigation::Current()->GoBack();
     static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), section));
     ASSERT_TRUE(Eventually([] { return dynamic_cast<SectionPage*>(PageNavigation::Current()); }));
@@ -217,7 +217,7 @@ TEST_F(SyncedFilmsTest, AreInOtherListsToo) {
 
     attic.EndDisturbances();
     ToggleSynced();
-    EXPECT_TRUE(Eventually([&] { return Titles().size() > wanted.size(); })) << "and then everything";
+    EXPECT_TRUE(Eventually([&] { return Titles().size() > wanted.size(); })) << "then the list comes from the server";
     Press("Recently released");
     EXPECT_TRUE(Shows("By folder"));
 }
@@ -255,7 +255,7 @@ TEST_F(SyncItemsTest, ItIsKnownOfEveryServerWhatMayComeAlong) {
     EXPECT_TRUE(Eventually([&] { return !server->librarySectionInfo.isEmpty(); }));
 }
 
-/// What the form makes of a sync item.
+/// The form for a sync item, without a window.
 struct SyncItemForm : testing::Test {
     ~SyncItemForm() override { process->End(); }
 
@@ -279,7 +279,7 @@ TEST_F(SyncItemForm, BeginsWithTheNearestQuality) {
         const auto form = Async::Make<SyncItemPopupDataSource>(Item(TavuSyncItemMetadataType::Track));
         EXPECT_EQ(form->Qualities().at(form->Quality()), offered);
     }
-    // Nobody knows the server, and so it may be too old to send films as they are.
+    // The server is unknown, so it may be too old to send films unconverted.
     preferences.SyncDefaultVideoQualitySetting.Set(VideoQualitySetting::Original);
     const auto film = Async::Make<SyncItemPopupDataSource>(Item(TavuSyncItemMetadataType::Movie));
     EXPECT_EQ(film->Quality(), 0);

@@ -51,7 +51,7 @@ TEST(SyncLines, FollowTheServerAndTheTransfer) {
     EXPECT_EQ(Describe(*line), "converting! 0.4/4");
     EXPECT_TRUE(line->SetConvertingJob(ReadItem("<TranscodeJob type='transcode' partIndex='1' progress='-1'/>")));
     EXPECT_EQ(Describe(*line), "converting! 1/4");
-    EXPECT_TRUE(line->SetConvertingJob(nullptr)) << "the server knows more now";
+    EXPECT_TRUE(line->SetConvertingJob(nullptr)) << "the server has newer numbers";
     EXPECT_EQ(Describe(*line), "awaiting transfer! 2/4");
     line->Update(Read(QByteArray(ready) + pending));
 
@@ -64,10 +64,10 @@ TEST(SyncLines, FollowTheServerAndTheTransfer) {
     line->EndTransfer(SyncTransferOutcome::DiskFull);
     line->ShowTransfer(Transfer(1, 0, 100));
     line->EndTransfer(SyncTransferOutcome::NetworkError);
-    EXPECT_EQ(line->Status(), "transfer failed: out of disk space") << "the worst is what counts";
+    EXPECT_EQ(line->Status(), "transfer failed: out of disk space") << "the most severe failure stays";
     line->SetWorstTransferOutcome(SyncTransferOutcome::Success);
     line->EndTransfer(SyncTransferOutcome::Cancelled);
     EXPECT_EQ(Describe(*line), "pending 2/4");
     line->EndTransfer(SyncTransferOutcome::Success);
-    EXPECT_EQ(Describe(*line), "sync complete 4/4") << "it was here already, and its server did not know";
+    EXPECT_EQ(Describe(*line), "sync complete 4/4") << "downloaded before, and only acknowledged now";
 }

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Jane takes things along, and looks at how far they are.
+/// Jane syncs albums, and follows the progress.
 class SyncStatusTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -36,7 +36,7 @@ protected:
     }
 
     static SyncListManager& Lists() { return *SyncListManager::Current(); }
-    /// So many songs of an album.
+    /// Adds a sync item for `count` songs of an album.
     void Want(int count, int index = 0) {
         const auto albums =
             Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/3/all?type=9"));
@@ -57,7 +57,7 @@ protected:
         ASSERT_TRUE(Shows("Sync now"));
     }
     std::size_t Questions() const { return attic.Log("/sync/transcodeQueue").size(); }
-    /// Once more, within the next seconds.
+    /// Whether the conversion queue is polled again within the next seconds.
     bool IsAsked() {
         const std::size_t before = Questions();
         return Eventually([&] { return Questions() > before; });
@@ -82,7 +82,7 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     TakeFinishedPicture("status-sync-narrow");
     Window().resize(1440, 900);
     Press("Cancel sync");
-    EXPECT_TRUE(Shows("Sync now")) << "though the server says nothing";
+    EXPECT_TRUE(Shows("Sync now")) << "though the server has stopped sending";
     EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem() == Find("Sync now"); }));
 
     account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
@@ -92,7 +92,7 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     attic.EndDisturbances();
     attic.Disturb("PUT /sync/*/*/files/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Sync now");
-    EXPECT_TRUE(Shows("Transfer failed: server error")) << "they are here, but it does not know";
+    EXPECT_TRUE(Shows("Transfer failed: server error")) << "the songs are here, but the server does not know";
     attic.EndDisturbances();
     ASSERT_TRUE(Shows("Sync now"));
     Press("Sync now");
@@ -112,7 +112,7 @@ TEST_F(SyncStatusTest, SaysThatARunEndedInVainAlsoWhenNothingIsSynced) {
     TakeFinishedPicture("status-sync-nothing");
     account.EndDisturbances();
     EXPECT_TRUE(Await(Lists().TryRefreshAsync()));
-    EXPECT_TRUE(Shows("Idle")) << "it has just answered";
+    EXPECT_TRUE(Shows("Idle")) << "the account service has answered again";
 }
 
 TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
@@ -160,10 +160,10 @@ TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
     Want(2);
     OpenStatus();
     EXPECT_TRUE(IsAsked());
-    QTest::keyClick(&Window(), Qt::Key_Return);  // the keyboard is at the first line
+    QTest::keyClick(&Window(), Qt::Key_Return);  // the first row has the focus
     ASSERT_TRUE(Shows("Synced 0 of 2 items"));
     ASSERT_TRUE(Shows("Pending")) << "the server has answered";
-    EXPECT_TRUE(IsAsked()) << "there, too";
+    EXPECT_TRUE(IsAsked()) << "the details page polls, too";
     PageNavigation::Current()->GoBack();
     ASSERT_TRUE(Shows("Sync now"));
     PageNavigation::Current()->GoBack();
@@ -189,7 +189,7 @@ TEST_F(SyncStatusTest, LeadsToEachOfItAndToItsEnd) {
     auto& page = dynamic_cast<SyncItemDetailsPage&>(*PageNavigation::Current());
     const auto copy = Await(page.DataSource().GetNavigationItemAsync(page.DataSource().Items()[0], {}));
     ASSERT_TRUE(copy);
-    EXPECT_TRUE(copy->Address().startsWith("/sync/")) << "it is here";
+    EXPECT_TRUE(copy->Address().startsWith("/sync/")) << "the copy on this device";
 
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Delete");
@@ -199,7 +199,7 @@ TEST_F(SyncStatusTest, LeadsToEachOfItAndToItsEnd) {
     Press(other);
     Press("Delete");
     Press("Yes");
-    EXPECT_TRUE(Shows("Nothing synced yet")) << "there is nothing left to show";
+    EXPECT_TRUE(Shows("Nothing synced yet")) << "the page of the deleted item is closed";
     EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->CanGoForward());
 }
 

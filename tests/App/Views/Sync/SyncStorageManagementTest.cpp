@@ -5,7 +5,7 @@
 
 using namespace Tavu;
 
-/// Somebody keeps what he took along on another disk.
+/// The user keeps synced media on another disk.
 class SyncStorageManagement : public WindowTest {
 protected:
     void SetUp() override {
@@ -20,7 +20,7 @@ protected:
         WindowTest::TearDown();
     }
     Tavu::Preferences& Preferences() { return *program->process.preferences; }
-    /// Where it lies now.
+    /// The present path of a synced film.
     QString File() {
         return program->process.syncStorage->LocalPathToAbsoluteLocalPath(
             ServerPathToLocalPath(GetServerPath("attic") + "/library/film.mkv"));

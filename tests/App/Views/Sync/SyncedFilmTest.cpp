@@ -21,12 +21,12 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Jane has a film here. Its server has it, too.
+/// Jane has synced a film, which its server has, too.
 class SyncedFilmTest : public WindowTest {
 protected:
     void SetUp() override {
         player = Async::Make<ScriptedPlayer>();
-        // Before the program does it; of two the first counts.
+        // Registered before the program does so, since only the first registration counts.
         NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
@@ -48,7 +48,7 @@ protected:
         player.reset();
     }
 
-    /// The film at this place in the library.
+    /// Syncs the film with this index in the library.
     std::shared_ptr<TavuItem> TakeAlong(std::size_t place) {
         const auto films =
             Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
@@ -70,10 +70,10 @@ protected:
         auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current());
         const auto& data = page.DataSource();
         EXPECT_TRUE(Eventually([&] { return data.IsDataLoaded() && data.Versions().size() == 2; }))
-            << "one of them is here";
+            << "the one on the server and the copy";
         return page;
     }
-    /// From the library of this device, as without a server.
+    /// Opens the copy from the library of this device, as when there is no server.
     MoviePage& OpenCopy() {
         Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
         EXPECT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
@@ -85,7 +85,7 @@ protected:
         }));
         return dynamic_cast<MoviePage&>(*PageNavigation::Current());
     }
-    /// Where it plays from, once somebody has pressed a button for that.
+    /// The address that the player has opened, once playback was started.
     QUrl Source() {
         EXPECT_TRUE(Eventually([&] { return !player->sources.empty(); }));
         return player->sources.empty() ? QUrl() : player->Last().address;
@@ -109,7 +109,7 @@ TEST_F(SyncedFilmTest, PlaysFromHereWhenTheUserPrefersThat) {
     EXPECT_TRUE(Eventually([&] {
         return std::ranges::any_of(attic.Log("/:/timeline"),
                                    [](const auto& request) { return request.target.contains("time=600000"); });
-    })) << "its server learns how far that was";
+    })) << "the server gets the position";
     EXPECT_TRUE(attic.Log("/library/parts/**").empty());
 }
 
@@ -119,9 +119,9 @@ TEST_F(SyncedFilmTest, PlaysFromHereWithWhatIsChosenForTheFilm) {
     const auto choir = std::ranges::find(films, QString("Dust Choir"), &TavuItem::GetTitle);
     film = TakeAlong(std::size_t(choir - films.begin()));
     auto& data = OpenFilm().DataSource();
-    data.Audio()->Select(1);  // in a language that nobody knows
+    data.Audio()->Select(1);  // of an unknown language
     ASSERT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 1; }));
-    data.Subtitles()->Select(3);  // the less beautiful ones in English
+    data.Subtitles()->Select(3);  // the forced ones in English
     ASSERT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 2; }));
     Press("Play");
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
@@ -132,10 +132,11 @@ TEST_F(SyncedFilmTest, PlaysFromHereWithWhatIsChosenForTheFilm) {
     auto& playing = dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()).DataSource();
     playing.ChooseSubtitleStream(2);
     ASSERT_TRUE(Eventually([&] { return player->subtitles == 4; }));
-    EXPECT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 3; })) << "for the next time";
+    EXPECT_TRUE(Eventually([&] { return attic.Log("POST /library/parts/*").size() == 3; }))
+        << "the server saves the choice";
     emit playing.qualityChosen(VideoQualitySetting::Original);
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
-    EXPECT_EQ(player->Last().subtitles, 4) << "it begins anew with the latest choice";
+    EXPECT_EQ(player->Last().subtitles, 4) << "playback restarts with the latest choice";
 }
 
 TEST_F(SyncedFilmTest, TakesTheStreamsThatAControllerWants) {
@@ -155,7 +156,7 @@ TEST_F(SyncedFilmTest, TakesTheStreamsThatAControllerWants) {
     Await(page.ObeyAsync(PlayerOrder::SetStreams{{}, {}, TavuStream::NoStreamId}, MediaType::Video));
     EXPECT_FALSE(player->subtitles);
     EXPECT_THROW(Await(page.ObeyAsync(PlayerOrder::SetStreams{{}, 4711, {}}, MediaType::Video)), TavuException);
-    EXPECT_EQ(player->sources.size(), 1u) << "it goes on where it is";
+    EXPECT_EQ(player->sources.size(), 1u) << "playback was not restarted";
 }
 
 TEST_F(SyncedFilmTest, HasTheSubtitlesThatLieBesideTheFilmOnItsServer) {
@@ -207,7 +208,8 @@ TEST_F(SyncedFilmTest, HasAlsoTheSubtitlesThatLieBesideItWithoutTheServer) {
     attic.On("/sync/*/*/library/streams/4", HttpAnswer{.body = text});
     attic.On("/sync/*/*/library/streams/5", HttpAnswer{.status = 404});
     Sync();
-    EXPECT_FALSE(program->process.preferences->SyncLastSyncOperationResourceDownloadFailed()) << "it need not have all";
+    EXPECT_FALSE(program->process.preferences->SyncLastSyncOperationResourceDownloadFailed())
+        << "a missing subtitle file is no failure";
     OpenCopy();
     Press("Play");
     EXPECT_FALSE(Source().isEmpty());
@@ -219,7 +221,7 @@ TEST_F(SyncedFilmTest, HasAlsoTheSubtitlesThatLieBesideItWithoutTheServer) {
     EXPECT_EQ(file.readAll(), text);
 }
 
-/// The page, its buttons and its tiles are the server's; only that does not answer any more.
+/// The page was loaded from the server, which does not answer any more when the user presses Play.
 TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     const auto client = TavuClient::FromServer(attic.Identifier());
     const auto shows = Await(client->GetContainerAsync("/library/sections/2/all"));
@@ -239,8 +241,8 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     Press("Play");
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
     const auto queue = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
-    EXPECT_EQ(queue->ItemCount(), 3) << "those that are here";
-    EXPECT_EQ(queue->SelectedItem()->GetTitle(), episodes.at(1)->GetTitle()) << "she has seen the first one";
+    EXPECT_EQ(queue->ItemCount(), 3) << "the episodes on this device";
+    EXPECT_EQ(queue->SelectedItem()->GetTitle(), episodes.at(1)->GetTitle()) << "Jane has watched the first one";
     PageNavigation::Current()->GoBack();
 
     player->sources.clear();
@@ -307,7 +309,7 @@ TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
     ASSERT_TRUE(Eventually([&] { return (page = dynamic_cast<MoviePage*>(PageNavigation::Current())) != nullptr; }));
     ASSERT_TRUE(QDir().rename(disk, away) && QDir().mkdir(disk));
     emit SyncStorage::Current() -> changeEnded();
-    QTest::qWait(500);  // nothing tells that a page has looked
+    QTest::qWait(500);  // no signal tells that the page has looked for its copy
     EXPECT_EQ(PageNavigation::Current(), page);
     ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
 }
@@ -350,7 +352,7 @@ TEST_F(SyncedFilmTest, IsNoMoreOnShowOnceItsCopyIsDeleted) {
     EXPECT_TRUE(Eventually([&] { return !isOnPage() && !IsShown(other->GetTitle()); }));
     try {
         Await(GetSyncedContainerAsync(last));
-        ADD_FAILURE() << "it is still there";
+        ADD_FAILURE() << "the copy still exists";
     } catch (const TavuException& failure) {
         EXPECT_FALSE(QString(failure.what()).contains("/sync")) << failure.what();
     }
