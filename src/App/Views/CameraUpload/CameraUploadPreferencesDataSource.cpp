@@ -117,7 +117,7 @@ void CameraUploadPreferencesDataSource::OnFlyoutLoaded() {
             [this](AccountChange change) {
                 if (IsAnotherUser(change)) OnFlyoutLoaded();
             });
-    // To others they are no business.
+    // Only the owner of the uploads sees the libraries.
     if (IsSignedIn() && !IsOwnedByDifferentUser()) LogExceptionIfFaulted(LoadLibrariesAsync(visit_->Token()));
 }
 
@@ -158,7 +158,7 @@ Async::Task<std::vector<CameraUploadSection>> CameraUploadPreferencesDataSource:
         settingsLog.Failed("getting {0}", path);
         co_return libraries;
     }
-    // Made by the first upload.
+    // The first upload creates the default library when it is missing.
     const QString name = DefaultLibrarySectionName();
     if (std::ranges::find(libraries, name, &CameraUploadSection::title) == libraries.end())
         libraries.push_back({.server = server, .title = name});
@@ -172,19 +172,19 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         const auto found = std::ranges::find_if(libraries_, isWanted);
         return found == libraries_.end() ? -1 : int(found - libraries_.begin());
     };
-    if (uuid.isEmpty()) {  // nobody has chosen yet
+    if (uuid.isEmpty()) {  // the user has not chosen a library yet
         selectedLibrary_ = find([](const auto& library) { return library.title == DefaultLibrarySectionName(); });
         if (selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
         return;
     }
-    // The numbers of sections are the same on many servers.
+    // Compare the server, too: many servers have the same section ids.
     const QString id = preferences_.CameraUploadSectionId();
     selectedLibrary_ = find([&](const auto& library) { return library.server->id == uuid && library.sectionId == id; });
     if (selectedLibrary_ < 0)
         selectedLibrary_ =
             find([&](const auto& library) { return library.server->id == uuid && library.title == title; });
     if (selectedLibrary_ >= 0) return;
-    // Its server is off, or somebody removed it there. It stays chosen.
+    // The server of the chosen library is off, or the library was deleted there. It stays chosen.
     const auto server = std::make_shared<TavuServer>(QString());
     const auto known = TavuServerManager::Current()->FindServer(uuid);
     const QString name = preferences_.CameraUploadServerName();
@@ -205,7 +205,7 @@ void CameraUploadPreferencesDataSource::SelectLibrary(int index) {
     lastChoice_ = ++choices_;
     selectedLibrary_ = index;
     const auto& library = libraries_[std::size_t(index)];
-    if (!library.server->id.isEmpty()) Store(library);  // else it is the one that was chosen already
+    if (!library.server->id.isEmpty()) Store(library);  // otherwise it was chosen before
     albums_.clear();
     OnPropertiesChanged();
     LogExceptionIfFaulted(LoadAlbumsAsync(albumLoad_.Begin()));
@@ -240,25 +240,25 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(std::stop_to
     if (!name.isEmpty()) co_await CreateLibraryAsync(popup->SelectedServer(), name, popup->EnablePhotoAutoTags());
 }
 
-/// Takes no token: who closes the settings at once wants it all the same.
+/// Takes no token, since a user who closes the settings at once still wants the library.
 Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server server, QString name,
                                                                     bool enablePhotoAutoTags) {
     const int choice = ++choices_;
     const auto library = CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
     if (!co_await TryOrTellAsync(tr("Error"), library)) co_return;
     if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
-    // The server has it now, which until then the first upload would have made.
-    const auto isPromised = [&](const CameraUploadSection& known) {
+    // The list may have offered this library already, for the first upload to create it.
+    const auto isPlaceholder = [&](const CameraUploadSection& known) {
         return known.server->id == server->id && known.sectionId.isEmpty() && known.title == library.Get().title;
     };
-    const auto place = std::ranges::find_if(libraries_, isPromised);
+    const auto place = std::ranges::find_if(libraries_, isPlaceholder);
     const int index = int(place - libraries_.begin());
     if (place == libraries_.end()) libraries_.push_back(library.Get());
     else *place = library.Get();
     const bool isChosen = selectedLibrary_ == index;
-    if (choice < lastChoice_ && !isChosen) co_return OnPropertiesChanged();  // he has chosen another since
+    if (choice < lastChoice_ && !isChosen) co_return OnPropertiesChanged();  // the user has chosen another since
 
-    selectedLibrary_ = -1;  // or nobody would store what it has become
+    selectedLibrary_ = -1;  // so that `SelectLibrary` stores the new library
     SelectLibrary(index);
     lastChoice_ = choice;
 }
@@ -285,7 +285,7 @@ Async::Task<> CameraUploadPreferencesDataSource::LoadAlbumsAsync(std::stop_token
 
 QStringList CameraUploadPreferencesDataSource::Albums() const {
     QStringList albums = albums_;
-    // It is made by the first upload.
+    // The first upload creates the chosen album when it is missing.
     const QString chosen = preferences_.CameraUploadAlbumName();
     if (!chosen.isEmpty() && !albums.contains(chosen)) albums << chosen;
     return QStringList(tr("None (add directly to library)")) + albums;
@@ -311,7 +311,7 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateAlbumAsync(std::stop_toke
     if (!name.isEmpty()) preferences_.CameraUploadAlbumName.Set(name);
 }
 
-// From the beginning.
+// Reset.
 
 void CameraUploadPreferencesDataSource::Reset() { LogExceptionIfFaulted(ResetAsync(visit_->Token())); }
 

@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// Whether new photos and videos are uploaded, and where to. Only what the user does himself changes where: a list that
-/// was loaded, or lacks his library because a server is off, changes nothing.
+/// The settings of the camera upload: whether new photos and videos are uploaded, and where to. Once a library is
+/// chosen, only the user changes it: a newly loaded list that lacks it, because its server is off, does not.
 class CameraUploadPreferencesDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -39,7 +39,7 @@ public:
     bool IsSignedIn() const;
     bool IsEnabled() const { return preferences_.CameraUploadIsEnabled(); }
     void SetEnabled(bool isEnabled);
-    /// Somebody could take the photos, be he there now or not.
+    /// Whether any server accepts camera uploads, even one that is not available now.
     bool IsToggleAvailable() const;
     bool IsOwnedByDifferentUser() const;
     QString DifferentUserMessage() const;
@@ -47,13 +47,13 @@ public:
     bool HasServersAvailable() const;
     QString ObsoleteServerText() const;
 
-    /// With the name of the server.
+    /// The titles, with the names of their servers.
     QStringList Libraries() const;
     int SelectedLibrary() const { return selectedLibrary_; }  ///< -1 for none
     void SelectLibrary(int index);
     bool IsCreateLibraryButtonEnabled() const;
 
-    /// The first is none.
+    /// The first entry stands for no album.
     QStringList Albums() const;
     int SelectedAlbum() const;
     void SelectAlbum(int index);
@@ -87,10 +87,11 @@ private:
     Preferences& preferences_;
     std::vector<CameraUploadSection> libraries_;
     int selectedLibrary_ = -1;
-    // A library that is made late takes the place of none that the user chose later, in whichever panel.
+    // The choices of all panels are numbered, so that a library that took long to create does not replace one that the
+    // user has chosen meanwhile.
     static inline int choices_ = 0;
-    static inline int lastChoice_ = 0;  ///< the number of the one that counts
-    QStringList albums_;                ///< that the chosen library has
+    static inline int lastChoice_ = 0;  ///< the number of the present choice
+    QStringList albums_;                ///< of the chosen library
     bool isLoading_ = false;
     std::optional<Async::Scope> visit_;  ///< while the panel is open
     Async::Latest albumLoad_{Token()};

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// How far the camera upload is: the photo on its way, and those that wait behind it.
+// The progress of the camera upload: the photo that is being uploaded, and those that wait behind it.
 FocusScope {
     id: pane
 
@@ -67,7 +67,7 @@ FocusScope {
         focus: true
         clip: true
         visible: pane.isWaiting
-        topPadding: Theme.s2                           // the ring of the first row
+        topPadding: Theme.s2                           // room for the focus ring of the first row
         margin: pane.isWide ? Theme.s2 : Theme.pageMargin
         itemWidth: 152
         rowSpacing: columnSpacing

@@ -103,7 +103,7 @@ void CameraUploadStatusDataSource::UpdateCommands() {
     cancel_->SetEnabled(work_.has_value());
 }
 
-// What waits.
+// The photos that wait.
 
 void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
     StatusPane::OnNavigatedTo(mode);
@@ -117,7 +117,7 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
         if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
     };
     connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this, load](const QString& name) {
-        // The program that uploads by itself sent something, or the user wants to begin anew.
+        // The program that uploads in the background has sent something, or the user has reset the uploads.
         if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
             LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
         if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
@@ -159,14 +159,15 @@ Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_toke
         status = failure.isDiskFull ? tr("This device’s disk is full") : tr("What is uploaded can’t be read just now");
     }
     SetUploadStatus(status, {}, 0);
-    // What went wrong before was mended since, by the program that uploads by itself.
+    // The program that uploads in the background has sent what failed here before.
     if (IsUpToDate()) SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
 }
 
 Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_token visit) {
     isFollowing_ = true;
     const auto end = qScopeGuard([this] { isFollowing_ = false; });
-    // The date of the last upload is the same for photos that came together, so look until all is over.
+    // Photos that were taken together have the same date, so the preference does not change for each upload. Reload
+    // until no process uploads any more.
     for (bool isOver = false; !isOver;) {
         co_await Async::Clock::Current().DelayAsync(1s, visit);
         isOver = !co_await CameraUploadManager::IsAnyProcessUploadingAsync();
@@ -174,7 +175,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_to
     }
 }
 
-/// New photos come while the user looks.
+/// Looks for new photos while the page is open.
 Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_token visit) {
     auto seen = co_await ScanCameraFolderAsync();
     for (bool wasSame = false;;) {
@@ -182,7 +183,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
         const auto now = co_await ScanCameraFolderAsync(seen);
         Async::ThrowIfCanceled(visit);
         const bool isSame = now == seen;
-        // Once more after a change, and after the page has opened: a photo may have had only its name by then.
+        // Load once more after a change, and after the page has opened: a photo may not have been written completely.
         const bool isSettled = std::exchange(wasSame, isSame) && isSame;
         seen = now;
         if ((!isSettled || isUnknown_) && !isSending_)
@@ -265,7 +266,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
                 if (result != CameraUploadResult::Success) left << QFileInfo(file.path).fileName();
             });
     try {
-        // They may have other names by now.
+        // The files may have been renamed since they were listed.
         ShowMediaItems(co_await LoadImagesAsync(co_await ScanCameraFolderAsync(), token));
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
@@ -303,7 +304,7 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
     if (!std::exchange(isSending_, true)) {
         uploadBegin_ = Async::Clock::Current().Uptime();
         load_.End();
-        // Those before it were sent by the program in the background while this one waited for its turn.
+        // The program in the background has sent the files before this one while this upload waited for its turn.
         auto left = std::exchange(mediaItems_, {});
         const auto first = std::ranges::find(left, file.diskPath, &StorageFileWithPath::diskPath);
         if (first != left.end()) left.erase(left.begin(), first);

@@ -16,9 +16,9 @@ class CameraUploadStatusDataSource : public Tavu::StatusPane {  // for qmllint
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
     Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
     Q_PROPERTY(QString description READ CameraUploadTaskDescription CONSTANT)
-    /// The next one, or the one on its way; null when there is none.
+    /// The photo or video that is being uploaded, or comes next; null when none is left.
     Q_PROPERTY(Tavu::MediaItemWithOrder* currentlyUploadingMediaItem READ Current NOTIFY mediaItemsChanged)
-    /// Some of those behind it.
+    /// The first ones of those that wait behind it.
     Q_PROPERTY(Tavu::ListModel* mediaItemSubsetForUi READ SubsetData CONSTANT)
     Q_PROPERTY(bool isUpToDate READ IsUpToDate NOTIFY mediaItemsChanged)
     Q_PROPERTY(bool isUploading READ IsUploading NOTIFY isUploadingChanged)
@@ -40,10 +40,10 @@ public:
     const QString& ErrorText() const { return errorText_; }
     const ObservableCollection<MediaItemWithOrder>& MediaItemSubsetForUi() const { return *subset_; }
 
-    /// What happens by itself, and when.
+    /// Tells the user what is uploaded automatically, and when.
     static QString CameraUploadTaskDescription();
 
-    /// Asks before it uses mobile data. Does nothing while it uploads already.
+    /// Asks before it uses mobile data. Does nothing during an upload.
     Q_INVOKABLE void UploadPictures();
     Q_INVOKABLE void CancelUpload();
     Q_INVOKABLE void ShowSettings();
@@ -73,7 +73,7 @@ private:
     Async::Task<> FollowCameraFolderAsync(std::stop_token visit);
     void ShowMediaItems(std::vector<StorageFileWithPath> files);
     Async::Task<> UploadPicturesAsync();
-    /// Says what went wrong; empty when all is well.
+    /// Returns an error message for the user; empty when all went well.
     Async::Task<QString> TryUploadAsync(std::stop_token token);
     Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
     void OnUploadStarting(const StorageFileWithPath& file, int current, int total);
@@ -88,12 +88,12 @@ private:
         Async::Make<ObservableCollection<MediaItemWithOrder>>();
     const std::shared_ptr<Command> upload_, cancel_;
     Async::Latest load_{Token()};
-    std::optional<Async::Scope> work_;         ///< none for an upload that was cancelled
+    std::optional<Async::Scope> work_;         ///< none once the upload was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
-    bool isUnknown_ = false;                   ///< what waits, since nobody could read what was sent
+    bool isUnknown_ = false;                   ///< the list of sent files could not be read
     bool isUploading_ = false;
     bool isFollowing_ = false;
-    bool isSending_ = false;  ///< false while it still waits for another process of ours that uploads
+    bool isSending_ = false;  ///< false while the upload waits for one of another process of ours
     QString uploadStatus_;
     QString uploadTimeStatus_;
     double totalUploadProgress_ = 0;

@@ -5,8 +5,8 @@
 
 namespace Tavu {
 
-/// Asks for the name of a new library for uploads, and its server, or of a new album. It makes neither. The outcome is
-/// the name; empty when the user does not want one after all.
+/// Asks for the name of a new library for uploads, and its server, or of a new album. It does not create them. The
+/// outcome is the name; empty when the user has cancelled.
 class CreateLibraryOrAlbumPopup : public Tavu::ModalDialog<QString> {  // for qmllint
     Q_OBJECT
     QML_ANONYMOUS
@@ -22,9 +22,9 @@ class CreateLibraryOrAlbumPopup : public Tavu::ModalDialog<QString> {  // for qm
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
 
-    /// An album.
+    /// Asks for an album.
     explicit CreateLibraryOrAlbumPopup(const QString& proposedName);
-    /// A library on one of `servers`.
+    /// Asks for a library on one of `servers`.
     CreateLibraryOrAlbumPopup(const QString& proposedName, const QList<Server>& servers);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/CameraUpload/CreateLibraryOrAlbumPopup.qml"); }
@@ -33,10 +33,10 @@ public:
     Server SelectedServer() const { return servers_.value(selectedServer_); }
     bool IsServerAutotagCapable() const;
     bool EnablePhotoAutoTags() const;
-    /// It is proposed next time, too.
+    /// The choice is kept for the next library.
     void SetEnablePhotoAutoTags(bool isEnabled);
 
-    /// Closes it, unless the name is missing.
+    /// Closes the popup, unless the name is empty.
     Q_INVOKABLE void Save();
 
 signals:

@@ -31,7 +31,7 @@ PopupFrame {
             onAccepted: frame.popup.Save()
             Component.onCompleted: {
                 forceActiveFocus(Qt.PopupFocusReason)
-                selectAll()                    // it is only a proposal
+                selectAll()                    // so that typing replaces the proposal
             }
         }
         Line { leftPadding: 18; text: frame.popup.errorText; color: Theme.danger; visible: text; Accessible.role: Accessible.Notification }

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// A photo or video that waits behind the one on its way.
+// A photo or video that waits for its upload.
 Tile {
     id: tile
 
