@@ -50,7 +50,7 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
       controlledPlayer_(Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current())),
       remotePlayQueues_(Async::Make<RemotePlayQueueManager>(*controlledPlayer_, process.events)),
-      player_(Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+      player_(Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Dependencies{
           *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()})),
       music_(Async::Make<MusicPlayerFacet>(Async::Make<AudioPlayerBackgroundTaskCommunicator>(), *playQueues_,
                                            *process.preferences)),

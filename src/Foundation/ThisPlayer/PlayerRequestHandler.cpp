@@ -79,16 +79,17 @@ Async::Task<> WaitUntilToldAsync(std::vector<ControllerSubscriptions::Subscripti
 
 }  // namespace
 
-PlayerRequestHandler::PlayerRequestHandler(Around around)
-    : around_(around),
-      subscriptions_(Async::Make<ControllerSubscriptions>(around.events, around.clock)),
-      timelines_(Async::Make<TimelineSenderManager>(subscriptions_, around.events, around.lifetime, around.clock)) {
-    connect(&around.events, &EventManager::selectedPlayerChanged, this,
+PlayerRequestHandler::PlayerRequestHandler(Dependencies dependencies)
+    : dependencies_(dependencies),
+      subscriptions_(Async::Make<ControllerSubscriptions>(dependencies.events, dependencies.clock)),
+      timelines_(Async::Make<TimelineSenderManager>(subscriptions_, dependencies.events, dependencies.lifetime,
+                                                    dependencies.clock)) {
+    connect(&dependencies.events, &EventManager::selectedPlayerChanged, this,
             [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
                 if (newPlayer)  // what plays there is not ours to tell
                     LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
             });
-    const auto& isListening = around.preferences.ListenForRemoteControlCommands;
+    const auto& isListening = dependencies.preferences.ListenForRemoteControlCommands;
     isListening.Follow(this, [this, &isListening] {
         if (!isListening()) LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
     });
@@ -106,12 +107,12 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleRequestAsync(PlayerComma
 
 /// The order is what controllers know: each learns the first thing that is in its way.
 std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command) const {
-    if (!around_.preferences.ListenForRemoteControlCommands()) return 503;
+    if (!dependencies_.preferences.ListenForRemoteControlCommands()) return 503;
     if (command.Section().isEmpty()) {
         playerLog.Error("Invalid request: {0}", command.path);
         return 400;
     }
-    if (around_.serverManager.MyTavuAccount().isLocked) {
+    if (dependencies_.serverManager.MyTavuAccount().isLocked) {
         playerLog.Error("Account is locked");
         return 403;
     }
@@ -121,7 +122,7 @@ std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command
     }
     if (!HasHeaders(command, {XTavuTargetClientIdentifier})) return 400;
     if (const QString target = GetHeader(command, XTavuTargetClientIdentifier);
-        target != around_.preferences.DeviceUuid()) {
+        target != dependencies_.preferences.DeviceUuid()) {
         playerLog.Error("{0} header specifies a different player: {1}", XTavuTargetClientIdentifier, target);
         return 404;
     }
@@ -133,8 +134,8 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand com
     // For the user who is here now: the next one did not ask for it, and may not be allowed to see it.
     const std::stop_source wanted;
     const auto giveUp = [wanted] { std::stop_source(wanted).request_stop(); };
-    const std::stop_callback asleep(around_.lifetime.CancellationToken(), giveUp);
-    const std::stop_callback gone(around_.serverManager.AccountToken(), giveUp);
+    const std::stop_callback asleep(dependencies_.lifetime.CancellationToken(), giveUp);
+    const std::stop_callback gone(dependencies_.serverManager.AccountToken(), giveUp);
 
     const auto turn = co_await requestLock_.Obtain();
     const QString controller = GetHeader(command, XTavuClientIdentifier);
@@ -206,8 +207,10 @@ Async::Task<> PlayerRequestHandler::RecordAsync(ControllerSubscriptions::Subscri
 }
 
 Async::Task<> PlayerRequestHandler::SendTimelineSoonAsync(std::stop_token token) {
-    co_await around_.clock.DelayAsync(std::chrono::milliseconds(50), token);  // the controller has its answer by then
-    co_await timelines_->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, around_.lifetime.CancellationToken());
+    co_await dependencies_.clock.DelayAsync(std::chrono::milliseconds(50),
+                                            token);  // the controller has its answer by then
+    co_await timelines_->TrySendTimelineAsync(TimelineSenderManager::Force::Yes,
+                                              dependencies_.lifetime.CancellationToken());
 }
 
 TavuHttpAnswer PlayerRequestHandler::Unsubscribe(const PlayerCommand& command) {
@@ -245,7 +248,7 @@ Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimeline
     const auto end = qScopeGuard([poll] { poll.Cancel(); });  // does no harm to one that was answered
     Async::Scope wait(token);
     const auto answer = poll.Awaited();
-    if (co_await Async::First(answer, around_.clock.DelayAsync(LongestPoll, wait.Token())) == 0)
+    if (co_await Async::First(answer, dependencies_.clock.DelayAsync(LongestPoll, wait.Token())) == 0)
         co_return co_await answer;
     co_return std::nullopt;
 }
@@ -253,7 +256,7 @@ Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimeline
 Async::Task<> PlayerRequestHandler::DisconnectSubscriptionsAsync(std::optional<MediaType> goingOn) {
     const auto controllers = subscriptions_->Clear();
     if (!controllers.empty()) timelines_->SendTimelineToControllers(controllers, GetFarewell(goingOn));
-    return WaitUntilToldAsync(controllers, &around_.clock, Token());
+    return WaitUntilToldAsync(controllers, &dependencies_.clock, Token());
 }
 
 }  // namespace Tavu

@@ -12,7 +12,7 @@ class Preferences;
 class PlayerRequestHandler : public QObject, public Async::Object {
 public:
     /// All of them live longer.
-    struct Around {
+    struct Dependencies {
         const Preferences& preferences;
         const TavuNet::TavuServerManager& serverManager;
         EventManager& events;
@@ -25,7 +25,7 @@ public:
     /// How long somebody who goes waits for controllers that do not answer.
     static constexpr std::chrono::seconds LongestFarewell{1};
 
-    explicit PlayerRequestHandler(Around around);
+    explicit PlayerRequestHandler(Dependencies dependencies);
 
     TimelineSenderManager& Timelines() const { return *timelines_; }
 
@@ -53,7 +53,7 @@ private:
     Async::Task<std::optional<Answer>> WaitForTimelineAsync(Poll poll, std::stop_token token);
     Async::Task<> SendTimelineSoonAsync(std::stop_token token);
 
-    const Around around_;
+    const Dependencies dependencies_;
     const std::shared_ptr<ControllerSubscriptions> subscriptions_;
     const std::shared_ptr<TimelineSenderManager> timelines_;
     Async::Lock requestLock_;

@@ -52,5 +52,5 @@ struct PlayerEndpointTest : testing::Test {
     TavuNet::TavuServerManager manager;
     std::shared_ptr<PlayingPage> page = Async::Make<PlayingPage>();
     std::shared_ptr<Tavu::PlayerRequestHandler> player = Async::Make<Tavu::PlayerRequestHandler>(
-        Tavu::PlayerRequestHandler::Around{*preferences, manager, events, lifetime, clock});
+        Tavu::PlayerRequestHandler::Dependencies{*preferences, manager, events, lifetime, clock});
 };

@@ -94,7 +94,7 @@ struct MusicPlayerFacetTest : testing::Test {
     }
 
     std::shared_ptr<PlayerRequestHandler> MakeEndpoint() {
-        return Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+        return Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Dependencies{
             *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
     }
 

@@ -112,7 +112,7 @@ struct VideoPlayerFacetTest : testing::Test {
     const std::shared_ptr<ApplicationPlayQueueManager> queues =
         Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager);
     const std::shared_ptr<PlayerRequestHandler> endpoint =
-        Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+        Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Dependencies{
             *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
     const std::shared_ptr<ScriptedPlayer> player = Async::Make<ScriptedPlayer>();
     const std::shared_ptr<VideoPlayerFacet> facet = Async::Make<VideoPlayerFacet>([this] { return player; });
