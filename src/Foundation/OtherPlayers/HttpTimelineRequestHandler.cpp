@@ -25,7 +25,7 @@ bool IsBehindItsEnd(const TimelineData& timeline) {
     return timeline.position && timeline.duration && *timeline.position > *timeline.duration;
 }
 
-/// None, and a line in the log, when it is no such document.
+/// None when the body cannot be parsed, which is logged.
 std::optional<TimelineDataContainer> ReadTimelines(const TavuHttpRequest& request) {
     try {
         return TimelineDataContainer::FromXml(request.postData->readAll());
@@ -35,7 +35,7 @@ std::optional<TimelineDataContainer> ReadTimelines(const TavuHttpRequest& reques
     }
 }
 
-/// A player that says no more of itself than that it goes needs none of this.
+/// Whether every media type has a valid timeline. A player that disconnects need not send them.
 bool AreComplete(const TimelineDataContainer& timelines, const TavuHttpRequest& request) {
     for (const MediaType type : TimelineDataContainer::SupportedMediaTypes) {
         if (timelines.GetTimeline(type)) continue;
@@ -52,7 +52,7 @@ bool AreComplete(const TimelineDataContainer& timelines, const TavuHttpRequest& 
     return true;
 }
 
-/// What follows belongs to the main thread.
+/// The following functions run on the main thread.
 
 bool HasPage() {
     if (PageNavigation::Current()) return true;
@@ -117,10 +117,10 @@ Async::Task<int> HttpTimelineRequestHandler::ReceiveTimelinesAsync(TavuHttpReque
     const auto timelines = ReadTimelines(request);
     if (!timelines) co_return 400;
 
-    const bool isGoing = timelines->disconnected.value_or(false);
-    if (!isGoing && !AreComplete(*timelines, request)) co_return 400;
+    const bool isDisconnecting = timelines->disconnected.value_or(false);
+    if (!isDisconnecting && !AreComplete(*timelines, request)) co_return 400;
     const bool isOurs = co_await Async::RunAt(Async::Home::Main(), [=] {
-        return isGoing ? TryDisconnect(playerId, *timelines) : TryReceive(playerId, *timelines);
+        return isDisconnecting ? TryDisconnect(playerId, *timelines) : TryReceive(playerId, *timelines);
     });
     if (isOurs) co_return 200;
     handlerLog.Error("Timeline request for unsubscribed server: {0}", playerId);

@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// "/:/timeline": the controlled player tells what it plays (see `PlayerSubscriptionManager`), and whoever plays a copy
-/// that lies here tells how far he is.
+/// Handles "/:/timeline": the controlled player sends what it plays (see `PlayerSubscriptionManager`), and other
+/// devices that play a copy from this one send how far they are.
 class HttpTimelineRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     const char* Name() const override { return "HttpTimelineRequestHandler"; }
@@ -14,7 +14,7 @@ public:
                                                             std::stop_token token) override;
 
 private:
-    /// Both answer with a status.
+    /// Both return an HTTP status.
     Async::Task<int> ReceiveTimelinesAsync(TavuNet::TavuHttpRequest request);
     Async::Task<int> ReceiveProgressAsync(TavuNet::TavuHttpRequest request);
 };

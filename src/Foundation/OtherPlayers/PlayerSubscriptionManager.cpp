@@ -20,7 +20,7 @@ namespace {
 
 constexpr Log managerLog{"PlayerSubscriptionManager"};
 
-/// Players forget us after 90 seconds.
+/// Players drop a subscription that was not renewed for 90 seconds.
 constexpr auto renewalTime = 30s;
 constexpr auto farewellTime = 1s;
 
@@ -35,14 +35,14 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
     });
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& device) {
-                // As it is now: one that has moved to another address was away for a moment in between.
+                // Ask for the present state: a player that has moved to another address was unavailable for a moment.
                 if (device == Player() && device->IsUnavailable())
                     LogExceptionIfFaulted(LeaveDepartedAsync(subscription_));
             });
-    // The next user neither sees nor commands what the one before him has chosen.
+    // The next user must neither see nor control the player that the previous one has chosen.
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
-        if (asked_) LogExceptionIfFaulted(DropAsync(asked_, Farewell::Sent, {}));
+        if (pending_) LogExceptionIfFaulted(DropAsync(pending_, Farewell::Sent, {}));
         if (!subscription_) return;
         LogExceptionIfFaulted(TryUnsubscribeAsync(subscription_));
         LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
@@ -53,7 +53,7 @@ RemotePlayer PlayerSubscriptionManager::Player() const {
     return subscription_ ? subscription_->client->GetPlayer() : nullptr;
 }
 
-// Another player, or none.
+// Changes of the selected player.
 
 Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
     const auto turn = co_await lock_.Obtain();
@@ -62,16 +62,16 @@ Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
 
     const auto next = std::make_shared<Subscription>(CreateRemoteControlClient(player));
     {
-        asked_ = next;
-        const auto answered = qScopeGuard([this] { asked_.reset(); });
+        pending_ = next;
+        const auto answered = qScopeGuard([this] { pending_.reset(); });
         co_await SendSubscribeAsync(next);
     }
     subscription_ = next;
     farewell_ = {};
     LogExceptionIfFaulted(RenewAsync(next, renewal_.Begin()));
-    if (previous) LogExceptionIfFaulted(TryUnsubscribeAsync(previous));  // it would tell us more for a while
+    if (previous) LogExceptionIfFaulted(TryUnsubscribeAsync(previous));  // or it would go on sending timelines
     co_await events_.NotifySelectedPlayerChangedAsync(previous ? previous->client->GetPlayer() : nullptr, player);
-    if (!next->selection.stop_requested()) emit events_.subscribedToPlayer(player);  // else it is being left
+    if (!next->selection.stop_requested()) emit events_.subscribedToPlayer(player);  // otherwise it is being left
 }
 
 Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
@@ -85,7 +85,8 @@ Async::Task<> PlayerSubscriptionManager::DisconnectAsync(TimelineDataContainer f
     return DropAsync(subscription_, Farewell::None, NoLongerAvailable());
 }
 
-/// One that closes also tells us what goes on there, which may come a little later than the news that it has gone.
+/// Waits a second before it disconnects: a player that closes also sends which media go on playing there, and that may
+/// arrive a little after it has become unavailable.
 Async::Task<> PlayerSubscriptionManager::LeaveDepartedAsync(SharedSubscription subscription) {
     co_await clock_.DelayAsync(farewellTime, Token());
     if (subscription_ == subscription && Player()->IsUnavailable()) co_await DisconnectAsync();
@@ -101,14 +102,14 @@ Async::Task<> PlayerSubscriptionManager::GiveUpAsync(const TavuException& failur
     return DropAsync(subscription_, hasAnswered ? Farewell::Sent : Farewell::None, GetRefusalText(failure, reason));
 }
 
-/// The user may have chosen another player by the time that it is our turn.
+/// Leaves the player of `subscription`, unless the user has chosen another one by the time that the lock is free.
 Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription, Farewell farewell, QString reason) {
     if (subscription) subscription->selection.request_stop();
     const auto turn = co_await lock_.Obtain();
     if (subscription_ == subscription) co_await LeaveAsync(farewell, std::move(reason));
 }
 
-/// For whoever holds the lock.
+/// The caller must hold `lock_`.
 Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell, QString reason) {
     const RemotePlayer player = Player();
     if (!player) co_return;
@@ -147,7 +148,7 @@ Async::Task<bool> PlayerSubscriptionManager::TryUnsubscribeAsync(SharedSubscript
     co_return false;
 }
 
-// The same player still.
+// Renewal of the subscription.
 
 Async::Task<> PlayerSubscriptionManager::RenewAsync(SharedSubscription subscription, std::stop_token token) {
     for (;;) {
@@ -156,8 +157,8 @@ Async::Task<> PlayerSubscriptionManager::RenewAsync(SharedSubscription subscript
     }
 }
 
-/// Asks without the lock: while somebody holds that to hand over what plays, the player must not forget us. `token`
-/// stops with the subscription, so a late answer means nothing to the next one.
+/// Does not take the lock, which is held while playback is handed over: the subscription must not expire meanwhile.
+/// `token` is stopped with the subscription, so a late answer does not affect the next one.
 Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription subscription, std::stop_token) {
     try {
         co_await SendSubscribeAsync(subscription);
@@ -174,21 +175,21 @@ bool PlayerSubscriptionManager::ListensTo(const QString& playerId) const {
     const auto isFrom = [&](const auto& subscription) {
         return subscription && subscription->client->GetPlayer()->id == playerId;
     };
-    return isFrom(subscription_) || isFrom(asked_);
+    return isFrom(subscription_) || isFrom(pending_);
 }
 
 void PlayerSubscriptionManager::Receive(const QString& playerId, TimelineDataContainer timelines) {
     if (!ListensTo(playerId)) return;
     const auto received = std::make_shared<const TimelineDataContainer>(std::move(timelines));
     if (!subscription_ || Player()->id != playerId) {
-        asked_->lastTimeline = received;
+        pending_->lastTimeline = received;
         return;
     }
     subscription_->lastTimeline = received;
     emit timelineReceived(*received);
 }
 
-// The next start.
+// State for the next start.
 
 std::optional<PlayerSubscriptionState> PlayerSubscriptionManager::SaveState() const {
     if (!subscription_) return std::nullopt;
@@ -211,7 +212,7 @@ void PlayerSubscriptionManager::Restore(const PlayerSubscriptionState& state) {
         if (!state.lastTimeline.isEmpty())
             subscription_->lastTimeline =
                 std::make_shared<const TimelineDataContainer>(TimelineDataContainer::FromXml(state.lastTimeline));
-    } catch (const std::exception&) {  // the player tells more soon
+    } catch (const std::exception&) {  // the player sends a newer one soon
     }
     connect(&events_, &EventManager::applicationLaunched, this, [this, restored = subscription_] {
         if (subscription_ != restored) return;

@@ -11,62 +11,65 @@ namespace Tavu {
 
 struct PlayerSubscriptionState;
 
-/// The player that this device controls, if any. As long as it does, that player tells our listener what it plays, for
-/// which it is asked again every 30 seconds: one that does not answer is controlled no longer. Nor is it when another
-/// device takes control of this one. `EventManager::selectedPlayerChanged` tells of each change. Main thread only.
+/// The player that this device controls, if any. Through a subscription, which is renewed every 30 seconds, that player
+/// sends timelines of what it plays to our listener. It is left when it does not answer a renewal, and when another
+/// device takes control of this one. `EventManager::selectedPlayerChanged` announces each change. Main thread only.
 ///
-/// A change is over when everybody who kept its deferral has let go, and the next waits for that. So whoever keeps one
-/// must not wait for a change here.
+/// A change is complete when all deferrals of that signal are released, and the next change waits for that. So code
+/// that holds a deferral must not await another change.
 class PlayerSubscriptionManager : public QObject,
                                   public Async::Object,
                                   public Platform::Announcer,
                                   public Platform::ProcessWide<PlayerSubscriptionManager> {
     Q_OBJECT
 public:
-    /// Both live longer.
+    /// Both parameters must outlive this object.
     PlayerSubscriptionManager(EventManager& events, Async::Clock& clock);
 
     /// Null while this device plays itself.
     RemotePlayer Player() const;
 
-    /// Controls this player instead of whichever was controlled. When it does not answer, this fails with a
-    /// `TavuException`, and everything stays as it was.
+    /// Selects this player instead of the present one. Fails with a `TavuException` when it does not answer; then
+    /// everything stays as it was.
     Async::Task<> SubscribeAsync(RemotePlayer player);
     Async::Task<> UnsubscribeAsync();
-    /// The player has gone, or says that it goes, and what it says then.
+    /// Leaves the player because it is unavailable, or has sent that it disconnects; `farewell` is what it has sent
+    /// then.
     Async::Task<> DisconnectAsync(TavuNet::TimelineDataContainer farewell = {});
-    /// It is of no use any more, since a command has failed. `reason` is for the user, who may want to go on here.
+    /// Leaves the player because a command has failed. `reason` is shown to the user, who may want to continue on this
+    /// device.
     Async::Task<> GiveUpAsync(const TavuNet::TavuException& failure, QString reason);
-    /// Why the last player was left; empty when the user wanted that. For those who hear of it.
+    /// Why the last player was left; empty when the user wanted that. For receivers of `selectedPlayerChanged`.
     const QString& ReasonOfLoss() const { return reasonOfLoss_; }
-    /// The last player was left, but this still plays there.
+    /// Whether the last player still plays media of this type after it was left.
     bool IsGoingOnThere(TavuNet::MediaType type) const;
 
-    /// Whether this player may tell what it plays. One that the user has just chosen may do so before it answers.
+    /// Whether timelines from this player are accepted. A player that the user has just chosen may send some before it
+    /// answers the subscription.
     bool ListensTo(const QString& playerId) const;
     void Receive(const QString& playerId, TavuNet::TimelineDataContainer timelines);
 
-    // What belongs to the present player, and goes with it.
+    // The state of the present subscription.
 
-    /// Stops as soon as the player is to be left, for those who keep the deferral of its selection: the change itself
-    /// waits for them.
+    /// Is stopped as soon as the player is to be left. For code that holds a deferral of its selection, which the next
+    /// change waits for.
     std::stop_token SelectionToken() const {
         return subscription_ ? subscription_->selection.get_token() : std::stop_token();
     }
-    /// The command with which it was last asked to tell. What it told before that is old.
+    /// The id of the latest subscribe command. Timelines with a lower one are outdated.
     qint64 SubscriptionCommandId() const { return subscription_ ? subscription_->commandId : 0; }
-    /// What it told last; null before that.
+    /// The latest timelines from the player; null before the first.
     std::shared_ptr<const TavuNet::TimelineDataContainer> LastTimeline() const {
         return subscription_ ? subscription_->lastTimeline : nullptr;
     }
-    /// The volumes that come back when it is no longer muted; null without a player.
+    /// The volumes to restore when the player is no longer muted; null without a player.
     struct Volumes {
         std::optional<double> music;
         std::optional<double> video;
     };
     Volumes* SavedVolumes() const { return subscription_ ? &subscription_->savedVolumes : nullptr; }
 
-    // For the next start, which goes on with the same player as soon as the application is there.
+    // For the next start of the application, which controls the same player again.
 
     /// None without a player.
     std::optional<PlayerSubscriptionState> SaveState() const;
@@ -74,7 +77,7 @@ public:
 
 signals:
     void timelineReceived(const TavuNet::TimelineDataContainer& timelines);
-    /// The player did not answer when it was asked again, and is controlled no longer in a moment.
+    /// The player has not answered a renewal, and is about to be left.
     void subscriptionFailed(const std::exception_ptr& failure);
 
 private:
@@ -87,7 +90,8 @@ private:
     };
     using SharedSubscription = std::shared_ptr<Subscription>;
 
-    /// A player that does not answer forgets us by itself, and the user need not wait for that.
+    /// Whether the player gets an unsubscribe request. One that does not answer drops the subscription by itself, and
+    /// the user need not wait for the request to fail.
     enum class Farewell { Sent, None };
     Async::Task<> LeaveDepartedAsync(SharedSubscription subscription);
     Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
@@ -100,15 +104,15 @@ private:
 
     EventManager& events_;
     Async::Clock& clock_;
-    Async::Lock lock_;  ///< held while another player is selected, or none
+    Async::Lock lock_;  ///< held during a change of the selected player
     SharedSubscription subscription_;
-    SharedSubscription asked_;  ///< of a player that has not answered yet
+    SharedSubscription pending_;  ///< requested from a player that has not answered yet
     QString reasonOfLoss_;
-    TavuNet::TimelineDataContainer farewell_;  ///< of the last player, when it said one
+    TavuNet::TimelineDataContainer farewell_;  ///< what the last player has sent when it disconnected
     Async::Latest renewal_{Token()};
 };
 
-/// What is saved of it.
+/// The saved state of `PlayerSubscriptionManager`.
 struct PlayerSubscriptionState {
     struct Client {
         QString playerId;

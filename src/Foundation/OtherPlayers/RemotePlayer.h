@@ -3,29 +3,31 @@
 #include <Net/RemoteControl/RemoteControlClient.h>
 #include <Net/Timelines/TimelineData.h>
 
-/// What many need who deal with another player. Main thread only.
+/// Single commands to other players. Main thread only.
 namespace Tavu {
 
 using RemotePlayer = std::shared_ptr<TavuNet::TavuPlayer>;
 
-/// What it plays comes soon, if not already.
+/// True also while the player is still buffering.
 constexpr bool IsPlaying(TavuNet::TimelineState state) {
     return state == TavuNet::TimelineState::Playing || state == TavuNet::TimelineState::Buffering;
 }
 
-/// What the user is told when a player refuses a command: how to help it where that is known, else `otherwise`.
+/// The message for the user when a player has refused a command: how to solve the problem if that is known, else
+/// `otherwise`.
 QString GetRefusalText(const TavuNet::TavuException& failure, const QString& otherwise);
 
-// Commands for which nobody keeps a client. A player that does not know them gets none, and neither does null.
+// Commands that each make a client of their own. Nothing is sent when the player is null or does not support the
+// command.
 
 std::shared_ptr<TavuNet::RemoteControlClient> CreateRemoteControlClient(const RemotePlayer& player,
                                                                         std::optional<TavuNet::MediaType> type = {});
 
-// These log what goes wrong.
+// These log failures.
 
-/// "stop"
+/// `command` is a name like "stop".
 Async::Task<> TrySendPlaybackCommandAsync(RemotePlayer player, TavuNet::MediaType type, QString command);
-/// Tells it that the queue which it plays has been changed.
+/// Tells the player that its play queue was changed on the server.
 Async::Task<> TryRefreshPlayQueueAsync(RemotePlayer player, TavuNet::MediaType type, int playQueueId);
 
 /// See `RemoteControlClient::PollAsync`, which can fail. None when the player was not asked.

@@ -11,18 +11,18 @@ QString ContainerKeyOf(const TavuNet::TimelineData& timeline);
 
 bool IsSameItem(const TavuNet::TimelineData& timeline, const TavuNet::TavuItem& item);
 
-/// Play queues go by their path alone. Containers of a library may differ in whether the server checks its files.
+/// Compares play queues only by their path, and ignores the parameter "checkFiles" of library containers.
 enum class ContainerSource { Library, Other };
 bool IsSameContainer(const QString& containerKey, const QString& otherKey, ContainerSource source);
 
-/// Whether the player plays `queue`, or from where `item` comes when that is null.
+/// Whether the player plays `queue` or, when that is null, the container that `item` comes from.
 bool IsInSameContainer(const TavuNet::TimelineData& timeline, const PlayQueue* queue, const TavuNet::TavuItem& item);
 
-/// The same for something that only the player can reach: `queue` then holds what it said of it before. Null stands for
-/// no container.
+/// The same for media that only the player can reach: `queue` was made from its earlier timelines. A null `queue`
+/// matches a timeline without a container.
 bool RepresentsSyntheticPlayQueue(const TavuNet::TimelineData& timeline, const PlayQueue* queue);
 
-/// Says in a timeline of ours from which queue something is played.
+/// Adds the play queue to a timeline of this device.
 void SetPlayQueueData(TavuNet::TimelineData& timeline, const PlayQueue& queue);
 
 }  // namespace Tavu
