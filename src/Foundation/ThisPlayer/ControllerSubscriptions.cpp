@@ -14,7 +14,8 @@ using namespace TavuNet;
 
 namespace {
 
-/// A device has a secure name for the same place.
+/// Whether both lead to the same host and port. `known` may have the device's secure host name, which stands for its IP
+/// address.
 bool LeadsTo(const QUrl& known, const QUrl& address) {
     const QString host = IsSecureTavuDirectHost(known) ? ConvertTavuDirectHostToFallbackHost(known) : known.host();
     return host == address.host() && known.port() == address.port();
@@ -30,7 +31,7 @@ TavuHttpAnswer ToAnswer(const TimelineDataContainer& timelines, TimelineDataCont
 
 TavuClient::Pointer ControllerSubscription::GetClient(std::chrono::milliseconds timeout) const {
     if (address.isEmpty()) return nullptr;
-    // What we knew of it before may be where it was before its last start, or in another network.
+    // The known connection may be outdated: the controller was restarted, or is in another network.
     const auto player = TavuClient::FromPlayer(id, timeout);
     if (player && player->IsAvailable() && LeadsTo(player->Address(), address)) return player;
     return std::make_shared<TavuClient>(std::make_shared<TavuConnection>(address), timeout);
@@ -38,7 +39,7 @@ TavuClient::Pointer ControllerSubscription::GetClient(std::chrono::milliseconds 
 
 void ControllerSubscription::AnswerPolls(TimelineDataContainer timelines, bool includeMetadata) {
     timelines.commandId = commandId;
-    // They go over our own listener, where others can read them.
+    // The answers must not contain tokens, since our listener does not encrypt them.
     for (const auto& poll : std::exchange(polls, {}))
         poll.Set(ToAnswer(timelines, {.includeMetadata = includeMetadata}));
 }
@@ -53,7 +54,7 @@ ControllerSubscriptions::Subscription ControllerSubscriptions::Subscribe(const Q
                         })->first);
         subscription = std::make_shared<ControllerSubscription>();
         subscription->id = id;
-        subscription->name = name.left(100);  // a stranger wrote it, and people read it
+        subscription->name = name.left(100);  // any device can send a name, which the user then reads
         subscriptions_.emplace(id, subscription);
     }
     subscription->renewedAt = clock_.Uptime();

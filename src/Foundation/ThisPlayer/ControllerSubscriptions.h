@@ -11,36 +11,37 @@ namespace Tavu {
 
 class EventManager;
 
-/// Timelines for a controller that asked for them.
+/// The HTTP answer to a controller that polls for timelines.
 TavuNet::TavuHttpAnswer ToAnswer(const TavuNet::TimelineDataContainer& timelines,
                                  TavuNet::TimelineDataContainer::XmlOptions options);
 
-/// A device that controls this one, and is told what plays here: at an address of its own, or when it asks.
+/// A device that controls this one. It gets timelines of what plays here: either at its own address, or as answers to
+/// its polls.
 struct ControllerSubscription {
-    /// A controller that waits for the next timeline.
+    /// A request that waits for the next timeline.
     using Poll = Async::Completion<TavuNet::TavuHttpAnswer>;
 
-    /// To its latest address; null when it only asks.
+    /// A client for its latest address; null when it only polls.
     TavuNet::TavuClient::Pointer GetClient(std::chrono::milliseconds timeout) const;
-    /// All that wait get these timelines.
+    /// Answers all waiting polls with these timelines.
     void AnswerPolls(TavuNet::TimelineDataContainer timelines, bool includeMetadata = false);
 
     QString id;
     QString name;
-    QUrl address;          ///< empty when it only asks
-    qint64 commandId = 0;  ///< of its latest command that is done
-    int lastStatus = 200;  ///< what came of that
+    QUrl address;          ///< empty when it only polls
+    qint64 commandId = 0;  ///< of its latest command that was carried out
+    int lastStatus = 200;  ///< the HTTP status of that command
     std::vector<Poll> polls;
-    struct News {
+    struct PendingTimelines {
         TavuNet::TavuClient::Pointer client;
         QByteArray timelines;
     };
-    std::optional<News> news;               ///< the latest, while it has not answered to earlier ones
-    std::optional<Async::Task<>> telling;   ///< ends when it has heard all news, or does not answer
-    std::chrono::milliseconds renewedAt{};  ///< by the clock's `Uptime`
+    std::optional<PendingTimelines> pending;  ///< the latest, while earlier ones are still being sent
+    std::optional<Async::Task<>> sending;     ///< completes when all timelines are sent, or have failed
+    std::chrono::milliseconds renewedAt{};    ///< by the clock's `Uptime`
 };
 
-/// All of them. A controller that is not heard of for 90 seconds is none any more. Main thread only.
+/// All controllers of this device. A subscription that is not renewed for 90 seconds ends. Main thread only.
 class ControllerSubscriptions : public Async::Object {
 public:
     using Subscription = std::shared_ptr<ControllerSubscription>;
@@ -48,15 +49,15 @@ public:
     static constexpr std::chrono::seconds LongestSilence{90};
     static constexpr std::size_t Maximum = 50;
 
-    /// `events` lives longer, and hears of those that come and go.
+    /// `events` must outlive this object. It announces when controllers are added and removed.
     ControllerSubscriptions(EventManager& events, Async::Clock& clock) : events_(events), clock_(clock) {}
 
-    /// A controller that subscribes again keeps its place and its first name. When there are too many, the one that was
-    /// silent for longest makes room: whoever invents controllers keeps no real one out.
+    /// Adds a controller, or renews its subscription, which keeps its first name. When there are too many, the one that
+    /// was silent for longest is removed, so that invented controllers cannot keep real ones out.
     Subscription Subscribe(const QString& id, const QString& name);
     /// False when there is no such controller.
     bool Unsubscribe(const QString& id);
-    /// All go at once. Returns those that were there.
+    /// Removes all controllers, and returns them.
     std::vector<Subscription> Clear();
 
     bool IsEmpty() const { return subscriptions_.empty(); }

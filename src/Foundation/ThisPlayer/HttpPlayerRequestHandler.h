@@ -6,7 +6,7 @@ namespace Tavu {
 
 class PlayerRequestHandler;
 
-/// "/player": commands of controllers that can reach this device.
+/// Handles "/player": commands of controllers that can reach this device directly.
 class HttpPlayerRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     explicit HttpPlayerRequestHandler(std::shared_ptr<PlayerRequestHandler> player) : player_(std::move(player)) {}

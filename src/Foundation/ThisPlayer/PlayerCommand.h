@@ -8,10 +8,10 @@
 
 namespace Tavu {
 
-/// How log lines call the one who takes commands.
+/// The log category of all code that handles commands.
 inline constexpr TavuNet::Log playerLog{"PlayerRequestHandler"};
 
-/// What a controller wants, whichever way it came.
+/// A command of a controller, received directly or relayed by the account service.
 struct PlayerCommand {
     QString Section() const { return TavuNet::PathParser(path).Segments().value(1); }
     QString Name() const { return TavuNet::PathParser(path).Segments().value(2); }
@@ -20,11 +20,11 @@ struct PlayerCommand {
     TavuNet::QueryStringBuilder query;
     TavuNet::HeaderTable headers;
 
-    /// Who asked our listener; null for a command that others have relayed.
+    /// The address of the controller; null for a relayed command.
     QHostAddress peer;
-    /// Nobody else can read the answer.
+    /// Whether the answer is encrypted on its way.
     bool isAnswerSecure = false;
-    /// Stops when nobody waits for the answer any more. What is begun is carried out all the same.
+    /// Is stopped when the controller no longer waits for the answer. The command is carried out all the same.
     std::stop_token wait;
 };
 

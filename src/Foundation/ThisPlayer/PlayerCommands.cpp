@@ -28,7 +28,7 @@ namespace {
 using Type = IRemoteControlTarget::Type;
 using Time = IRemoteControlTarget::Time;
 
-/// A command that cannot be carried out, and what the log says of it.
+/// Thrown for a command that cannot be carried out. `status` is the HTTP status for the controller.
 struct Refusal {
     int status = 400;
 };
@@ -39,7 +39,7 @@ template <class... Arguments>
     throw Refusal();
 }
 
-/// The page that the user is on now; a command may have opened another one since the last look.
+/// The current page. Call this for each use, since a command may have opened another page.
 IRemoteControlTarget& Target() {
     auto* target = dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current());
     if (!target) throw Refusal(503);
@@ -63,7 +63,7 @@ QUrl ToAddress(const QString& protocol, const QString& host, int port) {
     RefuseServer();
 }
 
-/// Where the controller says that the server is.
+/// The address of the server in the parameters of the command.
 QUrl GetServerAddress(const QueryStringBuilder& query) {
     const QString protocol = query.Get("protocol").isEmpty() ? UriSchemes::Http : query.Get("protocol");
     const QString host = query.Get("address");
@@ -98,7 +98,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
     if (IsSecureTavuDirectHost(address)) {
         co_await connection->TryTestConnectionAsync(TestForce::Always, token);
         if (connection->State() != ConnectionState::Available) {
-            // Some routers refuse to tell names of local machines.
+            // Some routers do not resolve DNS names of local addresses (DNS rebinding protection).
             const QString host = ConvertTavuDirectHostToFallbackHost(address);
             const QUrl plainAddress = ToAddress(UriSchemes::Http, host, address.port());
             connection = TavuConnection::FromDeviceId(plainAddress, server, accessToken);
@@ -106,7 +106,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
         }
     }
     const auto client = std::make_shared<TavuClient>(connection);
-    // Whoever is in our network must not reach through us what else listens on this machine.
+    // Devices in our network must not reach other programs on this machine through us.
     const bool isServer =
         connection->State() == ConnectionState::Available || PlaceOf(connection->address) != NetworkPlace::ThisMachine;
     if (!isServer && !co_await IsMediaServerAsync(client, token)) {
@@ -145,7 +145,7 @@ std::shared_ptr<TavuItem> GetOnlyItem(const TavuContainer& container, const QStr
     return items.front();
 }
 
-// Playing something else.
+// Starting playback.
 
 std::shared_ptr<TavuItem> ChooseItem(const TavuContainer& container, const QString& key, const QString& containerKey) {
     const auto& items = container.Children();
@@ -186,7 +186,7 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_toke
     else co_await Target().DisplayPhotosAsync(container, item);
 }
 
-/// The controller has changed the queue on its server. It does not wait until we have it.
+/// Loads the queue that the controller has changed on the server. The controller gets its answer before that is done.
 void RefreshPlayQueue(const QueryStringBuilder& query) {
     auto* queues = ApplicationPlayQueueManager::Current();
     for (const MediaType type : PlayQueueManager::HandledMediaTypes)
@@ -203,7 +203,7 @@ Async::Task<> ShowDetailsAsync(QueryStringBuilder query, std::stop_token token) 
     co_await Target().ShowDetailsAsync(GetOnlyItem(*container, key));
 }
 
-// What plays.
+// Controlling playback.
 
 /// A level, mode or switch, from 0 to `greatest`.
 int ParseParameter(const QueryStringBuilder::Pair& parameter, int greatest) {
@@ -214,7 +214,7 @@ int ParseParameter(const QueryStringBuilder::Pair& parameter, int greatest) {
     return static_cast<int>(*value);
 }
 
-/// In the order of the request. What came before a wrong one holds.
+/// Sets the parameters in the order of the request. Those before an invalid one stay set.
 Async::Task<> SetParametersAsync(QueryStringBuilder query, Type type) {
     for (const auto& parameter : query.Pairs()) {
         if (parameter.first == "volume")

@@ -6,12 +6,12 @@
 
 namespace Tavu {
 
-/// Has the page that the user is on carry out a command of the sections "playback", "mirror", "navigation" and
-/// "application". Returns the status for the controller. Fails with what the page says, and for a number that is none
-/// with a `std::invalid_argument`. Main thread only.
+/// Lets the current page carry out a command of the sections "playback", "mirror", "navigation" and "application".
+/// Returns the HTTP status for the controller. Passes on the exceptions of the page, and throws a
+/// `std::invalid_argument` for an invalid number. Main thread only.
 ///
-/// Strangers send commands. The server that one names gets the token that came with the command or, when the user knows
-/// that server, his own; but no address that a command names gets a token of the user's.
+/// Any device can send commands. A server that a command names gets the token from the command or, if the user knows
+/// that server, the user's own. An address from a command never gets a token of the user's.
 Async::Task<int> ExecutePlayerCommandAsync(PlayerCommand command, std::stop_token token);
 
 /// A parameter as a number, 0 when it is missing. Fails with a `std::invalid_argument` for any other text.

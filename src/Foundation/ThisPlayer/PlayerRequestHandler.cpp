@@ -30,7 +30,7 @@ QString GetHeader(const PlayerCommand& command, const char* name) {
     return QString::fromUtf8(command.headers.Get(name));
 }
 
-/// False, with a line in the log, when one of them is missing.
+/// Whether the command has all these headers. Logs the first missing one.
 bool HasHeaders(const PlayerCommand& command, std::initializer_list<const char*> names) {
     for (const char* name : names) {
         if (command.headers.Has(name)) continue;
@@ -46,7 +46,7 @@ bool HasCommandId(const PlayerCommand& command) {
     return false;
 }
 
-/// Null when the page that the user is on has nothing to say.
+/// The current page; null when it has no timelines.
 ITimelineDataGenerator* Generator() { return dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current()); }
 
 TimelineDataContainer GetFarewell(std::optional<MediaType> goingOn) {
@@ -67,14 +67,14 @@ TimelineDataContainer GetFarewell(std::optional<MediaType> goingOn) {
     return farewell;
 }
 
-Async::Task<> WaitUntilToldAsync(std::vector<ControllerSubscriptions::Subscription> controllers, Async::Clock* clock,
+Async::Task<> WaitUntilSentAsync(std::vector<ControllerSubscriptions::Subscription> controllers, Async::Clock* clock,
                                  std::stop_token token) {
-    std::vector<Async::Task<>> told;
+    std::vector<Async::Task<>> sent;
     for (const auto& controller : controllers)
-        if (controller->telling) told.push_back(*controller->telling);
-    if (told.empty()) co_return;
+        if (controller->sending) sent.push_back(*controller->sending);
+    if (sent.empty()) co_return;
     Async::Scope wait(token);
-    co_await Async::First(Async::All(told), clock->DelayAsync(PlayerRequestHandler::LongestFarewell, wait.Token()));
+    co_await Async::First(Async::All(sent), clock->DelayAsync(PlayerRequestHandler::LongestFarewell, wait.Token()));
 }
 
 }  // namespace
@@ -86,7 +86,7 @@ PlayerRequestHandler::PlayerRequestHandler(Dependencies dependencies)
                                                     dependencies.clock)) {
     connect(&dependencies.events, &EventManager::selectedPlayerChanged, this,
             [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
-                if (newPlayer)  // what plays there is not ours to tell
+                if (newPlayer)  // that player reports its own playback
                     LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
             });
     const auto& isListening = dependencies.preferences.ListenForRemoteControlCommands;
@@ -105,7 +105,7 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleRequestAsync(PlayerComma
     }
 }
 
-/// The order is what controllers know: each learns the first thing that is in its way.
+/// Keep the order of these checks, which controllers know: each gets the status of the first one that fails.
 std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command) const {
     if (!dependencies_.preferences.ListenForRemoteControlCommands()) return 503;
     if (command.Section().isEmpty()) {
@@ -131,7 +131,7 @@ std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command
 }
 
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand command) {
-    // For the user who is here now: the next one did not ask for it, and may not be allowed to see it.
+    // Cancelled when the user changes: the next one did not ask for it, and may not be allowed to see it.
     const std::stop_source wanted;
     const auto giveUp = [wanted] { std::stop_source(wanted).request_stop(); };
     const std::stop_callback asleep(dependencies_.lifetime.CancellationToken(), giveUp);
@@ -156,9 +156,9 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand com
     co_return Answer(status);
 }
 
-// Controllers that want to know what plays.
+// Timelines for controllers.
 
-/// These wait for no command: whoever only wants to know is not held up by one that takes long.
+/// Timeline requests do not wait for `requestLock_`, so a long command does not delay them.
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleTimelineRequestAsync(PlayerCommand command) {
     const QString name = command.Name();
     if (name == "subscribe") co_return Subscribe(command);
@@ -200,7 +200,7 @@ ControllerSubscriptions::Subscription PlayerRequestHandler::Renew(const PlayerCo
     return subscription;
 }
 
-/// Waits for the commands that came before: a controller takes a timeline with this number as what they have led to.
+/// Waits for earlier commands, because a controller takes a timeline with this id for the result of all of them.
 Async::Task<> PlayerRequestHandler::RecordAsync(ControllerSubscriptions::Subscription subscription, qint64 commandId) {
     const auto turn = co_await requestLock_.Obtain();
     if (std::exchange(subscription->commandId, commandId) != commandId) subscription->lastStatus = 200;
@@ -208,7 +208,7 @@ Async::Task<> PlayerRequestHandler::RecordAsync(ControllerSubscriptions::Subscri
 
 Async::Task<> PlayerRequestHandler::SendTimelineSoonAsync(std::stop_token token) {
     co_await dependencies_.clock.DelayAsync(std::chrono::milliseconds(50),
-                                            token);  // the controller has its answer by then
+                                            token);  // so that the controller gets its answer first
     co_await timelines_->TrySendTimelineAsync(TimelineSenderManager::Force::Yes,
                                               dependencies_.lifetime.CancellationToken());
 }
@@ -220,7 +220,7 @@ TavuHttpAnswer PlayerRequestHandler::Unsubscribe(const PlayerCommand& command) {
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandlePollRequestAsync(PlayerCommand command) {
     if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) co_return Answer(400);
     const auto isSet = [&](const char* name) { return FromTavuBoolean(command.query.Get(name).toStdString()); };
-    if (command.peer.isNull()) {  // it gets the present timeline and is no subscriber
+    if (command.peer.isNull()) {  // relayed: gets the present timeline, and no subscription
         if (!Generator()) co_return Answer(503);
         co_return ToAnswer(Generator()->GetTimelineData(TimelineDataTarget::Controller),
                            {.isSecure = command.isAnswerSecure, .includeMetadata = isSet("includeMetadata")});
@@ -242,10 +242,10 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandlePollRequestAsync(PlayerC
     co_return ToAnswer(timelines, {.includeMetadata = includeMetadata});
 }
 
-/// None when nothing came.
+/// None when there was no timeline in time.
 Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimelineAsync(Poll poll,
                                                                                       std::stop_token token) {
-    const auto end = qScopeGuard([poll] { poll.Cancel(); });  // does no harm to one that was answered
+    const auto end = qScopeGuard([poll] { poll.Cancel(); });  // no effect on a poll that was answered
     Async::Scope wait(token);
     const auto answer = poll.Awaited();
     if (co_await Async::First(answer, dependencies_.clock.DelayAsync(LongestPoll, wait.Token())) == 0)
@@ -256,7 +256,7 @@ Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimeline
 Async::Task<> PlayerRequestHandler::DisconnectSubscriptionsAsync(std::optional<MediaType> goingOn) {
     const auto controllers = subscriptions_->Clear();
     if (!controllers.empty()) timelines_->SendTimelineToControllers(controllers, GetFarewell(goingOn));
-    return WaitUntilToldAsync(controllers, &dependencies_.clock, Token());
+    return WaitUntilSentAsync(controllers, &dependencies_.clock, Token());
 }
 
 }  // namespace Tavu

@@ -7,11 +7,11 @@ namespace Tavu {
 
 class Preferences;
 
-/// The door through which every command of a controller comes, whichever way it was sent: checks who may command, does
-/// one command after the other, and none twice. Main thread only.
+/// Handles all commands of controllers, whether received directly or relayed: checks if they are allowed, carries them
+/// out one after the other, and none twice. Main thread only.
 class PlayerRequestHandler : public QObject, public Async::Object {
 public:
-    /// All of them live longer.
+    /// All of these must outlive the handler.
     struct Dependencies {
         const Preferences& preferences;
         const TavuNet::TavuServerManager& serverManager;
@@ -22,18 +22,18 @@ public:
 
     /// How long a controller may wait for the next timeline before it gets the present one.
     static constexpr std::chrono::seconds LongestPoll{60};
-    /// How long somebody who goes waits for controllers that do not answer.
+    /// How long `DisconnectSubscriptionsAsync` waits for controllers that do not answer.
     static constexpr std::chrono::seconds LongestFarewell{1};
 
     explicit PlayerRequestHandler(Dependencies dependencies);
 
     TimelineSenderManager& Timelines() const { return *timelines_; }
 
-    /// A command that fails with what a server or the page says is answered, too; any other failure is the caller's.
+    /// A `TavuErrorException`, from a server or the page, becomes the answer. Passes on all other exceptions.
     Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(PlayerCommand command);
 
-    /// Controllers hear that they are told no more. Ends when they know, or do not answer soon. What plays ends, too,
-    /// but for `goingOn`, which may be `All`.
+    /// Removes all controllers, and sends them a last timeline with "disconnected". Completes when they have it, or do
+    /// not answer in time. The timeline says that playback of the type `goingOn`, which may be `All`, continues here.
     Async::Task<> DisconnectSubscriptionsAsync(std::optional<TavuNet::MediaType> goingOn);
 
 private:
@@ -45,7 +45,7 @@ private:
 
     Async::Task<Answer> HandleTimelineRequestAsync(PlayerCommand command);
     Answer Subscribe(const PlayerCommand& command);
-    /// The controller is heard of.
+    /// Adds the controller, or renews its subscription.
     ControllerSubscriptions::Subscription Renew(const PlayerCommand& command);
     Async::Task<> RecordAsync(ControllerSubscriptions::Subscription subscription, qint64 commandId);
     Answer Unsubscribe(const PlayerCommand& command);

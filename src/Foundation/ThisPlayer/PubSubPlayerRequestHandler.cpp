@@ -35,7 +35,7 @@ PlayerCommand ToPlayerCommand(const TavuPubSubCommand& command) {
     return result;
 }
 
-/// What the controller gets: the body of a good answer, else what went wrong.
+/// What the controller gets: the body of a successful answer, or an error document.
 QByteArray ToReply(const TavuHttpAnswer& answer) {
     if (answer.statusCode >= 200 && answer.statusCode <= 299)
         return answer.body ? answer.body->readAll() : QByteArray();
@@ -43,7 +43,7 @@ QByteArray ToReply(const TavuHttpAnswer& answer) {
     return QStringLiteral("\uFEFF<Response code=\"%1\" status=\"%2\" />").arg(answer.statusCode).arg(reason).toUtf8();
 }
 
-/// The controller chose the address, and the answer tells him nothing about it.
+/// The controller chose the address, so the address is checked, and the controller learns nothing about its response.
 Async::Task<> SendReplyAsync(QString endpoint, QByteArray reply) {
     try {
         const Sender controller{.address = MyTavuHosts::MyTavuPubSubUrl(), .place = NetworkPlace::HomeNetwork};

@@ -15,11 +15,11 @@ namespace Tavu {
 class PlayerRequestHandler;
 struct PlayerCommand;
 
-/// Takes the commands of controllers that cannot reach this device, and send them through the account service. Each
-/// says where its answer is to go. Main thread only.
+/// Handles commands of controllers that cannot reach this device, and send them through the account service. Each
+/// command names the address for its answer. Main thread only.
 class PubSubPlayerRequestHandler : public QObject, public Async::Object {
 public:
-    /// `client` lives longer.
+    /// `client` must outlive this object.
     PubSubPlayerRequestHandler(std::shared_ptr<PlayerRequestHandler> player, TavuNet::MyTavuPubSubClient& client)
         : player_(std::move(player)), client_(client) {}
 

@@ -40,7 +40,7 @@ std::chrono::milliseconds TimelineSendContext::GetServerTimelineInterval() const
     if (client->IsMyTavu()) return 15s;
     if (client->IsSelf()) return 1s;
     if (isPaused_) {
-        // It ends sessions that it does not hear of.
+        // These servers end a session when no timelines arrive for it.
         const auto server = client->Server();
         return server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion) ? 75s : 0s;
     }

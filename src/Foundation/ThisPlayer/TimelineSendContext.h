@@ -9,8 +9,8 @@ namespace Tavu {
 
 class TimelineSenderManager;
 
-/// An item that plays here. Its server, or the account service, is told of it for as long as somebody keeps this; see
-/// `TimelineSenderManager::AddContext`. Main thread only.
+/// An item that plays on this device. As long as this object exists, the item's server or the account service gets its
+/// timelines; see `TimelineSenderManager::AddContext`. Main thread only.
 class TimelineSendContext {
 public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
@@ -19,14 +19,14 @@ public:
     TimelineSendContext(const TimelineSendContext&) = delete;
     ~TimelineSendContext();
 
-    /// A server hears less of what stands still.
+    /// Servers get fewer timelines of a paused item.
     void SetIsPaused(bool isPaused);
 
-    /// The way to its server as it is now; null when there is none.
+    /// A client for the present connection to its server; null when there is none.
     TavuNet::TavuClient::Pointer Client() const;
-    /// How often its server wants to hear of it; zero for never.
+    /// How often its server wants a timeline; zero for never.
     std::chrono::milliseconds GetServerTimelineInterval() const;
-    /// Whether its server wants to hear of it at all.
+    /// Whether its server wants timelines at all.
     bool ShouldSendTimeline() const;
 
 private:
@@ -34,9 +34,9 @@ private:
 
     const QPointer<TimelineSenderManager> sender_;  ///< null when the process ends while something plays
     const Item item_;
-    const Item copy_;  ///< that plays in its place; null for none
+    const Item copy_;  ///< the copy that plays in its place; null for none
     bool isPaused_ = false;
-    std::optional<TavuNet::TimelineData> lastTimeline_;  ///< that its server got
+    std::optional<TavuNet::TimelineData> lastTimeline_;  ///< the last one that was sent to its server
     std::chrono::milliseconds lastSendTimeline_{};       ///< by the clock's `Uptime`
 };
 

@@ -25,13 +25,13 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr Log senderLog{"TimelineSenderManager"};
-/// Who has only looked into a video does not resume there.
+/// A shorter position is not saved, since the user has only looked into the video.
 constexpr auto shortestView = 1min;
 
 using Item = std::shared_ptr<TavuItem>;
 using ServerKnows = LocalViewStateManager::ServerKnows;
 
-/// Null when the server has nothing to say, or cannot be reached.
+/// The answer of the server; null when it is empty, or the server cannot be reached.
 Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client, TimelineData timeline, Item copy) {
     std::shared_ptr<TavuContainer> answer;
     auto serverKnows = ServerKnows::No;
@@ -45,7 +45,8 @@ Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client
     co_return answer;
 }
 
-/// A server hears only of what is its own: of what is on show, or of the music behind that.
+/// The timeline for the server of this context, which gets only those of its own items: that of the item on the screen,
+/// or of the music in the background.
 std::optional<TimelineData> GetTimelineOf(const TimelineSendContext& context, const TimelineDataContainer& timelines) {
     const QString server = context.Client()->DeviceId();
     for (const auto& timeline : {timelines.ToServerTimelineData(), timelines.music})
@@ -53,8 +54,8 @@ std::optional<TimelineData> GetTimelineOf(const TimelineSendContext& context, co
     return std::nullopt;
 }
 
-/// What plays from this device's own server. That has to know only where one stops in a video.
-Async::Task<std::shared_ptr<TavuContainer>> KeepAsync(Item item, TimelineData timeline) {
+/// Saves the position of an item from this device's own server, which needs it only when a video is paused or stopped.
+Async::Task<std::shared_ptr<TavuContainer>> SaveLocallyAsync(Item item, TimelineData timeline) {
     const auto position = timeline.position.value_or(0ms);
     const bool isStill = timeline.playState == TimelineState::Paused || timeline.playState == TimelineState::Stopped;
     if (IsLocallySyncedItem(*item)) {
@@ -70,13 +71,14 @@ Async::Task<std::shared_ptr<TavuContainer>> KeepAsync(Item item, TimelineData ti
     co_return nullptr;
 }
 
-/// One after the other, and the latest of those that wait: each that never gets an answer would keep a connection.
+/// Sends one timeline at a time, then only the latest of those that are waiting. Otherwise a controller that does not
+/// answer would occupy a connection for each of them.
 Async::Task<> SendToControllerAsync(TimelineSenderManager::Subscription controller, std::stop_token token) {
-    while (const auto news = std::exchange(controller->news, {})) {
+    while (const auto next = std::exchange(controller->pending, {})) {
         try {
-            co_await TimelineClient(news->client).SendTimelineAsync(news->timelines, token);
+            co_await TimelineClient(next->client).SendTimelineAsync(next->timelines, token);
         } catch (const TavuException&) {
-            senderLog.Failed("sending timeline to controller {0}", news->client->Address());
+            senderLog.Failed("sending timeline to controller {0}", next->client->Address());
         }
     }
 }
@@ -91,7 +93,7 @@ TimelineSenderManager::TimelineSenderManager(std::shared_ptr<ControllerSubscript
     connect(TavuServerManager::Current(), &TavuServerManager::userLeaving, this, &TimelineSenderManager::OnUserLeaving);
 }
 
-// Who is to know.
+// Targets.
 
 std::shared_ptr<TimelineSendContext> TimelineSenderManager::AddContext(std::shared_ptr<TavuItem> item,
                                                                        std::shared_ptr<TavuItem> copy) {
@@ -119,7 +121,7 @@ TimelineDataTargets TimelineSenderManager::GetTimelineTargets() const {
     return targets;
 }
 
-// When.
+// The timer.
 
 std::chrono::milliseconds TimelineSenderManager::GetSendTimelineInterval() const {
     if (!subscriptions_->IsEmpty()) return 1s;
@@ -146,7 +148,7 @@ void TimelineSenderManager::OnTargetsChanged() {
 }
 
 Async::Task<> TimelineSenderManager::SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token) {
-    co_await Async::Enter{Async::Home::Main()};  // whoever changed the targets may not be ready to say what plays
+    co_await Async::Enter{Async::Home::Main()};  // the caller may not have updated the timelines yet
     Async::ThrowIfCanceled(token);
     if (!lastControllerSendTime_ || clock_.Uptime() - *lastControllerSendTime_ > interval) TellControllers(Force::Yes);
     while (true) {
@@ -155,7 +157,7 @@ Async::Task<> TimelineSenderManager::SendRegularlyAsync(std::chrono::millisecond
     }
 }
 
-// What.
+// Sending.
 
 Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop_token token) {
     Async::ThrowIfCanceled(token);
@@ -191,7 +193,7 @@ void TimelineSenderManager::TellControllers(Force force) {
     if (ShouldSendTimelineToController(timelines, force)) SendTimelineToControllers(subscriptions_->All(), timelines);
 }
 
-/// What he plays ends with him, and later nobody can say so in his name.
+/// Reports that playback ends with the user's session. Later there is no token of this user to report it with.
 void TimelineSenderManager::OnUserLeaving() {
     for (const auto& [place, report] : std::exchange(waiting_, {}))
         if (report->IsEnd()) LogExceptionIfFaulted(SendToServerAsync(*report));
@@ -206,7 +208,7 @@ void TimelineSenderManager::OnUserLeaving() {
     SendTimelineToControllers(subscriptions_->All(), last);
     const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
     for (const auto& context : contexts) {
-        auto report = TakeNews(*context, timelines, Force::Yes);
+        auto report = TakeReport(*context, timelines, Force::Yes);
         if (!report) continue;
         report->timeline.playState = TimelineState::Stopped;
         LogExceptionIfFaulted(SendToServerAsync(*report));
@@ -215,7 +217,7 @@ void TimelineSenderManager::OnUserLeaving() {
 
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerAsync(Report report) {
     senderLog.Debug("Sending timeline to server");
-    return report.client->IsSelf() ? KeepAsync(report.item, report.timeline)
+    return report.client->IsSelf() ? SaveLocallyAsync(report.item, report.timeline)
                                    : SendAsync(report.client, report.timeline, report.copy);
 }
 
@@ -223,15 +225,16 @@ Async::Task<> TimelineSenderManager::WaitForReportsAsync(QString server, std::st
     if (auto* sender = Current()) co_await sender->turns_[server].Obtain(token);
 }
 
-/// Sends nothing when there is something newer by then.
+/// Waits until earlier reports are sent. Sends nothing when there is a newer report by then.
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerInTurnAsync(Report report,
                                                                                              std::stop_token token) {
     const QString server = report.client->DeviceId();
     const bool isEnd = report.IsEnd();
     const std::pair place(server, isEnd ? report.timeline.key : QString());
-    if (isEnd) waiting_.erase({server, QString()});  // it was playing
+    if (isEnd) waiting_.erase({server, QString()});  // drops the last one from during playback
     const auto own = waiting_[place] = std::make_shared<const Report>(std::move(report));
-    // When Tavu ends, a slow server hears at once where a film was left, or never.
+    // When the application ends, the last position of a film no longer waits for its turn, since it could not be sent
+    // later.
     const auto turn = turns_[server].Obtain(isEnd ? lifetime_.CancellationToken() : token);
     co_await turn.Ended();
     if (!isEnd) Async::ThrowIfCanceled(token);
@@ -241,9 +244,10 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     co_return co_await SendToServerAsync(*own);
 }
 
-/// A clip and the photos around it, or a film and the music before it, may be of one server, which is told once: by the
-/// one that has the item, and its copy on this device.
-TimelineSenderManager::Contexts TimelineSenderManager::GetSpeakers(const Timelines& timelines) const {
+/// Contexts whose own item is in `timelines` come first. A clip and the photos around it, or a film and the music
+/// before it, may be from the same server, which gets one report only: from the context that has the item, and its copy
+/// on this device.
+TimelineSenderManager::Contexts TimelineSenderManager::GetContextsInReportOrder(const Timelines& timelines) const {
     Contexts contexts = GetContexts();
     std::ranges::partition(contexts, [&](const auto& context) {
         const auto timeline = context->ShouldSendTimeline() ? GetTimelineOf(*context, timelines) : std::nullopt;
@@ -257,11 +261,11 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
                                                                                         std::stop_token token) {
     const QString server = timelines.ToServerTimelineData()->machineIdentifier;
     std::optional<Async::Task<Container>> answer;
-    std::set<std::pair<QString, QString>> told;
-    // Nobody keeps a context during the wait: the page on show would go on speaking for an item that was left.
-    for (const auto& context : GetSpeakers(timelines)) {
-        const auto report = TakeNews(*context, timelines, force);
-        if (!report || !told.emplace(report->client->DeviceId(), report->timeline.key).second) continue;
+    std::set<std::pair<QString, QString>> reported;
+    // Do not hold a context during a `co_await`: the current page would go on reporting for an item that was left.
+    for (const auto& context : GetContextsInReportOrder(timelines)) {
+        const auto report = TakeReport(*context, timelines, force);
+        if (!report || !reported.emplace(report->client->DeviceId(), report->timeline.key).second) continue;
         const auto sent = SendToServerInTurnAsync(*report, token);
         if (report->timeline.machineIdentifier == server) answer = sent;
         LogExceptionIfFaulted(sent);
@@ -269,8 +273,9 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     co_return answer ? co_await *answer : nullptr;
 }
 
-std::optional<TimelineSenderManager::Report> TimelineSenderManager::TakeNews(TimelineSendContext& context,
-                                                                             const Timelines& timelines, Force force) {
+std::optional<TimelineSenderManager::Report> TimelineSenderManager::TakeReport(TimelineSendContext& context,
+                                                                               const Timelines& timelines,
+                                                                               Force force) {
     if (!context.ShouldSendTimeline()) return std::nullopt;
     const auto timeline = GetTimelineOf(context, timelines);
     if (!timeline || !ShouldSendTimelineToServer(context, *timeline, force)) return std::nullopt;
@@ -302,7 +307,7 @@ bool TimelineSenderManager::ShouldSendTimelineToController(const Timelines& time
 
 void TimelineSenderManager::SendTimelineToControllers(const std::vector<Subscription>& subscriptions,
                                                       const Timelines& timelines, bool includeMetadata) {
-    const bool isSilent = lifetime_.IsSuspending() && !timelines.disconnected;  // but for the farewell
+    const bool isSilent = lifetime_.IsSuspending() && !timelines.disconnected;  // except for the farewell
     for (const auto& subscription : subscriptions) {
         subscription->AnswerPolls(timelines, includeMetadata);
         const auto client = isSilent ? nullptr : subscription->GetClient(Timeouts::SendTimeline);
@@ -310,10 +315,10 @@ void TimelineSenderManager::SendTimelineToControllers(const std::vector<Subscrip
         Timelines own = timelines;
         own.commandId = subscription->commandId;
         const bool isSecure = IsHttpsScheme(client->Address());
-        subscription->news = {client, own.ToXml({.isSecure = isSecure, .includeMetadata = includeMetadata})};
-        if (subscription->telling && !subscription->telling->IsDone()) continue;
-        subscription->telling = SendToControllerAsync(subscription, Token());
-        LogExceptionIfFaulted(*subscription->telling);
+        subscription->pending = {client, own.ToXml({.isSecure = isSecure, .includeMetadata = includeMetadata})};
+        if (subscription->sending && !subscription->sending->IsDone()) continue;
+        subscription->sending = SendToControllerAsync(subscription, Token());
+        LogExceptionIfFaulted(*subscription->sending);
     }
     if (isSilent) return;
     lastControllerTimeline_ = timelines;

@@ -13,8 +13,8 @@ namespace Tavu {
 
 class AppLifetimeStatus;
 
-/// Tells media servers and controllers what plays on this device: regularly while something does, and whenever a player
-/// or the endpoint asks for it. What is told comes from the page that the user is on. Main thread only.
+/// Sends timelines of what plays on this device to media servers and controllers: regularly during playback, and
+/// whenever a player or the endpoint asks for it. The current page provides the timelines. Main thread only.
 ///
 ///     context_ = TimelineSenderManager::Current()->AddContext(item);   // it begins to play
 ///     using Force = TimelineSenderManager::Force;
@@ -27,32 +27,32 @@ public:
     using Timelines = TavuNet::TimelineDataContainer;
     using Subscription = ControllerSubscriptions::Subscription;
 
-    /// Whether somebody who heard of the present state already hears of it again.
+    /// Whether a timeline is sent again when nothing has changed.
     enum class Force { No, Yes };
 
-    /// `events` and `lifetime` live longer.
+    /// `events` and `lifetime` must outlive this object.
     TimelineSenderManager(std::shared_ptr<ControllerSubscriptions> subscriptions, EventManager& events,
                           const AppLifetimeStatus& lifetime, Async::Clock& clock);
 
-    /// Null for an item whose server does not want to know. When a copy on this device plays in its place, that keeps
-    /// what the server does not hear.
+    /// Null for an item of an unknown server. When a copy on this device plays in its place, the positions that the
+    /// server does not get are saved for the copy.
     std::shared_ptr<TimelineSendContext> AddContext(std::shared_ptr<TavuNet::TavuItem> item,
                                                     std::shared_ptr<TavuNet::TavuItem> copy = nullptr);
 
-    /// Tells whoever is to know. Ends after `answered`. Fails only by cancellation.
+    /// Sends timelines to all targets. Completes after `answered`. Throws only when it is cancelled.
     Async::Task<> TrySendTimelineAsync(Force force, std::stop_token token);
-    /// For whoever asks a server how far its items were watched: ends when it has heard what it is being told now, or
-    /// when that has failed.
+    /// Completes when the reports that are on their way to a server have arrived, or have failed. Await this before
+    /// asking the server how far its items were watched.
     static Async::Task<> WaitForReportsAsync(QString server, std::stop_token token);
-    /// The same for what is no business of servers.
+    /// Sends timelines to controllers only.
     void TellControllers(Force force);
-    /// Tells controllers now, at their addresses and where they wait for an answer.
+    /// Sends these timelines to controllers at once: to their addresses, and as answers to their polls.
     void SendTimelineToControllers(const std::vector<Subscription>& subscriptions, const Timelines& timelines,
                                    bool includeMetadata = false);
 
 signals:
-    /// The server of the item that plays, which is of this type, has something to say, mostly a decision about the
-    /// playback.
+    /// The server of the playing item has answered a timeline, mostly with a decision about the playback. `type` is the
+    /// type of the item.
     void answered(const std::shared_ptr<TavuNet::TavuContainer>& answer, TavuNet::MediaType type);
 
 private:
@@ -60,18 +60,18 @@ private:
     using Contexts = std::vector<std::shared_ptr<TimelineSendContext>>;
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
 
-    /// What a server is told about an item.
+    /// A timeline of an item, to be sent to its server.
     struct Report {
         TavuNet::TavuClient::Pointer client;
         TavuNet::TimelineData timeline;
         std::shared_ptr<TavuNet::TavuItem> item;
-        std::shared_ptr<TavuNet::TavuItem> copy;  ///< that plays in its place; null for none
+        std::shared_ptr<TavuNet::TavuItem> copy;  ///< the copy that plays in its place; null for none
 
         bool IsEnd() const { return timeline.playState == TavuNet::TimelineState::Stopped; }
     };
 
     Contexts GetContexts() const;
-    Contexts GetSpeakers(const Timelines& timelines) const;
+    Contexts GetContextsInReportOrder(const Timelines& timelines) const;
     std::chrono::milliseconds GetSendTimelineInterval() const;
     TimelineDataTargets GetTimelineTargets() const;
     void OnTargetsChanged();
@@ -81,8 +81,9 @@ private:
     static Async::Task<Container> SendToServerAsync(Report report);
     Async::Task<Container> SendToServerInTurnAsync(Report report, std::stop_token token);
     Async::Task<Container> SendToServersAsync(Timelines timelines, Force force, std::stop_token token);
-    /// What its server does not know yet. It is taken for known from then on.
-    std::optional<Report> TakeNews(TimelineSendContext& context, const Timelines& timelines, Force force);
+    /// The report that the context's server does not have yet; none when nothing has changed. Counts as sent from then
+    /// on.
+    std::optional<Report> TakeReport(TimelineSendContext& context, const Timelines& timelines, Force force);
     bool ShouldSendTimelineToServer(const TimelineSendContext& context, const TavuNet::TimelineData& timeline,
                                     Force force) const;
     bool ShouldSendTimelineToController(const Timelines& timelines, Force force) const;
@@ -94,8 +95,8 @@ private:
     std::optional<Timelines> lastControllerTimeline_;
     std::optional<std::chrono::milliseconds> lastControllerSendTime_;  ///< by the clock's `Uptime`
     std::map<QString, Async::Lock> turns_;  ///< by server: each gets one report after the other
-    /// By server, and by the address of an item that has ended, else without one: where each film was left, and the
-    /// latest of what plays.
+    /// Reports that wait for their turn, by server and key of the item. The last report of each item that was stopped
+    /// has the item's key; during playback the key is empty, so that only the latest report stays.
     std::map<std::pair<QString, QString>, std::shared_ptr<const Report>> waiting_;
     std::chrono::milliseconds interval_{};  ///< zero while nothing is sent regularly
     Async::Latest timer_{Token()};
