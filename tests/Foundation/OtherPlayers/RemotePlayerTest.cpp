@@ -60,7 +60,7 @@ protected:
         const auto queue = PlayQueueManager::Get()->GetPlayQueue(type);
         return queue ? queue->SelectedItem()->GetTitle() : QString("none");
     }
-    /// The status that a player gets for what it tells.
+    /// Sends timelines as a player does, and returns the HTTP status.
     int Tell(const QByteArray& timelines, const QByteArray& playerId) const {
         const TavuHttpClient client{.sendTavuHeaders = false};
         const QUrl url(QStringLiteral("http://127.0.0.1:%1/:/timeline/").arg(listener.Port()));
@@ -127,7 +127,7 @@ TEST_F(RemotePlayerTest, ShowsTheNextUserOnlyWhatTheServerShowsHim) {
     attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 403}; });
     process.serverManager->SetMyTavuAccount({.accessToken = "mia-1", .id = 1003}, AccountChange::Switched);
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
-    EXPECT_TRUE(Eventually([&] { return !players->Player(); })) << "he has not chosen it";
+    EXPECT_TRUE(Eventually([&] { return !players->Player(); })) << "the next user has not chosen this player";
     EXPECT_TRUE(Eventually([&] { return den->Log("/player/timeline/unsubscribe").size() == 1; }));
     Await(players->SubscribeAsync(Known(*den)));
     Await(Async::Emitted(mirror.get(), &RemotePlayQueueManager::mirroringFailed));
@@ -156,7 +156,7 @@ TEST_F(RemotePlayerTest, FollowsAPlayerToAnotherAddress) {
     const auto connection = std::make_shared<TavuConnection>(moved.Url());
     connection->origin = ConnectionOrigin::Discovered;
     process.serverManager->MergeConnection(std::make_shared<TavuPlayer>(moved.Identifier()), connection);
-    Await(players->SubscribeAsync(player));  // comes after whatever happens now
+    Await(players->SubscribeAsync(player));  // waits for any change that is under way
     EXPECT_EQ(changes, QStringList{"none -> Den"});
     Await(TrySendPlaybackCommandAsync(players->Player(), MediaType::Video, "pause"));
     EXPECT_EQ(moved.Log("/player/playback/pause").size(), 1);
@@ -176,9 +176,9 @@ TEST_F(RemotePlayerTest, KeepsThePlayerWhenAnotherDoesNotAnswer) {
 
     Await(players->SubscribeAsync(porch));
     EXPECT_TRUE(Eventually([&] { return !den->Log("/player/timeline/unsubscribe").empty(); }))
-        << "it would go on telling us";
+        << "otherwise the old player would go on sending timelines";
     Await(players->SubscribeAsync(porch));
-    EXPECT_EQ(attend.Log("/player/timeline/subscribe").size(), 1) << "nothing changes";
+    EXPECT_EQ(attend.Log("/player/timeline/subscribe").size(), 1) << "the player is selected already";
     EXPECT_EQ(changes, (QStringList{"none -> Den", "Den -> Porch"}));
 }
 
@@ -194,7 +194,7 @@ TEST_F(RemotePlayerTest, GoesWhenThePlayerGoesOrAnotherDeviceControlsThisOne) {
     emit process.events.hasRemoteControllerChanged(true);
     EXPECT_TRUE(Eventually([&] { return !players->Player(); }));
 
-    // It goes while the user leaves it for another one.
+    // The player disconnects while the user selects another one.
     const StandIn::Player porch({.address = "127.0.0.8"}, "Porch");
     Await(players->SubscribeAsync(Known(*den)));
     den->Disturb("/player/timeline/unsubscribe", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
@@ -228,15 +228,16 @@ TEST_F(RemotePlayerTest, GoesOnAfterARestart) {
 }
 
 TEST_F(RemotePlayerTest, ListensToNobodyElse) {
-    den->On("/player/timeline/subscribe", HttpAnswer{.late = HttpAnswer::untilReleased});  // it says nothing by itself
+    den->On("/player/timeline/subscribe",
+            HttpAnswer{.late = HttpAnswer::untilReleased});  // keeps the player from sending timelines by itself
     const auto subscription = players->SubscribeAsync(Known(*den));
     const QByteArray id = den->Identifier();
     const auto timelines = [](const QByteArray& video, const QByteArray& attributes = {}) {
         return "<MediaContainer " + attributes + "><Timeline type='video' " + video +
                "/><Timeline type='music'/><Timeline type='photo'/></MediaContainer>";
     };
-    EXPECT_EQ(Tell(timelines("state='paused'"), id), 200) << "before it has answered";
-    EXPECT_EQ(players->Player(), nullptr) << "it may not answer at all, and the user plays here meanwhile";
+    EXPECT_EQ(Tell(timelines("state='paused'"), id), 200) << "accepted before the player answers the subscription";
+    EXPECT_EQ(players->Player(), nullptr) << "selected only after it has answered";
     den->Release();
     Await(subscription);
     EXPECT_EQ(players->LastTimeline()->video->playState, TimelineState::Paused);
@@ -274,7 +275,7 @@ TEST_F(RemotePlayerTest, MirrorsAQueueThatThePlayerTakesForAList) {
     clock.Turn(30s);
     EXPECT_EQ(tell(timeline("music")), 200);
     EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Music) != nullptr; }));
-    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), queue) << "nothing has changed";
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), queue) << "the queue of the video has not changed";
     EXPECT_EQ(tell(timeline("music"), 2), 200);
     EXPECT_TRUE(Eventually([&] { return Selected(MediaType::Video) == films->Children()[2]->GetTitle(); }));
 }
@@ -315,5 +316,5 @@ TEST_F(RemotePlayerTest, MirrorsWhatOnlyThePlayerCanReach) {
     ASSERT_TRUE(Eventually([&] { return Selected(MediaType::Music) == "Low Tide"; }));
     EXPECT_TRUE(mirror->GetPlayQueue(MediaType::Music)->IsSynthetic());
     EXPECT_EQ(Tell(timelines, den->Identifier()), 200);
-    EXPECT_EQ(den->Log("/player/timeline/poll").size(), 1) << "once is enough";
+    EXPECT_EQ(den->Log("/player/timeline/poll").size(), 1) << "the same timeline needs no second poll";
 }

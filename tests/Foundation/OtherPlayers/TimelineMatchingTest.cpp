@@ -16,7 +16,7 @@ TEST(TimelineMatching, KnowsTheItemAgain) {
     EXPECT_FALSE(IsSameItem(timeline, *track));
     timeline.machineIdentifier.clear();
     timeline.address = "attic.example";
-    EXPECT_FALSE(IsSameItem(timeline, *track)) << "any program there";
+    EXPECT_FALSE(IsSameItem(timeline, *track)) << "without a port it may be any program on that host";
     timeline.port = 32400;
     EXPECT_TRUE(IsSameItem(timeline, *track));
     timeline.key = "/library/metadata/8";

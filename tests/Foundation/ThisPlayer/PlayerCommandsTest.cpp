@@ -34,11 +34,11 @@ TEST_F(PlayerEndpointTest, RefusesInTheOrderThatControllersKnow) {
     manager.SetMyTavuAccount({}, AccountChange::SignedOut);
     EXPECT_EQ(Ask(command), "503") << "no page";
     PageNavigation::SetCurrentPage(shown.get(), {});
-    EXPECT_EQ(Ask(command), "400") << "for nobody";
+    EXPECT_EQ(Ask(command), "400") << "no target identifier";
     command.headers.Set("X-Tavu-Target-Client-Identifier", preferences->DeviceUuid().toUtf8() + "A");
-    EXPECT_EQ(Ask(command), "404") << "for somebody else";
+    EXPECT_EQ(Ask(command), "404") << "the identifier of another device";
     command.headers.Set("X-Tavu-Target-Client-Identifier", preferences->DeviceUuid().toUtf8());
-    EXPECT_EQ(Ask(command), "400") << "from nobody";
+    EXPECT_EQ(Ask(command), "400") << "no controller identifier";
     command.headers.Set("X-Tavu-Client-Identifier", "remote");
     EXPECT_EQ(shown->commands, QStringList());
     EXPECT_EQ(Ask(command), "200");
@@ -81,20 +81,21 @@ TEST_F(PlayerEndpointTest, HandsCommandsToThePage) {
     page->failure = std::make_exception_ptr(TavuErrorException(ToError(RemoteControlError::StreamNotFound)));
     EXPECT_TRUE(Ask("/player/playback/setStreams?videoStreamID=1").startsWith("500 <Response code=\"10003\""));
     page->failure = std::make_exception_ptr(Async::OperationCanceled());
-    EXPECT_EQ(Ask("/player/playback/play"), "503") << "the application goes to sleep";
+    EXPECT_EQ(Ask("/player/playback/play"), "503") << "cancelled, as when the application is suspended";
 }
 
 TEST_F(PlayerEndpointTest, DoesNoCommandTwice) {
     EXPECT_EQ(Ask("/player/playback/play?commandID=7"), "200");
     EXPECT_EQ(Ask("/player/playback/play?commandID=7"), "200");
-    EXPECT_EQ(std::exchange(page->commands, {}).size(), 2) << "nobody knows this controller";
+    EXPECT_EQ(std::exchange(page->commands, {}).size(), 2)
+        << "repetitions are recognised only for subscribed controllers";
 
     Ask("/player/timeline/subscribe?port=1&commandID=1");
     for (const char* repeated : {"playback/play?commandID=8", "playback/play?type=x&commandID=9"}) {
         const QByteArray answer = Ask(QString("/player/") + repeated);
-        EXPECT_EQ(Ask(QString("/player/") + repeated), answer) << "what came of it the first time";
+        EXPECT_EQ(Ask(QString("/player/") + repeated), answer) << "the first answer is repeated";
     }
-    EXPECT_EQ(Ask("/player/playback/play?commandID=8"), "200") << "an old one, but not the last";
+    EXPECT_EQ(Ask("/player/playback/play?commandID=8"), "200") << "only the last command counts as repeated";
     EXPECT_EQ(page->commands.size(), 2);
 }
 
@@ -105,7 +106,7 @@ TEST_F(PlayerEndpointTest, DoesOneCommandAfterTheOther) {
     const auto first = player->HandleRequestAsync(Command("/player/playback/play?commandID=2"));
     const auto second = player->HandleRequestAsync(Command("/player/playback/pause", "tablet"));
     EXPECT_EQ(Ask("/player/timeline/poll?commandID=3"), "200 <MediaContainer commandID=\"1\" />")
-        << "who only asks need not wait, and learns that his command is not done yet";
+        << "a poll does not wait for commands, and has the id of the last completed one";
     EXPECT_EQ(page->commands, QStringList("play fallback All"));
 
     // The first command has opened another page.
@@ -145,7 +146,8 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
                               "containerKey=/playQueues/3&key=/4", "key=/library/metadata/7&protocol=ftp",
                               "key=/library/metadata/7&offset=-1"})
         EXPECT_EQ(play(wrong), "400") << wrong;
-    EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400") << "it says no address";
+    EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400")
+        << "the command names no address";
     EXPECT_EQ(page->commands.size(), 4);
 }
 
@@ -217,13 +219,13 @@ TEST_F(PlayerEndpointTest, KnowsAServerByItsAddress) {
     EXPECT_EQ(Ask("/player/playback/playMedia?key=/library/metadata/7&address=127.0.0.2&port=" +
                   QString::number(server.Url().port())),
               "200");
-    EXPECT_EQ(server.Tokens(), std::set<QByteArray>{"own"}) << "So the song is one of this server";
+    EXPECT_EQ(server.Tokens(), std::set<QByteArray>{"own"}) << "the known server is asked, with its own token";
 
     const HttpServer printer({.address = "127.0.0.1"});
     const QString jobs = QUrl::toPercentEncoding(printer.Url("/clean").toString());
     for (const QString command : {"mirror/details?key=", "playback/playMedia?key=/x&containerKey="})
         EXPECT_EQ(Ask("/player/" + command + jobs + "&machineIdentifier=attic"), "400");
-    EXPECT_TRUE(printer.Log().empty()) << "the server is here, but whoever speaks may be elsewhere";
+    EXPECT_TRUE(printer.Log().empty()) << "other programs on this machine are not reached through us";
 }
 
 TEST_F(PlayerEndpointTest, AsksNothingOfOtherProgramsOnThisMachine) {
@@ -247,5 +249,5 @@ TEST_F(PlayerEndpointTest, AnswersThroughTheListener) {
     EXPECT_EQ(ask("/player/navigation/home?commandID=1"), "200 ");
     EXPECT_EQ(page->commands, QStringList("home"));
     EXPECT_TRUE(ask("/player/timeline/poll?commandID=2").startsWith("200 <MediaContainer commandID=\"2\""));
-    EXPECT_THROW(ask("/player/playback/seekTo?offset=soon"), TavuException) << "it hangs up";
+    EXPECT_THROW(ask("/player/playback/seekTo?offset=soon"), TavuException) << "the listener closes the connection";
 }

@@ -10,14 +10,14 @@
 #include <Support/Await.h>
 #include <Support/Containers.h>
 
-/// A device that takes commands and pretends to play. The controller "remote" sits at 127.0.0.5.
+/// A device that takes commands and pretends to play. The controller "remote" has the address 127.0.0.5.
 struct PlayerEndpointTest : testing::Test {
     PlayerEndpointTest() {
         preferences->ListenForRemoteControlCommands.Set(true);
         TavuNet::TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = preferences->DeviceUuid()});
     }
 
-    /// As at the end of the program, whose parts outlive what they are used for.
+    /// Ends like the application: all coroutines have to end before the objects that they use are destroyed.
     ~PlayerEndpointTest() override {
         lifetime.OnSuspending(Tavu::ExtendedExecution::Denied);
         player.reset();
@@ -32,7 +32,7 @@ struct PlayerEndpointTest : testing::Test {
                             {"X-Tavu-Target-Client-Identifier", preferences->DeviceUuid().toUtf8()}},
                 .peer = QHostAddress("127.0.0.5")};
     }
-    /// The status, with the body behind it if there is one.
+    /// Returns the status, followed by the body if there is one.
     QByteArray Ask(const Tavu::PlayerCommand& command) const {
         return ToText(Await(player->HandleRequestAsync(command)));
     }

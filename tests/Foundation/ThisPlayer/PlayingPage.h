@@ -18,11 +18,11 @@ public:
     TavuNet::TimelineDataContainer timelines;
     std::optional<Time> positionInFile;  ///< for controllers, when the film has several files
     QStringList commands;
-    std::exception_ptr failure;             ///< what comes of a command
-    std::optional<Async::Task<>> obstacle;  ///< a command takes until this is over
+    std::exception_ptr failure;             ///< thrown by every command
+    std::optional<Async::Task<>> obstacle;  ///< every command waits for this
     std::function<void()> onCommand = [] {};
 
-    /// It begins to play a video; null stops it.
+    /// Starts to play a video; null stops it.
     void Play(const std::shared_ptr<TavuNet::TavuItem>& item) {
         timelines.video = TavuNet::TimelineData::FromItem(item);
         timelines.video->type = TavuNet::MediaType::Video;
@@ -97,7 +97,7 @@ private:
         return Do("setStreamIds", order.video.value_or(-1), order.audio.value_or(-1), order.subtitle.value_or(-1),
                   type);
     }
-    /// No command of a controller leads to the others.
+    /// Controllers have no commands for all other orders.
     template <class Other>
     Async::Task<> Obey(const Other&, TavuNet::MediaType) {
         throw std::logic_error("no command of a controller");

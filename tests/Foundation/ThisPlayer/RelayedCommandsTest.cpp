@@ -62,14 +62,14 @@ TEST_F(RelayedCommandsTest, ComeInPiecesAndAcrossADroppedLine) {
     EXPECT_TRUE(Eventually([&] { return !account.Log("/sub/**").empty(); }));
     EXPECT_EQ(account.Log("/sub/**").front().Header("Last-Event-ID"), "41");
     account.Events().Write(Event(Command("commandID=\"2\" path=\"/player/navigation/home\"")));
-    EXPECT_EQ(Reply(), "") << "what had come before the line dropped spoils nothing";
+    EXPECT_EQ(Reply(), "") << "the incomplete event from the dropped connection is discarded";
     EXPECT_EQ(page->commands, QStringList({"seekTo 1000 All", "home"}));
 
     account.ClearLog();
     EXPECT_TRUE(Eventually([&] {
         clock.Turn(1min);
         return !account.Log("/sub/**").empty();
-    })) << "routers forget a silent line and tell nobody";
+    })) << "reconnects after silence, since routers drop idle connections without notice";
 }
 
 TEST_F(RelayedCommandsTest, GetTheirAnswers) {
@@ -81,17 +81,17 @@ TEST_F(RelayedCommandsTest, GetTheirAnswers) {
               "\xEF\xBB\xBF<Response code=\"400\" status=\"Bad%20Request\" />");
     EXPECT_TRUE(ask(Command("path=\"/player/navigation/home\"") + Command("path=\"/player/navigation/back\""))
                     .contains("code=\"400\""))
-        << "one at a time";
+        << "only one command in a message";
     EXPECT_EQ(page->commands, QStringList());
 
     page->Play(ReadItem("<Video type='movie' key='/library/metadata/7'/>"));
     page->timelines.video->token = "transient-1";
     const QByteArray timeline = ask(Command("commandID=\"2\" path=\"/player/timeline/poll\""));
     EXPECT_TRUE(timeline.contains("key=\"/library/metadata/7\"")) << timeline.constData();
-    EXPECT_FALSE(timeline.contains("transient-1")) << "it goes where anybody can read it";
-    EXPECT_EQ(Ask("/player/timeline/unsubscribe"), "404") << "it is no subscriber";
+    EXPECT_FALSE(timeline.contains("transient-1")) << "the reply is not encrypted";
+    EXPECT_EQ(Ask("/player/timeline/unsubscribe"), "404") << "a relayed poll is no subscription";
 
-    // None of these gets an answer, nor does it keep the next one from its own.
+    // None of these messages gets an answer, but the command after them does.
     account.Events().Write("data: no XML\n\n" + Event("") +
                            Event(Command("path=\"/player/timeline/subscribe\" commandID=\"3\"")) +
                            Event("<Command path=\"/player/navigation/home\"/>"));

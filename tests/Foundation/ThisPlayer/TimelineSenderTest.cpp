@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The page plays a film of `attic`, in front of controllers.
+/// The page plays a film of `attic`. Controllers have the address of `phone`.
 struct TimelineSenderTest : PlayerEndpointTest {
     TimelineSenderTest() {
         attic.On("/:/timeline", HttpAnswer());
@@ -32,7 +32,7 @@ struct TimelineSenderTest : PlayerEndpointTest {
         const QString port = QString::number(phone.Url().port());
         EXPECT_EQ(Ask("/player/timeline/subscribe?commandID=5&port=" + port, controller), "200");
     }
-    /// What came since the last call, after so many timelines.
+    /// Waits until the server has received `count` timelines since the last call, and returns them.
     std::vector<HttpRequest> Heard(HttpServer& server, std::size_t count) {
         if (!Eventually([&] { return server.Log().size() >= count; })) throw std::runtime_error("It heard nothing");
         const auto log = server.Log();
@@ -53,7 +53,7 @@ struct TimelineSenderTest : PlayerEndpointTest {
 
 TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     using enum TimelineSenderManager::Force;
-    // Ends when the server has answered. One that has to be sent waits for those before it.
+    // Completes when the server has answered. Forced timelines wait for those before them.
     const auto send = [&](auto force) { Await(player->Timelines().TrySendTimelineAsync(force, {})); };
     auto context = Play();
     EXPECT_EQ(Heard(attic, 1).front().target,
@@ -64,10 +64,10 @@ TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     Turn(2s);
     page->timelines.video->position = 2s;
     send(No);
-    EXPECT_EQ(attic.Log().size(), 0u) << "it can count";
+    EXPECT_EQ(attic.Log().size(), 0u) << "the server can calculate this position";
     page->timelines.video->position = 10min;
     send(No);
-    EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("&time=600000")) << "somebody has moved on";
+    EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("&time=600000")) << "the user has jumped ahead";
 
     page->timelines.video->playState = TimelineState::Paused;
     context->SetIsPaused(true);
@@ -77,7 +77,7 @@ TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     Turn(70s);
     EXPECT_EQ(attic.Log().size(), 0u);
     Turn(5s);
-    Heard(attic, 1);  // else it would take the player for dead
+    Heard(attic, 1);  // otherwise the server would end the session
     context.reset();
     Turn(1h);
     EXPECT_EQ(attic.Log().size(), 0u);
@@ -91,10 +91,11 @@ TEST_F(TimelineSenderTest, TellsAServerOnlyOfWhatIsItsOwn) {
     page->timelines.video->machineIdentifier = "cellar";
     page->timelines.video->key = "/library/metadata/8";
     send();
-    EXPECT_EQ(attic.Log().size(), 0u) << "number 8 is something else there";
+    EXPECT_EQ(attic.Log().size(), 0u) << "`attic` has another item with this key";
     page->timelines.music = music;
     send();
-    EXPECT_TRUE(Heard(attic, 1).front().target.contains("key=%2Flibrary%2Fmetadata%2F7&")) << "it goes on behind that";
+    EXPECT_TRUE(Heard(attic, 1).front().target.contains("key=%2Flibrary%2Fmetadata%2F7&"))
+        << "the music in the background";
 }
 
 TEST_F(TimelineSenderTest, TellsTheServerInTheNameOfTheUserThatWhatHePlaysEndsWithHim) {
@@ -119,7 +120,7 @@ TEST_F(TimelineSenderTest, TellsTheServerInTheNameOfTheUserThatWhatHePlaysEndsWi
     page->Play(nullptr);
     Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
     Turn(1h);
-    EXPECT_EQ(attic.Log().size(), 0u) << "it would not know whose that is";
+    EXPECT_EQ(attic.Log().size(), 0u) << "no user is signed in any more";
 }
 
 TEST_F(TimelineSenderTest, AsksServersAsOftenAsTheyLike) {
@@ -134,7 +135,7 @@ TEST_F(TimelineSenderTest, AsksServersAsOftenAsTheyLike) {
     EXPECT_EQ(interval({.type = Remote, .ownership = Home}), 15s);
     EXPECT_EQ(interval({.type = Remote, .ownership = Owned, .version = "0.9.16.9"}, true), 0s);
     EXPECT_EQ(interval({.type = Remote, .ownership = Owned, .version = "0.9.17.0"}, true), 75s);
-    EXPECT_EQ(interval({.type = Local, .ownership = Shared}), 0s) << "a friend's, which would take us for him";
+    EXPECT_EQ(interval({.type = Local, .ownership = Shared}), 0s) << "a friend's server would ascribe it to the friend";
     EXPECT_EQ(interval({.ownership = Shared, .capabilities = ConnectionCapability::Multiuser}), 15s);
 }
 
@@ -157,7 +158,7 @@ TEST_F(TimelineSenderTest, TellsAControllerEverySecond) {
     EXPECT_EQ(request.Line(), "POST /:/timeline/ HTTP/1.1");
     EXPECT_TRUE(request.body.contains("commandID=\"5\"")) << request.body.constData();
     EXPECT_TRUE(request.body.contains("state=\"playing\""));
-    EXPECT_FALSE(request.body.contains("transient-1")) << "anybody could read it";
+    EXPECT_FALSE(request.body.contains("transient-1")) << "the connection is not encrypted";
     phone.ClearLog();
     lifetime.OnSuspending(ExtendedExecution::Denied);
     Turn(3s);
@@ -187,7 +188,7 @@ TEST_F(TimelineSenderTest, ASlowServerHoldsUpNoController) {
     const auto sent = player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::No, {});
     attic.Release();
     Await(sent);
-    EXPECT_TRUE(attic.Log().back().target.contains("state=paused")) << "it learns what happened meanwhile";
+    EXPECT_TRUE(attic.Log().back().target.contains("state=paused")) << "the server gets the latest state";
 }
 
 TEST_F(TimelineSenderTest, ASlowServerLearnsWhereAFilmWasLeftThoughAnotherPlays) {
@@ -233,10 +234,10 @@ TEST_F(TimelineSenderTest, ASlowServerLearnsWhereAFilmWasLeftThoughNothingPlays)
     video->position = 42min;
     const auto last = player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
     context.reset();
-    video->position = 10min;  // the next page only knows where it was begun
+    video->position = 10min;  // the next page has only the position from before playback
     Turn(10s);
     const auto isHeard = TimelineSenderManager::WaitForReportsAsync("attic", {});
-    EXPECT_FALSE(isHeard.IsDone()) << "it would answer with the old place";
+    EXPECT_FALSE(isHeard.IsDone()) << "the server would still answer with the old position";
     attic.EndDisturbances();
     attic.Release();
     Await(last);
@@ -266,7 +267,7 @@ TEST_F(TimelineSenderTest, AControllerThatHangsGetsTheLatestWhenItIsBack) {
         page->timelines.video->position = time;
         Turn(1s);
     }
-    EXPECT_EQ(Heard(phone, 1).size(), 1u) << "each would take a connection";
+    EXPECT_EQ(Heard(phone, 1).size(), 1u) << "only one request at a time";
     phone.Release();
     EXPECT_TRUE(Heard(phone, 1).front().body.contains(R"(time="2000")"));
 }
@@ -282,9 +283,9 @@ TEST_F(TimelineSenderTest, TellsAControllerWhereItSaysThatItIsNow) {
     const auto way = [](const char* address) {
         return ControllerSubscription{.id = "remote", .address = QUrl(address)}.GetClient(1s)->Address().toString();
     };
-    EXPECT_EQ(way("http://10.0.0.7:32433"), known->address.toString()) << "others could read what goes there";
-    EXPECT_EQ(way("http://10.0.0.7:40001"), "http://10.0.0.7:40001") << "it was started again";
-    EXPECT_EQ(way("http://10.0.0.8:32433"), "http://10.0.0.8:32433") << "it is in another network";
+    EXPECT_EQ(way("http://10.0.0.7:32433"), known->address.toString()) << "the known connection is encrypted";
+    EXPECT_EQ(way("http://10.0.0.7:40001"), "http://10.0.0.7:40001") << "the controller was restarted";
+    EXPECT_EQ(way("http://10.0.0.8:32433"), "http://10.0.0.8:32433") << "the controller is in another network";
     SetSecureDirectHostSuffix({});
 }
 
@@ -307,7 +308,7 @@ TEST_F(TimelineSenderTest, SaysGoodbyeButWaitsForNobodyWhoIsSilent) {
     lifetime.OnSuspending(ExtendedExecution::Denied);
     Await(player->DisconnectSubscriptionsAsync(MediaType::Music));
     EXPECT_TRUE(phone.Log().back().body.contains(R"(disconnected="1")")) << phone.Log().back().body.constData();
-    EXPECT_FALSE(phone.Log().back().body.contains("Timeline")) << "the video ends";
+    EXPECT_FALSE(phone.Log().back().body.contains("Timeline")) << "the video does not continue";
     Subscribe();
     Await(player->DisconnectSubscriptionsAsync(MediaType::All));
     EXPECT_TRUE(phone.Log().back().body.contains(R"(<Timeline state="playing" type="video" continuing="1")"))
@@ -329,7 +330,7 @@ TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
     };
     Async::Home::Settle();
     const auto next = poll("remote");
-    EXPECT_EQ(Ask("/player/playback/pause"), "200") << "nobody waits for him";
+    EXPECT_EQ(Ask("/player/playback/pause"), "200") << "a waiting poll does not delay commands";
     Async::Home::Settle();
     page->timelines.video->playState = TimelineState::Paused;
     Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::No, {}));
@@ -342,7 +343,7 @@ TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
     EXPECT_EQ(ToText(Await(last)), "200 <MediaContainer commandID=\"9\" disconnected=\"1\" />");
     EXPECT_EQ(Ask("/player/timeline/unsubscribe"), "404");
 
-    // With no page that plays, nothing ever comes by itself.
+    // Without a page that has timelines, a waiting poll ends with an error.
     const auto hopeless = poll("remote");
     page.reset();
     Turn(60s);
@@ -369,7 +370,7 @@ TEST_F(TimelineSenderTest, ControllersComeAndGo) {
     Await(events.NotifySelectedPlayerChangedAsync(nullptr, std::make_shared<TavuPlayer>("den")));
     EXPECT_EQ(heard, QStringList({"-all", "none"}));
     EXPECT_EQ(ToText(Await(poll)), "200 <MediaContainer commandID=\"6\" disconnected=\"1\" />")
-        << "what plays there is not ours to tell";
+        << "the selected player reports its own playback";
 
     PlayerCommand nameless = Command("/player/timeline/subscribe?port=1&commandID=1", "ann");
     nameless.headers.Set("X-Tavu-Device-Name", "\r\n");
@@ -377,7 +378,7 @@ TEST_F(TimelineSenderTest, ControllersComeAndGo) {
     EXPECT_EQ(std::exchange(heard, {}).value(2), "+127.0.0.5");
     preferences->ListenForRemoteControlCommands.Set(false);
     EXPECT_TRUE(Eventually([&] { return heard == QStringList({"-all", "none"}); }))
-        << "he wants nobody to know any more";
+        << "the user has switched remote control off";
     preferences->ListenForRemoteControlCommands.Set(true);
 
     for (const char* wrong : {"port=1", "port=70000&commandID=1", "port=1&protocol=ftp&commandID=1"})
@@ -385,6 +386,8 @@ TEST_F(TimelineSenderTest, ControllersComeAndGo) {
 
     heard.clear();
     for (int i = 0; i < 200; ++i) Ask("/player/timeline/subscribe?port=1&commandID=1", QByteArray::number(i));
-    EXPECT_EQ(Ask("/player/timeline/subscribe?port=1&commandID=1", "tom"), "200") << "strangers keep nobody out";
-    EXPECT_EQ(heard.filter("+Phone").size() - heard.filter("-Phone").size(), 50) << "nor do they pile up";
+    EXPECT_EQ(Ask("/player/timeline/subscribe?port=1&commandID=1", "tom"), "200")
+        << "invented controllers do not keep real ones out";
+    EXPECT_EQ(heard.filter("+Phone").size() - heard.filter("-Phone").size(), 50)
+        << "the number of controllers is limited";
 }
