@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// The texts of this library (see `TavuNet::TextCatalogue`).
+/// The texts of the `Foundation` layer (see `TavuNet::TextCatalogue`).
 namespace Tavu::Resources {
 
 QString GetString(const QString& key);
