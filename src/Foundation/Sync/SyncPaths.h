@@ -23,15 +23,15 @@ struct SyncMaxPathException : TavuNet::TavuException {
 /// Whether a text is a path below "/sync". Nothing needs to exist there.
 bool IsServerPath(QStringView text);
 
-/// Where everything of this device is.
+/// The server path of everything that is synced to this device.
 QString GetDevicePath();
-/// Where everything of a server is; empty for no server. Fails with a `TavuException` for identifiers that mean another
-/// place, like "..", as do those that follow.
+/// The server path of everything that comes from a server; empty for no server. Fails with a `TavuException` for
+/// identifiers that mean another place, like "..", as do those that follow.
 QString GetServerPath(const QString& serverId);
 QString GetServerPathForSyncItem(const TavuSyncItem& item);
-/// Of an item that a channel has at `path`, which may be an address elsewhere.
+/// The server path of an item that a channel has at `path`, which may be an address elsewhere.
 QString ChannelPathToServerPath(const QString& serverId, const QString& channel, const QString& path);
-/// Of what a server has at `originalPath`, which begins with "/".
+/// The server path of what a server has at `originalPath`, which begins with "/".
 QString OriginalServerPathToServerPath(const QString& serverId, const QString& originalPath);
 
 /// Where to find `originalPath` of the server that `address` is from: beside it, also on another device that took it
@@ -42,7 +42,7 @@ struct OriginalPath {
     QString serverId;
     QString path;  ///< begins with "/"
 };
-/// None for what is above the content of one server.
+/// The inverse; none for a path above the content of one server.
 std::optional<OriginalPath> ExtractOriginalPath(const QString& serverPath);
 /// The same, and for an item of a channel its key there. Empty for none.
 QString ServerPathToOriginalServerPath(const QString& serverPath);

@@ -33,7 +33,7 @@ std::shared_ptr<TavuMedia> FindMedia(const TavuItem& item, qint64 syncItemId) {
     return found == item.Media().end() ? nullptr : *found;
 }
 
-/// For the thread pool: there may be very many.
+/// Call this on the thread pool, since a container may have very many items.
 std::vector<SyncedContent> ReadContents(const TavuContainer& container, qint64 syncItemId) {
     std::vector<SyncedContent> contents;
     for (const auto& item : container.Children())
