@@ -19,7 +19,7 @@ void AdvancedFilteringPopup::Open(PageBase& page, const QRectF& button, const Se
 void AdvancedFilteringPopup::FollowSummary(const SectionPageDataSource& section) {
     connect(&section, &SectionPageDataSource::propertiesChanged, this, [this, &section] {
         const QString summary = section.Subtitle();
-        if (summary.isEmpty()) return;  // until the server has counted anew
+        if (summary.isEmpty()) return;  // keeps the old count until the filtered list is loaded
         summary_ = summary;
         emit summaryChanged();
     });

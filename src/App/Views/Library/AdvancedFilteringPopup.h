@@ -11,7 +11,7 @@ namespace Tavu {
 class PageBase;
 class SectionPageDataSource;
 
-/// Where people choose the filters of a section. Each choice counts at once.
+/// The popup in which the user chooses the filters of a section. Each choice is applied at once.
 class AdvancedFilteringPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -19,11 +19,11 @@ class AdvancedFilteringPopup : public ModalDialog<std::monostate> {
     Q_PROPERTY(QString summary MEMBER summary_ NOTIFY summaryChanged)
 
 public:
-    /// `summary` says what the list holds now: "38 movies".
+    /// `summary` is the number of items in the filtered list: "38 movies".
     AdvancedFilteringPopup(std::shared_ptr<MediaFiltersDataSource> filters, QString summary)
         : filters_(std::move(filters)), summary_(std::move(summary)) {}
 
-    /// At the button of a page that has no other popup now.
+    /// Opens the popup beside `button`, unless the page shows another popup.
     static void Open(PageBase& page, const QRectF& button, const SectionPageDataSource& section);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Library/AdvancedFilteringPopup.qml"); }

@@ -3,16 +3,16 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The filters of a section, each with what is chosen of it. One of them shows its values: when another is opened, it
-// closes first.
+// The filters of a section, each with its chosen values. One filter at a time is expanded to a list of its values: when
+// another is opened, the first collapses before it expands.
 PopupFrame {
     id: frame
 
     required property var popup
     readonly property MediaFiltersDataSource filters: popup.filters
     readonly property int move: Theme.reducedMotion ? 0 : 350
-    property MediaFilterDataSource opened      // null for none
-    property int pause                         // before it opens
+    property MediaFilterDataSource opened      // the expanded filter; null for none
+    property int pause                         // before `opened` expands: how long another filter takes to collapse
 
     implicitWidth: 344
     margin: Theme.s4
@@ -74,7 +74,7 @@ PopupFrame {
                         Icon { anchors { right: parent.right; rightMargin: Theme.s1; verticalCenter: parent.verticalCenter } visible: !entry.item.isBoolean; glyph: entry.isOpen ? "chevron-up" : "chevron-down"; size: 14; color: Theme.textFaint }
                     }
                 }
-                // In a box of its own, so that Up and Down go from line to line.
+                // The button has a parent of its own, so that the arrow keys Up and Down move from filter to filter.
                 Item {
                     anchors { right: parent.right; rightMargin: 32; verticalCenter: parent.verticalCenter }
                     width: clear.width
@@ -87,7 +87,7 @@ PopupFrame {
                         text: qsTr("Clear %1").arg(entry.item.title)
                         visible: entry.item.subtitle
                         onClicked: {
-                            line.forceActiveFocus(Qt.OtherFocusReason)     // it goes
+                            line.forceActiveFocus(Qt.OtherFocusReason)     // the button hides once the filter is empty
                             frame.filters.ClearFilter(entry.item)
                         }
                     }
@@ -117,7 +117,7 @@ PopupFrame {
                 activeFocusOnTab: true
                 clip: true
                 model: entry.item.values
-                cacheBuffer: 0      // made one after another in the background, they would complain when the popup closes
+                cacheBuffer: 0      // delegates that are created in the background cause warnings when the popup closes
                 boundsBehavior: Flickable.StopAtBounds
                 ScrollBar.vertical: SlimScrollBar { inset: 0; stays: true }
 

@@ -1,11 +1,11 @@
 import QtQuick
 import Tavu.App
 
-// Opens the filters of a section, and shows whether any is in use.
+// Opens the filters of a section. It is highlighted while any filter is active.
 Chip {
     required property MediaFiltersDataSource filters
 
-    // `button` is where this one is in the window.
+    // `button` is the rectangle of this button in window coordinates.
     signal opened(rect button)
 
     objectName: "filter"

@@ -20,7 +20,7 @@ public:
     void OnLoadedState() override;
     void OnResumedState() override;
 
-    /// Plays it, goes deeper, or asks what to search for.
+    /// Plays the item, opens the folder, or asks for a search text, depending on what the tile stands for.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 
 protected:
@@ -28,7 +28,7 @@ protected:
 
 private:
     void SetPlayQueueButtonVisibility();
-    /// Says why there is nothing, and goes back.
+    /// Shows the server's message about the empty container, and goes back.
     Async::Task<> LeaveEmptyContainerAsync(std::stop_token visit);
     Async::Task<> SearchAsync(std::shared_ptr<TavuNet::TavuItem> directory, std::stop_token visit);
 

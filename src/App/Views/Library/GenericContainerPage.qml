@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// What stands in a folder or channel: lines of text, tracks, or pictures.
+// The content of a folder or channel as a list of titles, a list of tracks, or a grid of pictures.
 TileGrid {
     id: wall
 

@@ -16,13 +16,13 @@ using namespace TavuNet;
 
 namespace {
 
-/// Everything of a page comes back after a restart only when it is not much; else the server is asked again.
+/// A container with more items is not saved for the next start of the program, but loaded from the server again.
 constexpr std::size_t mostSavedItems = 200;
 
 using Children = TavuContainer::Items;
 using GenericViewMode = GenericContainerPageDataSource::GenericViewMode;
 
-/// Its own server tells where it is; two without a picture are alike.
+/// The address of the item's picture. Items without a picture have the same address.
 QString ImageAddress(const TavuItem& item) { return item.MakeFullPath(item.GetFirstOf({"thumb", "art", "banner"})); }
 
 QString ThumbnailKey(const TavuItem& track) {
@@ -30,7 +30,8 @@ QString ThumbnailKey(const TavuItem& track) {
     return thumb.isEmpty() && !track.Thumbs().empty() ? track.Thumbs().front().Get("key") : thumb;
 }
 
-/// Tracks of one album need no pictures. A single one has room for its own.
+/// Tracks that share artist and picture, as those of one album, are listed without pictures. A single track is shown
+/// with its picture.
 GenericViewMode ToTrackList(const Children& tracks) {
     QString artist;
     QString thumbnail;
@@ -44,7 +45,8 @@ GenericViewMode ToTrackList(const Children& tracks) {
     return isMixed ? GenericViewMode::MixedTrackList : GenericViewMode::SimpleTrackList;
 }
 
-/// Such a container is called like an attribute of its items, so the item that led to it knows better.
+/// False for containers whose title is only the name of an attribute of their items. The title of the item that led to
+/// such a container is the better one.
 bool HasTitleOfItsOwn(const TavuContainer& container) {
     switch (container.type) {
         case TavuItemType::AlbumDirectory:
@@ -78,8 +80,8 @@ GenericViewMode GenericContainerPageDataSource::ComputeGenericViewType(const Chi
     if (children.size() == 1) return ToMediaType(ToLeafType(first.Type())) == MediaType::Photo ? PhotoGrid : SimpleList;
 
     const QString image = ImageAddress(first);
-    if (image == ImageAddress(*children[1])) return SimpleList;  // the same symbol for all of them, or none
-    // What a channel packs up for its menus are symbols, too.
+    if (image == ImageAddress(*children[1])) return SimpleList;  // all have the same symbol, or no picture at all
+    // The pictures in a channel's own resources are symbols for its menus, too.
     return first.IsDirectory() && image.contains("/:/resources") ? SimpleList : PhotoGrid;
 }
 
@@ -117,7 +119,7 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
 
 Async::Task<> GenericContainerPageDataSource::RefreshStateAsync(std::stop_token token) {
     if (!container_) co_return;
-    // The item may have led there on another way, as from a store.
+    // The address of the container may differ from that of the item, for example when it was opened from a store.
     const auto container = co_await GetDocumentOfAsync(item_, container_->address, token);
     co_await LoadStateAsync(TavuItemPageNavigationParams{.item = item_, .container = container}, token);
 }
@@ -158,7 +160,7 @@ void GenericContainerPageDataSource::OnResumedState() {
     OfferForSync();
 }
 
-/// What is in it decides what kind of media it has.
+/// When the container itself has no kind of media, that of the first item which has one is used.
 void GenericContainerPageDataSource::OfferForSync() const {
     if (!Page()) return;
     auto type = ToTavuSyncItemMetadataType(container_->type);

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// One thing in a folder.
+/// An item in a folder or channel: something to play, or another folder.
 class GenericContainerItemDataSource : public TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -26,12 +26,12 @@ public:
     QString Title() const { return Item()->GetTitle(); }
     /// The artist of a track.
     QString GrandparentTitle() const { return Item()->Get("grandparentTitle"); }
-    /// "4:07"; empty for what takes no time.
+    /// "4:07"; empty for items without a duration.
     QString Runtime() const;
     /// The number of a track.
     QString Index() const { return Item()->Get("index"); }
     QString Image() const;
-    /// The symbol that stands where the picture is missing.
+    /// The symbol that is shown when there is no picture.
     QString Glyph() const;
     bool IsDirectory() const { return Item()->IsDirectory(); }
 };
@@ -47,7 +47,8 @@ struct GenericContainerPageState : PageDataSourceState {
     }
 };
 
-/// What stands in a folder, a channel, or anything else without a page of its own. What it holds decides how it looks.
+/// The content of a folder, of a channel, or of any other container that has no special page. The kind of its items
+/// decides whether they are shown as a list or as a grid.
 class GenericContainerPageDataSource : public IncrementalLoadingCollectionDataSource<GenericContainerItemDataSource>,
                                        public IPlayQueueableDataSource {
     Q_OBJECT
@@ -59,14 +60,14 @@ class GenericContainerPageDataSource : public IncrementalLoadingCollectionDataSo
 
 public:
     enum class GenericViewMode {
-        None = 0,             ///< not known yet
-        SimpleList = 1,       ///< titles
-        PhotoGrid = 2,        ///< pictures
-        SimpleTrackList = 3,  ///< tracks by one artist, with their numbers
-        MixedTrackList = 4,   ///< tracks by several, with their pictures
+        None = 0,             ///< the container is not loaded yet
+        SimpleList = 1,       ///< titles only
+        PhotoGrid = 2,        ///< a grid of pictures
+        SimpleTrackList = 3,  ///< tracks of one artist, with track numbers
+        MixedTrackList = 4,   ///< tracks of several artists, with pictures
     };
     Q_ENUM(GenericViewMode)
-    /// Of the pictures, by the first: 2:3, 16:9, 1:1.
+    /// The aspect ratio of all pictures, which depends on the first item: 2:3, 16:9, 1:1.
     enum class TileShape { Poster, Scene, Cover };
     Q_ENUM(TileShape)
     static GenericViewMode ComputeGenericViewType(const TavuNet::TavuContainer::Items& children);
@@ -75,9 +76,9 @@ public:
     State SaveState() const;
     bool RestoreState(const State& state);
 
-    /// Of an item, or of a container that somebody has loaded already.
+    /// `parameter` is an item, whose container is loaded, or an item with a container that is loaded already.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
-    /// Fetches it anew.
+    /// Loads the container again.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
 
     void OnNavigatedFrom(NavigationMode mode) override;
@@ -87,7 +88,7 @@ public:
     const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return item_; }
     std::shared_ptr<TavuNet::TavuContainer> Container() const override { return container_; }
     PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
-    /// It begins with something that plays, rather than with another folder.
+    /// The first item is a video, track or photo, not another folder.
     bool IsPlayable() const;
     GenericViewMode ViewMode() const { return viewMode_; }
     /// "Holiday (57)".
@@ -104,7 +105,7 @@ private:
     TileShape GetTileShape() const;
 
     std::shared_ptr<TavuNet::TavuItem> item_;            ///< null before the first load
-    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< the first page of it; the same
+    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< its first page; null before the first load
     const std::shared_ptr<PlayQueueableDataSource> playQueue_ = Async::Make<PlayQueueableDataSource>(*this, "grid");
     GenericViewMode viewMode_ = GenericViewMode::None;
 };

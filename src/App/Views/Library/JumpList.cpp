@@ -52,7 +52,7 @@ QStringList JumpList::Letters() const {
 bool JumpList::IsWorthwhile(const TavuItem& section, qreal windowWidth) const {
     const bool isWide = windowWidth >= 1440;
     const int fewest = IsHomeVideoSection(section) ? (isWide ? 30 : 15) : (isWide ? 75 : 50);
-    constexpr std::size_t mostLetters = 500;  // a list in another order has a new one with almost every item
+    constexpr std::size_t mostLetters = 500;  // without alphabetical order, almost every item has another letter
     return Total() >= fewest && letters.size() <= mostLetters;
 }
 

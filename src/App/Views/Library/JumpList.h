@@ -12,7 +12,7 @@ class MediaFiltersDataSource;
 
 /// The items of a list that begin with the same letter.
 struct JumpListMapItem {
-    QString letter;  ///< as the server names it: "M", "#"
+    QString letter;  ///< the server's title of the group: "M", "#"
     int size = 0;
 
     void Members(TavuNet::Saved& saved) {
@@ -21,26 +21,28 @@ struct JumpListMapItem {
     }
 };
 
-/// Where the letters of a list begin, as its server has counted them. Empty for a list without.
+/// Finds the rows where the letters of a list begin, from the number of items that its server counted for each letter.
+/// Empty for a list without letters.
 struct JumpList {
     std::vector<JumpListMapItem> letters;
 
     static JumpList FromContainer(const TavuNet::TavuContainer& letters);
 
     QStringList Letters() const;
-    /// As many items as the whole list has.
+    /// The number of items of all letters together, which is that of the whole list.
     int Total() const;
-    /// A short list is faster to look through, above all in a wide window, and so is one with too many letters.
+    /// Whether letters help to navigate the list. Scrolling through a short list is faster, above all in a wide window,
+    /// and so it is when there are too many letters.
     bool IsWorthwhile(const TavuNet::TavuItem& section, qreal windowWidth) const;
-    /// Of the first item with this letter, in either case; -1 when there is none.
+    /// The row of the first item with this letter, which may be upper or lower case; -1 when there is none.
     int GetRowByLetter(const QString& letter) const;
     QString GetLetter(int row) const;
-    /// The item in this row has gone.
+    /// Adapts the counts after the item in this row was deleted.
     void RemoveRow(int row);
 };
 
-/// Of a section's list, as it is filtered and sorted. None for one that is in another order than that of its titles,
-/// and when the server fails, which the log tells.
+/// Loads the letters of a section's list with its present filters and sort field. The result is empty for a list that
+/// is not sorted by title, and when the request fails, which is logged.
 Async::Task<JumpList> LoadJumpListAsync(std::shared_ptr<TavuNet::TavuItem> section,
                                         const MediaFiltersDataSource& filters, const ViewType& viewType,
                                         std::stop_token token);

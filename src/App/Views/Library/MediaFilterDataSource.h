@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// A value that is chosen. The others come from the server again.
+/// A chosen value of a filter. Values that are not chosen are not saved, but loaded from the server again.
 struct MediaFilterValueState {
     QString key;
     QString title;
@@ -18,7 +18,7 @@ struct MediaFilterValueState {
     }
 };
 
-/// What can be chosen of a filter: "Drama". Main thread only.
+/// A value of a filter, which the user can choose: "Drama". Main thread only.
 class MediaFilterValueDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -29,7 +29,7 @@ class MediaFilterValueDataSource : public BindableBase {
 public:
     MediaFilterValueDataSource(QString key, QString title) : key_(std::move(key)), title_(std::move(title)) {}
 
-    /// What the server calls it, with the server's escapes. The choice is saved by it.
+    /// The server's key of this value, still percent-encoded. Saved choices refer to it.
     const QString& Key() const { return key_; }
     const QString& Title() const { return title_; }
 
@@ -50,7 +50,7 @@ private:
 struct MediaFilterState {
     std::vector<MediaFilterValueState> cachedValues;
     QString filter;
-    QString filterAddress;  ///< empty for a filter that is on or off
+    QString filterAddress;  ///< where the server lists the values; empty for a boolean filter
     QString key;
     QString title;
 
@@ -63,8 +63,8 @@ struct MediaFilterState {
     }
 };
 
-/// One way to narrow a section down: by genre, by decade. What there is to choose comes from the server when somebody
-/// first wants to know. Main thread only.
+/// A filter of a section, such as genre or decade. Its values are loaded from the server when the user opens it for the
+/// first time. Main thread only.
 class MediaFilterDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -81,7 +81,7 @@ public:
     using Value = MediaFilterValueDataSource;
     using Values = ObservableCollection<Value>;
 
-    /// Of the values.
+    /// Whether the values are loaded.
     enum class LoadState { NotLoaded, Loading, Loaded, Failed };
     Q_ENUM(LoadState)
 
@@ -89,30 +89,32 @@ public:
     MediaFilterState SaveState() const;
 
     const QString& Title() const { return title_; }
-    /// The choice is saved by it.
+    /// The server's key of this filter. Saved choices refer to it.
     const QString& Key() const { return key_; }
-    /// The parameter that carries the choice to the server: "genre". Empty on servers that have an address for each
+    /// The query parameter for the chosen values: "genre". Empty on secondary servers, which have an address for each
     /// value instead.
     const QString& Filter() const { return filter_; }
 
-    /// It is on or off ("Unwatched"), and so is its one value, which is always here.
+    /// A boolean filter ("Unwatched") has a single value, which is on or off and does not have to be loaded.
     bool IsBoolean() const { return filterAddress_.isEmpty(); }
-    /// The one that is ours and not the server's: what lies on this device.
+    /// The filter "Synced", which shows only the copies on this device. It comes from this program, not from the
+    /// server.
     bool IsSyncedFilter() const { return IsBoolean() && filter_.isEmpty(); }
-    /// Something of it is chosen.
+    /// Whether any value is chosen.
     bool IsEnabled() const;
     void Clear();
-    /// What is chosen: "Action, Drama". Empty for a filter that is on or off.
+    /// The titles of the chosen values: "Action, Drama". Empty for a boolean filter.
     QString Subtitle() const;
 
     const Values& CachedValues() const { return *values_; }
     ListModel* ValueList() const { return values_.get(); }
-    /// Fetches them, unless they are here. What goes wrong is logged, and the next call tries again.
+    /// Loads the values unless they are loaded already. A failure is logged, and the next call tries again.
     Async::Task<> LoadValuesAsync();
     Q_INVOKABLE void LoadValues() { static_cast<void>(LoadValuesAsync()); }
     void GiveUp() { fetch_.End(); }
     LoadState State() const { return loadState_; }
-    /// Adds the value when it is not known, or not known yet.
+    /// Returns the value with this key. Adds it when the server does not list it, or when the values are not loaded
+    /// yet.
     std::shared_ptr<Value> GetOrAddValue(const QString& key, const QString& title);
 
 private:
@@ -128,7 +130,7 @@ private:
 
     const std::shared_ptr<Values> values_ = Async::Make<Values>();
     LoadState loadState_ = LoadState::NotLoaded;
-    std::optional<Async::Task<>> load_;  ///< the last one; none before the first
+    std::optional<Async::Task<>> load_;  ///< the last call of `FetchValuesAsync`; none before the first
     Async::Latest fetch_{Token()};
 };
 

@@ -18,12 +18,12 @@ using namespace TavuNet;
 
 namespace {
 
-/// A library has a dozen filters and sorts, and its menus have a line for each.
+/// The number of filters or sort fields that are read. A library has about a dozen, and each takes a line in a menu.
 constexpr int mostDefinitions = 100;
 
 QString ToNumber(MetadataType type) { return QString::number(int(type)); }
 
-/// "filters?type=1" for films; "filters" for a list of whatever there is.
+/// "filters?type=1" for films; "filters" for lists of mixed or unknown types.
 QString GetDefinitionsPath(const QString& name, MetadataType type) {
     return type == MetadataType::Unknown ? name : name + "?type=" + ToNumber(type);
 }
@@ -44,11 +44,11 @@ SortFieldState ReadSortField(const TavuItem& definition) {
         field.ascendingKey = key;
         field.descendingKey = definition.Get("descKey");
     }
-    field.isAscending = field.defaultIsAscending;  // the best films first, but titles from A to Z
+    field.isAscending = field.defaultIsAscending;  // for example, ratings begin with the highest, but titles with A
     return field;
 }
 
-/// The sort that makes such a list what it is; null for all others.
+/// The sort field that defines a view type such as "Recently added"; null for all others.
 const char* GetSortOf(LibraryViewType viewType, MetadataType metadataType) {
     switch (viewType) {
         case LibraryViewType::RecentlyAdded: return "addedAt";
@@ -73,7 +73,7 @@ void MediaFiltersDataSource::RestoreState(const MediaFiltersState& state) {
     OnPropertiesChanged();
 }
 
-// What there is to choose.
+// Loading filters and sort fields.
 
 Async::Task<> MediaFiltersDataSource::LoadFiltersAndSortsAsync(LibraryViewType viewType, MetadataType metadataType) {
     return LoadFiltersAndSortsAsync(viewType, metadataType, load_.Begin());
@@ -115,7 +115,7 @@ Async::Task<MediaFiltersDataSource::FilterStates> MediaFiltersDataSource::LoadFi
             .filter = definition->Get("filter"), .key = definition->Get("key"), .title = definition->Get("title")};
         if (definition->Find("filterType") != "boolean") {
             filter.filterAddress = definition->Address();
-            if (filter.filterAddress.isEmpty()) continue;  // nothing to choose from
+            if (filter.filterAddress.isEmpty()) continue;  // there would be no values to choose from
             if (metadataType != MetadataType::Unknown)
                 filter.filterAddress = ToFullUrl(filter.filterAddress, {{"type", ToNumber(metadataType)}});
         }
@@ -124,7 +124,7 @@ Async::Task<MediaFiltersDataSource::FilterStates> MediaFiltersDataSource::LoadFi
     co_return filters;
 }
 
-/// A small server has no definitions, but directories of its films by genre, by year and so on.
+/// A secondary server defines no filters, but has directories of its films by genre, by year and so on.
 Async::Task<MediaFiltersDataSource::FilterStates> MediaFiltersDataSource::LoadDirectoriesAsync(std::stop_token run) {
     const auto section = co_await TavuClient::FromItem(*item_)->GetContainerAsync(item_->Address(), run);
     FilterStates filters;
@@ -167,7 +167,7 @@ std::shared_ptr<MediaFilterDataSource> MediaFiltersDataSource::MakeFilter(const 
 void MediaFiltersDataSource::OfferSyncedFilter() {
     const SyncableStatus status = GetSyncableStatusFor(*item_);
     const bool isOffered = std::ranges::any_of(*filters_, &MediaFilterDataSource::IsSyncedFilter);
-    // What is here can be seen while its server is away.
+    // The copies can be listed without their server, so the filter is offered for an unknown server, too.
     if (!isOffered && (status == SyncableStatus::Syncable || status == SyncableStatus::UnknownServer))
         filters_->Append(MakeFilter({.title = tr("Synced")}));
 }
@@ -194,7 +194,7 @@ void MediaFiltersDataSource::ResetDefaultSort(LibraryViewType viewType, Metadata
     if (field != sortFields_->end()) select(**field, (*field)->DefaultIsAscending());
 }
 
-// What is chosen.
+// The user's choice.
 
 std::vector<MediaFiltersDataSource::Value> MediaFiltersDataSource::GetEnabledFilters() const {
     std::vector<Value> enabled;
@@ -304,11 +304,11 @@ void MediaFiltersDataSource::SetSortFieldText(const QString& text) {
     SetSortField(**field);
 }
 
-// The addresses.
+// Addresses of the lists.
 
 bool MediaFiltersDataSource::IsSecondary() const { return TavuClient::FromItem(*item_)->IsSecondaryServer(); }
 
-/// There is no list of the tracks on this device.
+/// The copies on this device are not listed by track.
 bool MediaFiltersDataSource::CanBeSynced(TavuNet::MetadataType metadataType) const {
     return metadataType != TavuNet::MetadataType::Track && IsSyncable(*item_);
 }
@@ -322,7 +322,7 @@ QString MediaFiltersDataSource::GetLibraryItemAddress(LibraryViewType viewType, 
     QueryStringBuilder query = ToQueryStringBuilder(metadataType);
     if (viewType == LibraryViewType::RecentlyAdded) query.Set("sort", "addedAt:desc");
     if (viewType == LibraryViewType::RecentlyReleased) query.Set("sort", "originallyAvailableAt:desc");
-    if (list == "recentlyViewedShows") query.Delete("sort");  // it has the order of its name, which no sort stands for
+    if (list == "recentlyViewedShows") query.Delete("sort");  // by last viewing, which is no sort field of shows
     if (metadataType != MetadataType::Unknown) query.Set("type", ToNumber(metadataType));
     const auto server = TavuClient::FromItem(*item_)->Server();
     if (list == "all" && item_->Type() != TavuItemType::PhotoSection && server &&
@@ -350,7 +350,7 @@ QString MediaFiltersDataSource::GetListName(LibraryViewType viewType, MetadataTy
     }
 }
 
-/// As filtered and sorted.
+/// The filters and the sort field as a query.
 QueryStringBuilder MediaFiltersDataSource::ToQueryStringBuilder(MetadataType metadataType) const {
     QueryStringBuilder query;
     if (const auto field = SortField()) query.Set("sort", UnescapeDataString(field->GetSortKey()));

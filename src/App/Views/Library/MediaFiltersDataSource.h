@@ -18,9 +18,9 @@ struct MediaFiltersState {
     }
 };
 
-/// How one section of a library can be filtered and sorted, what is chosen of it, and the addresses that come of this.
-/// The server says what there is for each form of the section's list. Choosing something loads nothing: whoever does so
-/// loads the list again. Main thread only.
+/// The filters and sort fields of one library section, the user's choice, and the addresses of the resulting lists. The
+/// server defines filters and sort fields for each view type of the section. A choice does not load the list again:
+/// that is up to the receivers of `filtersChosen` and `sortFieldChosen`. Main thread only.
 class MediaFiltersDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -36,20 +36,20 @@ public:
     using SortFields = ObservableCollection<SortFieldDataSource>;
     using Value = std::shared_ptr<MediaFilterValueDataSource>;
 
-    /// The section; before anything else.
+    /// Sets the section. Has to be called before anything else.
     void SetItem(std::shared_ptr<TavuNet::TavuItem> section) { item_ = std::move(section); }
     MediaFiltersState SaveState() const;
     void RestoreState(const MediaFiltersState& state);
 
-    /// Fetches what there is to choose, with nothing chosen but the order that belongs to such a list. A newer call
-    /// ends the one before with a cancellation; a failed one changes nothing.
+    /// Loads the filters and sort fields for a view type. Afterwards no filter is active, and the list has the default
+    /// order of the view type. A newer call cancels the one before; a failed call changes nothing.
     Async::Task<> LoadFiltersAndSortsAsync(LibraryViewType viewType, TavuNet::MetadataType metadataType);
-    /// The call ends with a cancellation.
+    /// Cancels `LoadFiltersAndSortsAsync`.
     void StopLoading() { load_.End(); }
-    /// The same, and nobody wants the values of the filters either.
+    /// Cancels `LoadFiltersAndSortsAsync` and the loading of the filters' values.
     void GiveUp();
-    /// Only the whole list has filters. The one for the copies on this device counts in others, too, and it can be
-    /// switched off there.
+    /// Adds the filter "Synced" if it is missing. The server defines filters only for the view type `All`, but "Synced"
+    /// applies to the other view types as well, and the user must be able to switch it off there.
     void OfferSyncedFilter();
 
     const Filters& AllFilters() const { return *filters_; }
@@ -57,54 +57,56 @@ public:
     std::vector<Value> GetEnabledFilters() const;
     bool HasEnabledFilters() const { return !GetEnabledFilters().empty(); }
     bool IsUnwatchedFilterEnabled() const;
-    /// Only the copies on this device. No other filter and no sort counts meanwhile: they come as a whole.
+    /// Whether only the copies on this device are listed. Other filters and the sort field have no effect then, because
+    /// that list is always complete.
     bool IsSyncFilterEnabled() const;
     /// "Drama, Unwatched"; empty when nothing is chosen.
     QString EnabledFilterTitles() const;
-    /// The first with this parameter ("genre"); null when there is none.
+    /// The first filter with this query parameter ("genre"); null when there is none.
     std::shared_ptr<MediaFilterDataSource> FindFilter(const QString& filter) const;
-    /// Of all filters.
+    /// Clears the chosen values of all filters.
     void RemoveFilters();
 
     ListModel* SortFieldList() const { return sortFields_.get(); }
-    /// Null when the server offers none.
+    /// The chosen sort field; null when the server offers none.
     std::shared_ptr<SortFieldDataSource> SortField() const;
     void SetSortField(const SortFieldDataSource& field);
 
-    // What the user does, which is told by `filtersChosen` and `sortFieldChosen`.
+    // Actions of the user. They emit `filtersChosen` or `sortFieldChosen`.
 
     Q_INVOKABLE void ToggleValue(Tavu::MediaFilterValueDataSource* value);
-    /// One that is on or off.
+    /// Switches a boolean filter on or off.
     Q_INVOKABLE void ToggleFilter(Tavu::MediaFilterDataSource* filter);
     Q_INVOKABLE void ClearFilter(Tavu::MediaFilterDataSource* filter);
-    /// The one that is chosen already turns round.
+    /// Reverses the order if `field` is chosen already.
     Q_INVOKABLE void ChooseSortField(Tavu::SortFieldDataSource* field);
 
-    // The choice as it is kept for the next visit.
+    // The choice as text, as it is saved for the next visit.
 
     /// "genre::12|unwatched::1"; empty when nothing is chosen.
     QString EnabledFilterFields() const;
-    /// The copies on this device are among what is chosen there.
+    /// Whether the filter "Synced" is among the chosen ones in `fields`.
     static bool HasSyncedFilter(const QString& fields) { return fields.split('|').contains("::1"); }
-    /// Chooses exactly these, without those that the server has no more.
+    /// Chooses exactly the values in `fields`, except those that the server no longer has.
     Async::Task<> SetEnabledFilterFieldsAsync(QString fields);
     /// "titleSort|True"; empty without a sort.
     QString SortFieldText() const;
-    /// Leaves everything as it is when the server has no such sort.
+    /// Changes nothing when the server has no such sort field.
     void SetSortFieldText(const QString& text);
 
-    // The addresses.
+    // Addresses of the lists.
 
-    /// Where the server lists the section in this form, as it is filtered and sorted. `folderName` is another list
-    /// below the section, of the same items: "firstCharacter".
+    /// The address of the section's list for this view type, with filters and sort field. `folderName` is the name of
+    /// another list below the section that is about the same items: "firstCharacter".
     QString GetLibraryItemAddress(LibraryViewType viewType, TavuNet::MetadataType metadataType,
                                   const QString& folderName = {}) const;
-    /// Small servers have a list for each value of a filter instead. What is in a list of every group is shown; without
-    /// a choice that is what `address` lists.
+    /// Secondary servers take no filters in a query: they have a list for each value of a filter. Returns the addresses
+    /// of these lists, one group for each active filter. The section shows the items that are in at least one list of
+    /// every group. Without an active filter, `address` is the only one.
     std::vector<QStringList> GetFilterAddresses(const QString& address) const;
 
 signals:
-    // Time to load the list again, and to keep the choice for the next visit.
+    // The receiver loads the list again and saves the choice for the next visit.
 
     void filtersChosen();
     void sortFieldChosen();

@@ -6,11 +6,13 @@
 
 namespace Tavu {
 
-/// Counts how long people look around among photos, as players count how long they play. For the usage metrics.
+/// Measures how long the user looks at photos, for the usage metrics. Players measure their playback time in the same
+/// way.
 class PhotoViewingTime {
 public:
     void Start() { since_ = Async::Clock::Current().Uptime(); }
-    /// Notes down the time since the last call, for the case that there is no other.
+    /// Adds the time since the last call to the saved totals. Called in between as well, because the program may end
+    /// without `Stop`.
     void Save();
     void Stop() {
         Save();
@@ -18,7 +20,7 @@ public:
     }
 
 private:
-    std::optional<std::chrono::milliseconds> since_;  ///< by the clock's `Uptime`; none while nobody looks
+    std::optional<std::chrono::milliseconds> since_;  ///< by the clock's `Uptime`; none while no photos are shown
 };
 
 }  // namespace Tavu

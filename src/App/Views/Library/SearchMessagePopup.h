@@ -8,14 +8,14 @@ namespace Tavu {
 
 enum class SearchMessagePopupOutcome { Cancel = 0, Search = 1 };
 
-/// Asks what to look for in a directory that can be searched, as channels have them, until something is found.
+/// Asks for a search text for a directory that can be searched, as in channels. Stays open until a search has results.
 class SearchMessagePopup : public ModalDialog<SearchMessagePopupOutcome> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QString title READ Title CONSTANT)
     Q_PROPERTY(QString prompt READ Prompt CONSTANT)
     Q_PROPERTY(bool isSearching READ IsSearching NOTIFY changed)
-    /// Why there is nothing to show; empty while there is nothing to say.
+    /// Why the last search has no result; empty when there is no error.
     Q_PROPERTY(QString errorText READ ErrorText NOTIFY changed)
 
 public:
@@ -30,14 +30,14 @@ public:
     bool IsSearching() const { return isSearching_; }
     const QString& ErrorText() const { return errorText_; }
 
-    /// Where to look, with what was looked for last in its address.
+    /// The directory to search. Its address contains the last search text.
     const std::shared_ptr<TavuNet::TavuItem>& Item() const { return item_; }
-    /// What was found; null until then.
+    /// The results; null until a search has any.
     const Container& Result() const { return result_; }
 
-    /// In place of a search that is still under way. Does nothing without a text.
+    /// Cancels a search that is still running. Does nothing for an empty text.
     Q_INVOKABLE void Search(const QString& query);
-    /// The user is typing something else.
+    /// Removes the error while the user types another text.
     Q_INVOKABLE void ForgetError() { Show(isSearching_, {}); }
 
 signals:

@@ -6,7 +6,7 @@ PopupFrame {
 
     required property var popup
 
-    // What is typed next takes the place of what was not found.
+    // After a failed search the text is selected, so that typing replaces it.
     Connections { target: frame.popup; function onChanged() { if (frame.popup.errorText) query.selectAll() } }
 
     isBrief: true

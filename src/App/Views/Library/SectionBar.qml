@@ -2,8 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Above a section: its two sides, and how the list is filtered, sorted and listed. What finds no room beside the sides
-// gets a line of its own, which scrolls.
+// The bar above a section: tabs for Discover and Browse, and buttons for filters, sort field, view type and play queue.
+// When the buttons do not fit beside the tabs, they move to a second line, which scrolls.
 Item {
     id: bar
 
@@ -12,7 +12,7 @@ Item {
     readonly property bool isAtTabs: tabs.activeFocus
     readonly property bool hasTwoLines: tabs.visible && chips.visible && tabs.implicitWidth + row.width > width
 
-    readonly property int line: Theme.control + Theme.s1       // with room for the ring of the keyboard
+    readonly property int line: Theme.control + Theme.s1       // with room for the focus ring
 
     implicitHeight: hasTwoLines ? 2 * line : tabs.visible || chips.visible ? line : 0
 
@@ -36,7 +36,7 @@ Item {
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width
         visible: bar.dataSource.isInBrowseMode
-        onLastChanged: if (LayoutMirroring.enabled) jumpTo(last)   // people read it from there
+        onLastChanged: if (LayoutMirroring.enabled) jumpTo(last)   // right-to-left text starts at that end
 
         Row {
             id: row
@@ -55,7 +55,7 @@ Item {
                 id: viewType
                 objectName: "viewType"
                 flat: true
-                glyph: Theme.narrow ? "" : "grid-3x2-gap"      // so that one sees that there is another one
+                glyph: Theme.narrow ? "" : "grid-3x2-gap"      // narrower, so that a part of the next button is visible
                 endGlyph: "chevron-down"
                 text: bar.dataSource.viewType
                 visible: bar.dataSource.viewTypes.length > 1
@@ -67,7 +67,7 @@ Item {
                     x: viewType.mirrored ? 0 : viewType.width - width
                     y: viewType.height + Theme.s1
 
-                    // How much there is of the present one.
+                    // The number of items in the present view type.
                     InnerText {
                         enabled: false
                         leftPadding: Theme.s3

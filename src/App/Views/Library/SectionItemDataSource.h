@@ -4,16 +4,16 @@
 
 namespace Tavu {
 
-/// What the tiles of a section's list stand for.
+/// The kind of item that the tiles of a section's list show.
 enum class SectionTile {
-    Video,    ///< under its own name: a film, a clip, whatever is in a folder
-    Show,     ///< with its year
-    Episode,  ///< under the name and the poster of its show
+    Video,    ///< a film, a clip, or anything in a folder, with its own title
+    Show,     ///< a show, with its year
+    Episode,  ///< an episode, with title and poster of its show
     Music,    ///< an artist, an album, a track
-    Photo     ///< also an album of photos
+    Photo     ///< a photo or an album of photos
 };
 
-/// A tile in the list of a section. What the list is sorted by stands in its second line.
+/// A tile in the list of a section. Its second line shows the value by which the list is sorted.
 class SectionItemDataSource : public DetailedItemDataSourceBase {
     Q_OBJECT
     QML_ELEMENT
@@ -29,7 +29,7 @@ public:
 
 private:
     const SectionTile tile_;
-    const QString sortKey_;  ///< empty without one
+    const QString sortKey_;  ///< of the chosen sort field; empty without one
 };
 
 }  // namespace Tavu

@@ -50,7 +50,7 @@ const std::vector<SectionKind>& GetKinds() {
 
 }  // namespace
 
-bool ViewType::IsOnSmallServers() const {
+bool ViewType::IsOnSecondaryServers() const {
     switch (viewType) {
         case RecentlyViewed:
         case Folder: return false;

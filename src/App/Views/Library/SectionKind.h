@@ -7,36 +7,36 @@
 
 namespace Tavu {
 
-/// One of the forms in which a section can be listed: "All movies", "Recently added".
+/// One of the lists that the user can choose for a section: "All movies", "Recently added".
 struct ViewType {
     LibraryViewType viewType;
-    TavuNet::MetadataType metadataType;  ///< of what is listed; `Unknown` for folders and photos
+    TavuNet::MetadataType metadataType;  ///< of the listed items; `Unknown` for folders and photos
     SectionTile tile;
-    const char* name;  ///< the end of the key of its title
+    const char* name;  ///< the last part of the resource key of its title
 
     bool operator==(const ViewType& other) const {
         return viewType == other.viewType && metadataType == other.metadataType;
     }
-    /// Small servers have only some of them, and this device has the same of its copies.
-    bool IsOnSmallServers() const;
-    /// "All, Movie", for the log.
+    /// Whether secondary servers have this list. The copies on this device have the same lists.
+    bool IsOnSecondaryServers() const;
+    /// "All/Movie", for the log.
     QString ToString() const;
 };
 
-/// Everything in which the pages of films, shows, music and photos differ.
+/// Everything in which the section pages of films, shows, music and photos differ.
 struct SectionKind {
     TavuNet::TavuItemType libraryType;
     NavigationPage page;
-    const char* name;                 ///< in the keys of its texts
-    std::vector<ViewType> viewTypes;  ///< the first is the usual one
+    const char* name;                 ///< part of the resource keys of its texts
+    std::vector<ViewType> viewTypes;  ///< the first is the default
 
-    /// Of a section; that of films for anything else, and for null.
+    /// The kind of a section; that of films for null and for items that are no section.
     static const SectionKind& Of(const TavuNet::TavuItem* section);
 
     QString GetTitle(const ViewType& viewType) const;
-    /// "38 movies"; empty while nobody has counted.
+    /// "38 movies"; empty without a count.
     QString GetSubtitle(const ViewType& viewType, std::optional<int> count) const;
-    /// What belongs into such a section, for one that is empty.
+    /// Tells the user what to put into such a section. Shown when it is empty.
     QString GetEmptyText() const;
 };
 

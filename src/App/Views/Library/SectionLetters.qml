@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The letters of a long list, over it: each leads to the first item that begins with it.
+// An overlay with the letters of a long list. Each letter leads to the first item that begins with it.
 KeyboardScroller {
     id: view
 
@@ -11,7 +11,7 @@ KeyboardScroller {
 
     signal chosen(letter: string)
 
-    // At the letter where people are.
+    // Moves the keyboard focus to `letter`.
     function takeKeyboard(letter: string) {
         buttons.itemAt(Math.max(0, letters.indexOf(letter))).forceActiveFocus(Qt.OtherFocusReason)
     }
@@ -45,7 +45,7 @@ KeyboardScroller {
                     font: Theme.narrow ? Theme.headline : Theme.display
                     color: Theme.text
                     horizontalAlignment: Text.AlignHCenter
-                    elide: Text.ElideRight                         // a server may send more than a letter
+                    elide: Text.ElideRight                         // servers may send whole words as letters
                     verticalAlignment: Text.AlignVCenter
                 }
                 onClicked: view.chosen(modelData)

@@ -8,8 +8,8 @@ class TavuItem;
 
 namespace Tavu {
 
-/// What the user chose in a section the last time. It is kept with the section's server, so that the next visit begins
-/// where this one ends. Main thread only.
+/// What the user chose in a section the last time, such as view type and filters. It is saved in the properties of the
+/// section's server and restored at the next visit. Main thread only.
 class SectionMemory {
 public:
     static constexpr char ViewType[] = "ViewType";
@@ -18,12 +18,12 @@ public:
     static constexpr char EnabledFilterFields[] = "EnabledFilterFields";
     static constexpr char ActivePivotName[] = "ActivePivotName";
 
-    /// Remembers nothing for a section whose server nobody knows.
+    /// Saves nothing for a section whose server is unknown.
     explicit SectionMemory(const TavuNet::TavuItem& section);
 
-    /// Empty when there is nothing.
+    /// Empty when nothing is saved.
     QString Get(const char* name) const;
-    /// An empty value forgets it.
+    /// An empty value deletes the saved one.
     void Set(std::initializer_list<std::pair<const char*, QString>> values) const;
 
 private:

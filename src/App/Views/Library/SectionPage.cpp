@@ -77,27 +77,28 @@ void SectionPage::RegisterPageScope(Async::Scope& scope) {
     offer();
 }
 
-/// The pages that the user opened from this one are marked in the menu by its section, before he comes back to it.
+/// Marks the section in the menu after a restart. The page on show may be one that was opened from this one and belongs
+/// to the same section.
 bool SectionPage::RestoreState(const SavedDictionary& state) {
     if (!IncrementalLoadingPage::RestoreState(state)) return false;
     Wishes().SetSection(DataSource().Item());
     return true;
 }
 
-/// There is nothing to come back to.
+/// Goes back once more: the section has no items left.
 Async::Task<> SectionPage::SkipEmptySectionAsync(std::stop_token) {
     co_await Async::Enter{Async::Home::Current()};
     if (IsInPage()) GoBack();
 }
 
-// The way through a long list.
+// Navigation in a long list.
 
 void SectionPage::GoToLetter(const QString& letter) {
     const int row = DataSource().GetRowByLetter(letter);
     if (row < 0 || !DataSource().IsInBrowseMode()) return;
     SetZoomedOut(false);
-    emit rowWanted(row);
-    // A remote control has to go on from there.
+    emit scrollToRowRequested(row);
+    // With a remote control, the user continues at the focused item.
     if (Preferences::Current()->RemoteControlFriendlyInterface()) FocusItem(DataSource().ItemList()->ObjectAt(row));
 }
 
@@ -119,7 +120,7 @@ bool SectionPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     return true;
 }
 
-// What people do with what they see.
+// Actions of the user.
 
 void SectionPage::Open(BindableBase* tile) {
     const auto item = ItemOf(tile);
@@ -130,7 +131,7 @@ void SectionPage::Open(BindableBase* tile) {
     else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, item));
 }
 
-/// All of what is listed, from this one on.
+/// Plays the whole list, beginning with this item.
 Async::Task<> SectionPage::PlayListAsync(BindableBase* tile, MediaType type) {
     SetSelectedItem(tile);
     co_await PlayNewPlayQueueAsync(
@@ -167,7 +168,7 @@ void SectionPage::Scan() {
     LogExceptionIfFaulted(ScanAsync(PageScope().Token()));
 }
 
-/// The server begins to look for new files, and nobody waits for the end of that.
+/// Asks the server to look for new files. Its answer comes when the scan begins, not when it ends.
 Async::Task<> SectionPage::ScanAsync(std::stop_token visit) {
     const auto& section = DataSource().Item();
     QString failure;

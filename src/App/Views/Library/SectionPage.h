@@ -25,20 +25,20 @@ public:
     std::optional<NavigationPage> Kind() const override { return DataSource().Kind().page; }
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
 
-    /// The letters lie over the list, to lead through it.
+    /// Whether the letters for jumping through the list are shown over it.
     bool IsZoomedOut() const { return isZoomedOut_; }
     void SetZoomedOut(bool isZoomedOut) { SetProperty(isZoomedOut_, isZoomedOut, &SectionPage::isZoomedOutChanged); }
-    /// To the first item with this letter.
+    /// Scrolls to the first item with this letter.
     Q_INVOKABLE void GoToLetter(const QString& letter);
 
-    /// A tile of the list.
+    /// Opens or plays an item of the list.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
-    /// One of the server's rows.
+    /// Opens or plays an item of one of the server's hubs.
     Q_INVOKABLE void OpenFromHub(Tavu::BindableBase* tile);
-    /// Goes on with it.
+    /// Plays a video, from where the user left off.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     Q_INVOKABLE void SelectViewType(const QString& title);
-    /// At the button which is there in the window.
+    /// `button` is the rectangle of the button, in window coordinates.
     Q_INVOKABLE void OpenFilters(const QRectF& button);
 
     void OnNavigatedTo(NavigationMode mode) override;
@@ -49,8 +49,8 @@ public:
 
 signals:
     void isZoomedOutChanged();
-    /// The list is to begin with this row.
-    void rowWanted(int row);
+    /// The view has to scroll until this row is at the top.
+    void scrollToRowRequested(int row);
 
 protected:
     void RegisterPageScope(Async::Scope& scope) override;

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// A section of a library: the server's own rows under Discover, everything in it under Browse.
+// A section of a library: the server's hubs under Discover, the list of all items under Browse.
 FocusScope {
     id: section
 
@@ -11,7 +11,7 @@ FocusScope {
     readonly property bool isBusy: page.wishes.progressBar.isBusy
     readonly property bool isBlank: dataSource.isInBrowseMode ? !wall.model?.count : !dataSource.hubs.count
 
-    // The side on show takes the keyboard, though not from the tab that an arrow key chose.
+    // The visible side takes the focus, except when the user is choosing the tab with the arrow keys.
     readonly property Item side: dataSource.isInBrowseMode ? wall : discover
     onSideChanged: if (!bar.isAtTabs || !Theme.keyboardInUse) side.focus = true
 
@@ -110,12 +110,12 @@ FocusScope {
     }
     Connections {
         target: section.page
-        function onRowWanted(row: int): void {
+        function onScrollToRowRequested(row: int): void {
             wall.showRow(row)
-            wall.currentTile()?.forceActiveFocus(Qt.OtherFocusReason)   // the keyboard may still be on the tab
+            wall.currentTile()?.forceActiveFocus(Qt.OtherFocusReason)   // the focus may still be on the tab
         }
     }
-    // Another list begins at its beginning.
+    // A new list is shown from its beginning.
     Connections {
         target: section.dataSource
         function onItemsChanged(): void { wall.jumpTo(wall.first) }

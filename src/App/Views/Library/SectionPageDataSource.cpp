@@ -37,7 +37,7 @@ int TotalOf(const TavuContainer& container) {
     return container.Get<std::optional<int>>("totalSize").value_or(int(container.Children().size()));
 }
 
-/// What was searched for; null when the page was opened without that.
+/// The filter value that led to this page, such as a genre in the search results; null for none.
 const NavigationParamsFilterContext* GetFilterContext(const NavigationParameter& parameter) {
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
     const auto* context = more ? std::any_cast<NavigationParamsFilterContext>(&more->additionalContext) : nullptr;
@@ -74,7 +74,7 @@ void SectionPageDataSource::OnPropertiesChanged() {
     playQueue_->OnPropertiesChanged();
 }
 
-// What is kept over a restart.
+// The state that is restored after a restart.
 
 SectionPageState SectionPageDataSource::SaveState() const {
     constexpr int mostSavedItems = 200;
@@ -97,7 +97,7 @@ SectionPageState SectionPageDataSource::SaveState() const {
             items.push_back(shown->Item());
         }
         TavuContainer first(*container, std::move(items));
-        first.Set("totalSize", totalLibraryItems_);  // else the list would seem to end with them
+        first.Set("totalSize", totalLibraryItems_);  // or the list would seem to end after the saved items
         state.items = ToState(first);
         state.totalLibraryItems = totalLibraryItems_;
         state.letters = jumpList_.letters;
@@ -111,14 +111,14 @@ bool SectionPageDataSource::RestoreState(const State& state) {
     SetSection(std::move(section));
     if (state.viewType >= 0 && state.viewType < std::ssize(Kind().viewTypes)) view_ = state.viewType;
     mediaFilters_->RestoreState(state.mediaFilters);
-    // With the copies alone the server may not have been there to say what else there is to choose.
+    // While only copies were listed, the server may have been unavailable and its filters not loaded.
     filteredView_ = mediaFilters_->IsSyncFilterEnabled() ? -1 : view_;
     activePivot_ = state.activePivot;
     hubContainer_ = TavuHubClient::Restore(state.hubs);
     if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
     const QString address = WantedAddress();
     if (mediaFilters_->IsSyncFilterEnabled()) {
-        ShowList(address, MakeList(address));  // reads itself when somebody sees it
+        ShowList(address, MakeList(address));  // the list loads its items as soon as it is visible
     } else if (const auto items = ToContainer(state.items)) {
         const auto list = MakeWindowedList(address);
         list->Restore(state.totalLibraryItems, items);
@@ -142,7 +142,7 @@ void SectionPageDataSource::OnNavigatedFrom(NavigationMode mode) {
     if (LibraryType() == TavuItemType::PhotoSection && mode == NavigationMode::Back) EndPlaybackSession(section_.get());
 }
 
-// The section, and what people see of it.
+// The section, and how its items are shown.
 
 void SectionPageDataSource::SetSection(std::shared_ptr<TavuItem> section) {
     section_ = std::move(section);
@@ -178,7 +178,7 @@ std::optional<SyncableContent> SectionPageDataSource::Syncable() const {
     if (!section_ || !IsInBrowseMode()) return std::nullopt;
     const QString address = WantedAddress();
     QueryStringBuilder query = ParseQueryString(address);
-    query.Delete("excludeFields");  // the copies are complete
+    query.Delete("excludeFields");  // copies have all fields
     const QString filters = mediaFilters_->EnabledFilterTitles();
     return SyncableContent{.item = section_,
                            .path = StripQueryString(address) + query.ToString(),
@@ -200,7 +200,7 @@ SectionPageDataSource::TileShape SectionPageDataSource::ShapeOfView() const {
     }
 }
 
-/// Texts under the pictures.
+/// The number of text lines under each picture.
 int SectionPageDataSource::LinesOfView() const {
     const auto field = mediaFilters_->SortField();
     const bool isSortedByTitle = !field || field->Key() == "titleSort";
@@ -229,7 +229,7 @@ QString SectionPageDataSource::EmptyText() const {
 
 QString SectionPageDataSource::Glyph() const { return ToLibrarySectionIconGlyph(LibraryType()); }
 
-// The two sides.
+// The two tabs.
 
 void SectionPageDataSource::SetActivePivot(LibraryPivot pivot) {
     if (!AreHubsSupported()) pivot = LibraryPivot::Browse;
@@ -265,7 +265,7 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
 bool SectionPageDataSource::IsAvailable(const Tavu::ViewType& viewType) const {
     const bool isRestricted =
         mediaFilters_->IsSyncFilterEnabled() || (section_ && TavuClient::FromItem(*section_)->IsSecondaryServer());
-    return !isRestricted || viewType.IsOnSmallServers();
+    return !isRestricted || viewType.IsOnSecondaryServers();
 }
 
 QStringList SectionPageDataSource::AvailableViewTypes() const {
@@ -315,7 +315,7 @@ Async::Task<> SectionPageDataSource::RefreshStateAsync(std::stop_token token) {
     co_await hubs;
 }
 
-/// As the user left it.
+/// Restores view type and tab of the last visit.
 void SectionPageDataSource::RestoreChoice() {
     const SectionMemory memory(*section_);
     const auto viewType = ParseEnum<LibraryViewType>(memory.Get(SectionMemory::ViewType).toStdString());
@@ -332,10 +332,10 @@ void SectionPageDataSource::RestoreChoice() {
     OnPropertiesChanged();
 }
 
-/// Each side waits for its own answers only.
+/// Hubs and list are requested at the same time.
 Async::Task<> SectionPageDataSource::LoadSectionAsync(NavigationParameter parameter, std::stop_token token) {
     const auto hubs = RetrieveSectionHubsAsync(token);
-    // Who chooses another view type meanwhile sees that.
+    // Choosing another view type cancels this load. The page goes on with the new one.
     co_await AwaitAndIgnoreCancellation(LoadViewTypeAsync(parameter, run_.Begin()));
     co_await hubs;
 }
@@ -355,30 +355,33 @@ Async::Task<> SectionPageDataSource::TryLoadViewTypeAsync(std::stop_token run) {
     emit loadedOutOfBand();
 }
 
-/// What there is to choose for this form of the list, with the present choice or that of the last visit; then the list.
+/// Loads the filters and sort fields of the view type, restores the present choice or that of the last visit, and loads
+/// the list.
 Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run) {
     OnPropertiesChanged();
     const SectionMemory memory(*section_);
     const QString lastChoice = memory.Get(SectionMemory::EnabledFilterFields);
     const QString filterFields = filteredView_ == view_ ? mediaFilters_->EnabledFilterFields() : lastChoice;
-    const bool isSynced = View().IsOnSmallServers() && MediaFiltersDataSource::HasSyncedFilter(filterFields) &&
+    const bool isSynced = View().IsOnSecondaryServers() && MediaFiltersDataSource::HasSyncedFilter(filterFields) &&
                           !GetFilterContext(parameter);
     {
         ++filterLoads_;
         const auto end = qScopeGuard([this] { --filterLoads_; });
-        // They belong to this object, which this run keeps until they have ended.
+        // When the page closes, these requests have to be cancelled: this coroutine waits for them and keeps the page's
+        // data alive meanwhile.
         const std::stop_callback giveUp(Token(), [this] { mediaFilters_->GiveUp(); });
         co_await LoadFiltersAsync(isSynced, run);
         if (isSynced) mediaFilters_->OfferSyncedFilter();
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
-        const QString choice = memory.Get(SectionMemory::EnabledFilterFields);  // the user may have made one meanwhile
+        const QString choice = memory.Get(SectionMemory::EnabledFilterFields);  // may have changed meanwhile
         co_await mediaFilters_->SetEnabledFilterFieldsAsync(choice == lastChoice ? filterFields : choice);
         co_await ApplySelectedFiltersFromParameterAsync(parameter);
     }
     co_await LoadListAsync(run);
 }
 
-/// The copies on this device are listed without the server, too, and nobody waits long for one that is away.
+/// Loads the filters. While only the copies on this device are listed, the server is not necessary, so an unavailable
+/// one delays the list by a few seconds at most.
 Async::Task<> SectionPageDataSource::LoadFiltersAsync(bool isSynced, std::stop_token run) {
     constexpr std::chrono::seconds patience{5};
     const auto filters = mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
@@ -392,11 +395,11 @@ Async::Task<> SectionPageDataSource::LoadFiltersAsync(bool isSynced, std::stop_t
         filteredView_ = view_;
     } catch (const std::exception&) {
         if (!isSynced || run.stop_requested()) throw;
-        filteredView_ = -1;  // whoever wants to see more than the copies asks the server again
+        filteredView_ = -1;  // switching "Synced" off loads the filters again
     }
 }
 
-/// These take the place of the user's own choice for this visit.
+/// Filters from a search result replace the user's own choice for this visit, without being saved.
 Async::Task<> SectionPageDataSource::ApplySelectedFiltersFromParameterAsync(NavigationParameter parameter) {
     const auto* context = GetFilterContext(parameter);
     const auto filter = context ? mediaFilters_->FindFilter(context->filterName) : nullptr;
@@ -411,11 +414,11 @@ void SectionPageDataSource::LoadNewList() {
     LogExceptionIfFaulted(LoadChosenAsync());
 }
 
-/// The list as it is chosen now.
+/// Loads the list for the present choice.
 Async::Task<> SectionPageDataSource::LoadChosenAsync() {
-    if (filterLoads_ > 0) co_return;  // it comes after them
+    if (filterLoads_ > 0) co_return;  // the list is loaded after the filters
     if (filteredView_ != view_) co_return co_await TryLoadViewTypeAsync(run_.Begin());
-    if (IsListCurrent() && !isListStale_) co_return OnPropertiesChanged();  // its letters may still be on their way
+    if (IsListCurrent() && !isListStale_) co_return OnPropertiesChanged();  // a new run would cancel its letters
     co_await AwaitAndIgnoreCancellation(LoadListAsync(run_.Begin()));
 }
 
@@ -423,7 +426,7 @@ bool SectionPageDataSource::IsListCurrent() const {
     return List() && List()->Count() > 0 && shownAddress_ == WantedAddress();
 }
 
-/// What is shown stays until there is something else.
+/// The old list stays visible until the new one is loaded.
 Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     OnPropertiesChanged();
     if (!IsInBrowseMode()) co_return;
@@ -448,7 +451,8 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     Trace().Verbose("Finished applying filters...");
 }
 
-/// Everybody stays where he is. What was chosen may have moved to another row.
+/// Loads the visible list again and keeps the scroll position. The selection is cleared, because its items may have
+/// moved to other rows.
 Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     playQueue_->Selection().Clear();
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
@@ -461,7 +465,8 @@ Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     SetLetters(co_await letters);
 }
 
-/// A small server has another list for each filter. Those lists come as a whole, to find what they have in common.
+/// Whether the list is the intersection of several lists. A secondary server has a separate list for each filter value,
+/// and these have to be loaded completely.
 bool SectionPageDataSource::IsIntersection(const QString& address) const {
     const auto client = TavuClient::FromItem(*section_);
     return client && client->IsSecondaryServer() &&
@@ -502,7 +507,7 @@ SectionPageDataSource::RowFactory SectionPageDataSource::MakeRowFactory() const 
 
 void SectionPageDataSource::ShowList(const QString& address, std::shared_ptr<FetchedList> list) {
     shownAddress_ = address;
-    listLook_ = {.shape = ShapeOfView(), .lines = LinesOfView()};
+    listLayout_ = {.shape = ShapeOfView(), .lines = LinesOfView()};
     jumpList_ = {};
     connect(list.get(), &FetchedList::containerAvailable, this, &SectionPageDataSource::OnContainerAvailable);
     SetItemList(list);
@@ -534,7 +539,7 @@ Async::Task<> SectionPageDataSource::RetryLastIncrementalLoad(std::stop_token to
     return IncrementalLoadingDataSource::RetryLastIncrementalLoad(token);
 }
 
-// What happens to items, here or elsewhere in the application.
+// Changes to items, on this page or elsewhere in the application.
 
 std::vector<ListModel*> SectionPageDataSource::ItemLists() const {
     auto lists = TileLists(*hubs_);
@@ -544,7 +549,7 @@ std::vector<ListModel*> SectionPageDataSource::ItemLists() const {
 
 void SectionPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     hasPlayed_ = true;
-    isListStale_ = isListStale_ || shownAddress_.contains("unwatched");  // what was seen does not belong there
+    isListStale_ = isListStale_ || shownAddress_.contains("unwatched");  // watched items have to disappear from it
     IncrementalLoadingDataSource::OnItemWatched(item, viewCount);
 }
 
@@ -554,7 +559,7 @@ void SectionPageDataSource::OnItemViewed(const EventManager::Item& item, std::ch
 }
 
 void SectionPageDataSource::OnItemDeleted(const EventManager::Item& item) {
-    if (IsAbout(*item)) return;  // nobody comes here any more
+    if (IsAbout(*item)) return;  // the section itself was deleted, and this page is closed
     const int row = List() ? GetMatchingRow(*List(), *item) : -1;
     if (row >= 0) {
         jumpList_.RemoveRow(row);
@@ -562,7 +567,7 @@ void SectionPageDataSource::OnItemDeleted(const EventManager::Item& item) {
     }
     const int rest = List() ? List()->Count() - int(row >= 0) : 0;
     RemoveFromLists(*item);
-    // Its parts have gone, too, or the show that it was the last one of.
+    // Deleting a folder deletes its items, and deleting the last episode deletes the show: other rows may be gone, too.
     if (item->IsDirectory() || (List() && List()->Count() != rest)) RefreshLater();
     OnPropertiesChanged();
 }

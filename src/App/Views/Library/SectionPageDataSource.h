@@ -17,28 +17,29 @@ namespace Tavu {
 
 class WindowedItems;
 
-/// The two sides of a section.
+/// The two tabs of a section.
 enum class LibraryPivot {
     Invalid = 0,
-    Discover = 1,  ///< rows that the server has put together
-    Browse = 2     ///< everything in it
+    Discover = 1,  ///< the server's hubs
+    Browse = 2     ///< the list of all items
 };
 
 struct SectionPageState : PageDataSourceState {
     LibraryPivot activePivot = LibraryPivot::Invalid;
     TavuNet::TavuContainerState hubs;
-    TavuNet::TavuContainerState items;  ///< the first ones
+    TavuNet::TavuContainerState items;  ///< the first items of the list
     std::vector<JumpListMapItem> letters;
     MediaFiltersState mediaFilters;
     TavuNet::TavuItemState section;
     int totalLibraryItems = 0;
-    int viewType = 0;  ///< its place in the kind's list
+    int viewType = 0;  ///< an index in `SectionKind::viewTypes`
 
     void Members(TavuNet::Saved& saved);
 };
 
-/// One section of a library: what its server recommends of it, and everything in it, in the form, order and choice that
-/// the user wants. All of that is kept for the next visit. The newest wish wins, however slow the server is.
+/// One section of a library: the hubs that its server recommends, and the list of its items with the view type, sort
+/// field and filters that the user has chosen. The choice is saved for the next visit. A new choice cancels requests
+/// for the one before, so a slow server cannot bring back an old list.
 class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qmllint finds no base without its namespace
                               public IPlayQueueableDataSource {
     Q_OBJECT
@@ -66,7 +67,7 @@ class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qml
     Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
 
 public:
-    /// Of the pictures in the list: 2:3, 16:9, 1:1.
+    /// The aspect ratio of the pictures in the list: 2:3, 16:9, 1:1.
     enum class TileShape { Poster, Scene, Cover };
     Q_ENUM(TileShape)
 
@@ -82,31 +83,31 @@ public:
     const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return section_; }
     TavuNet::TavuItemType LibraryType() const override { return Kind().libraryType; }
     const SectionKind& Kind() const { return SectionKind::Of(section_.get()); }
-    /// What the server has answered last of what is on show; null before that.
+    /// The server's last answer for the visible tab; null before the first.
     std::shared_ptr<TavuNet::TavuContainer> Container() const override;
 
     LibraryPivot ActivePivot() const { return activePivot_; }
     void SetActivePivot(LibraryPivot pivot);
     bool IsInBrowseMode() const { return activePivot_ == LibraryPivot::Browse; }
     bool AreHubsSupported() const;
-    /// There is nothing to show on this side of the section.
+    /// The visible tab is loaded and has no items.
     bool IsEmpty() const { return IsInBrowseMode() ? HasNoItems() : HasNoHubs(); }
 
     LibraryViewType ViewType() const override { return View().viewType; }
     TavuNet::MetadataType MetadataType() const { return View().metadataType; }
-    /// By its title, as `viewTypes` has it.
+    /// `title` is one of `viewTypes`.
     Q_INVOKABLE void SelectViewType(const QString& title);
 
     const std::shared_ptr<MediaFiltersDataSource>& MediaFilters() const { return mediaFilters_; }
     bool IsUnwatchedFilterEnabled() const override { return mediaFilters_->IsUnwatchedFilterEnabled(); }
 
-    /// Of the first item with this letter; -1 when there is none, or the list has no letters.
+    /// The row of the first item with this letter; -1 when there is none, or the list has no letters.
     int GetRowByLetter(const QString& letter) const { return HasLetters() ? jumpList_.GetRowByLetter(letter) : -1; }
-    /// Of the item in this row; empty without letters.
+    /// The letter of the item in this row; empty when the list has no letters.
     Q_INVOKABLE QString GetLetter(int row) const { return HasLetters() ? jumpList_.GetLetter(row) : QString(); }
-    /// "38 movies"; empty while nobody has counted.
+    /// "38 movies"; empty until the list is loaded.
     QString Subtitle() const;
-    /// The list, as it is filtered and sorted; none on the other side of the section.
+    /// The filtered and sorted list, to be copied to this device; none while the hubs are shown.
     std::optional<SyncableContent> Syncable() const;
 
     void OnPageLoading(const NavigationParameter& parameter) override;
@@ -135,7 +136,7 @@ private:
     void RestoreChoice();
 
     Async::Task<> LoadSectionAsync(NavigationParameter parameter, std::stop_token token);
-    /// Tells the page how it goes.
+    /// Shows progress and failure on the page, for loads that do not come from navigation.
     Async::Task<> TryLoadViewTypeAsync(std::stop_token run);
     Async::Task<> LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run);
     Async::Task<> LoadFiltersAsync(bool isSynced, std::stop_token run);
@@ -143,7 +144,7 @@ private:
     void LoadNewList();
     Async::Task<> LoadChosenAsync();
     Async::Task<> LoadListAsync(std::stop_token run);
-    /// Of the list that the user has chosen by its form and its filters.
+    /// The address of the list for the chosen view type, filters and sort field.
     QString WantedAddress() const { return mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType()); }
     bool IsListCurrent() const;
     Async::Task<> RefreshListAsync(std::stop_token run);
@@ -172,18 +173,18 @@ private:
         return IsInBrowseMode() ? List() && List()->HasGivenUp() && !List()->Count() : haveHubsFailed_;
     }
     void SetBrowseMode(bool isBrowsing) { SetActivePivot(isBrowsing ? LibraryPivot::Browse : LibraryPivot::Discover); }
-    /// Some lists are what they are by their order.
+    /// False for lists that are defined by their order, such as "Recently added".
     bool CanSort() const;
-    /// Photos are looked at, not queued.
+    /// Photos have no play queue.
     bool CanHavePlayQueue() const { return LibraryType() != TavuNet::TavuItemType::PhotoSection; }
     QStringList AvailableViewTypes() const;
     QString ViewTypeTitle() const { return Kind().GetTitle(View()); }
     bool IsViewTypeButtonChecked() const { return view_ > 0; }
     TileShape ShapeOfView() const;
     int LinesOfView() const;
-    TileShape GetTileShape() const { return listLook_ ? listLook_->shape : ShapeOfView(); }
-    int TileLines() const { return listLook_ ? listLook_->lines : LinesOfView(); }
-    /// What belongs there.
+    TileShape GetTileShape() const { return listLayout_ ? listLayout_->shape : ShapeOfView(); }
+    int TileLines() const { return listLayout_ ? listLayout_->lines : LinesOfView(); }
+    /// Shown instead of an empty list.
     QString EmptyText() const;
     QString Glyph() const;
 
@@ -191,30 +192,30 @@ private:
     LibraryPivot activePivot_ = LibraryPivot::Invalid;
 
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
-    std::shared_ptr<TavuNet::TavuContainer> hubContainer_;  ///< null before the first answer
+    std::shared_ptr<TavuNet::TavuContainer> hubContainer_;  ///< null before the hubs are loaded
     bool haveHubsFailed_ = false;
-    bool hasPlayed_ = false;  ///< since the hubs came: what to watch next is something else by now
+    bool hasPlayed_ = false;  ///< since the hubs were loaded, so their suggestions are outdated
 
-    int view_ = 0;  ///< the place of the present view type in the kind's list
+    int view_ = 0;  ///< index of the present view type in `SectionKind::viewTypes`
     const std::shared_ptr<MediaFiltersDataSource> mediaFilters_ = Async::Make<MediaFiltersDataSource>();
-    int filteredView_ = -1;  ///< the one for which they are here
-    int filterLoads_ = 0;    ///< under way
+    int filteredView_ = -1;  ///< the `view_` whose filters are loaded in `mediaFilters_`; -1 for none
+    int filterLoads_ = 0;    ///< the number of running calls that load filters
 
     const std::shared_ptr<PlayQueueableDataSource> playQueue_ = Async::Make<PlayQueueableDataSource>(*this, "grid");
 
-    struct Look {
+    struct TileLayout {
         TileShape shape;
         int lines;
     };
 
-    QString shownAddress_;          ///< of the list on show; empty when another one has to take its place
-    std::optional<Look> listLook_;  ///< its own, until the next list is there
-    bool isListStale_ = false;      ///< it is to be fetched again
+    QString shownAddress_;                  ///< address of the visible list; empty when it has to be replaced
+    std::optional<TileLayout> listLayout_;  ///< of the visible list, while that of another view type is loading
+    bool isListStale_ = false;              ///< the visible list has to be loaded again
     int totalLibraryItems_ = 0;
     JumpList jumpList_;
-    QStringList letters_;                ///< those that are offered
-    QSet<QString> unwindowedAddresses_;  ///< of lists that the server does not send in the windows it is asked for
-    PhotoViewingTime photoTime_;         ///< runs in a section of photos
+    QStringList letters_;                ///< the letters on show; empty for a short list
+    QSet<QString> unwindowedAddresses_;  ///< lists whose server ignores the requested range of rows
+    PhotoViewingTime photoTime_;         ///< runs while a photo section is open
     Async::Latest run_{Token()};
 };
 

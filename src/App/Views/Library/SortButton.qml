@@ -2,7 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// By what a section is sorted. In its menu the present choice has an arrow, and turns round when it is chosen again.
+// Shows the sort field of a section and opens a menu of all sort fields. An arrow marks the present one; choosing it
+// again reverses the order.
 Chip {
     id: button
 

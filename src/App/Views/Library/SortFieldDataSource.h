@@ -27,7 +27,7 @@ struct SortFieldState {
     }
 };
 
-/// An order in which a section can be shown, as its server offers it. Main thread only.
+/// A field by which the server can sort a section, and the direction. Main thread only.
 class SortFieldDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -41,7 +41,7 @@ public:
     explicit SortFieldDataSource(SortFieldState state) : state_(std::move(state)) {}
     const SortFieldState& State() const { return state_; }
 
-    /// "titleSort": what the choice is saved by.
+    /// "titleSort". The saved choice refers to it.
     const QString& Key() const { return state_.key; }
     const QString& Title() const { return state_.title; }
 
@@ -50,12 +50,12 @@ public:
     bool IsAscending() const { return state_.isAscending; }
     void SetAscending(bool isAscending) { Set(state_.isAscending, isAscending); }
 
-    /// The one that the server itself begins with.
+    /// Whether the server sorts by this field unless it is told otherwise.
     bool IsDefault() const { return state_.isDefault; }
     bool DefaultIsAscending() const { return state_.defaultIsAscending; }
     bool IsDefaultWithDefaultOrientation() const { return IsDefault() && IsAscending() == DefaultIsAscending(); }
 
-    /// What the server is asked for, in the present direction. Escaped, as the server wrote it.
+    /// The value of the query parameter "sort" for the present direction, still percent-encoded.
     const QString& GetSortKey() const { return IsAscending() ? state_.ascendingKey : state_.descendingKey; }
 
     /// "Title (ascending)", for the log.

@@ -13,8 +13,8 @@ using namespace TavuNet;
 
 namespace {
 
-/// A music library comes with one list of what was added last, be it of artists or of albums. Who wants to see the
-/// others finds them here; empty for any other list.
+/// A copied music library has a single "recentlyAdded" list, which contains either artists or albums. For that list,
+/// this is the path of the complete list of the other type; empty for any other list.
 QString GetWholeListBeside(const QString& path, MetadataType type) {
     const QString list = StripQueryString(path);
     const bool isMusic = type == MetadataType::Artist || type == MetadataType::Album;

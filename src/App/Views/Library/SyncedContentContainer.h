@@ -4,10 +4,11 @@
 
 namespace Tavu {
 
-/// What lies on this device of a server's list. It comes in one piece, and is empty where nothing was taken along.
+/// The items of a server's list that were copied to this device. The list is read completely, and is empty when nothing
+/// was copied.
 class SyncedContentContainer : public Listing {
 public:
-    /// `originalPath` is where the server has the list, and `type` what is wanted of it.
+    /// `originalPath` is the path of the list on the server, `type` that of the items to list.
     SyncedContentContainer(QString serverId, QString originalPath, TavuNet::MetadataType type);
     Async::Task<Container> ReadAsync(int count, std::stop_token token) override;
 

@@ -29,7 +29,7 @@ protected:
     bool Shows(const QString& text) {
         return Eventually([&] { return IsShown(text); });
     }
-    /// What the filter offers, in its order.
+    /// The title of the value at this position of the filter's list.
     QString Value(const QString& filter, int place) const {
         return filters->FindFilter(filter)->CachedValues()[place]->Title();
     }
@@ -62,7 +62,7 @@ TEST_F(AdvancedFilteringPopupTest, FiltersWithEveryChoice) {
         return !IsShown(second) && !filters->FindFilter("year")->CachedValues().IsEmpty() && IsShown(Value("year", 0));
     }));
     Click(*Find("Clear Genre"));
-    EXPECT_EQ(choices, 3) << "once for all of them";
+    EXPECT_EQ(choices, 3) << "clearing two values loads the list only once";
     EXPECT_FALSE(filters->HasEnabledFilters());
 
     QTest::keyClick(window, Qt::Key_Down);

@@ -73,7 +73,7 @@ TEST_F(GenericContainerPageTest, GoesDeeperAndComesBackFromNothing) {
     EXPECT_TRUE(restored->RestoreState(state));
     EXPECT_TRUE(Eventually([&] { return restored->Items()->Count() == 3; }));
     EXPECT_EQ(restored->Title(), "Film club");
-    EXPECT_TRUE(server.Log("/channels/**").empty()) << "a restart needs no server for that";
+    EXPECT_TRUE(server.Log("/channels/**").empty()) << "the saved items are shown without a request";
 
     Press("New ones");
     ASSERT_TRUE(Shows("Come back on Friday"));
@@ -87,7 +87,7 @@ TEST_F(GenericContainerPageTest, GoesDeeperAndComesBackFromNothing) {
 TEST_F(GenericContainerPageTest, SearchesUntilSomethingIsFound) {
     const auto& club = dynamic_cast<GenericContainerPage&>(*PageNavigation::Current()).DataSource();
     const auto menuOf = [&](int row) { return MakeItemMenu(club.PlayQueue(), *club.Items()->ObjectAt(row), false); };
-    EXPECT_TRUE(menuOf(0).empty()) << "it cannot play what nobody has looked for";
+    EXPECT_TRUE(menuOf(0).empty()) << "a search directory has nothing to play";
     EXPECT_FALSE(menuOf(1).empty());
     Press("Look for films");
     ASSERT_TRUE(Shows("Title or director"));
@@ -96,8 +96,9 @@ TEST_F(GenericContainerPageTest, SearchesUntilSomethingIsFound) {
     ASSERT_TRUE(Shows("Nothing was found"));
     TakePicture(Window(), "container-search");
     Type("Harbour & Sea");
-    EXPECT_FALSE(IsShown("Nothing was found")) << "nobody has looked for this yet";
+    EXPECT_FALSE(IsShown("Nothing was found")) << "the error belongs to the former text";
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Blue"));
-    EXPECT_EQ(server.Log("/channels/films/search").size(), 2) << "what was found is there already";
+    EXPECT_EQ(server.Log("/channels/films/search").size(), 2)
+        << "the page shows the results of the popup instead of searching again";
 }

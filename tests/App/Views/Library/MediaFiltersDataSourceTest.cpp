@@ -60,7 +60,7 @@ TEST_F(MediaFiltersTest, AsksForWhatIsChosen) {
         filters->ChooseSortField(dynamic_cast<SortFieldDataSource*>(filters->SortFieldList()->ObjectAt(row)));
     };
     choose(1);
-    EXPECT_EQ(filters->SortFieldText(), "addedAt|False") << "as the server begins";
+    EXPECT_EQ(filters->SortFieldText(), "addedAt|False") << "the server's default direction";
     choose(0);
     EXPECT_EQ(filters->SortFieldText(), "titleSort|True");
 
@@ -120,7 +120,7 @@ TEST_F(MediaFiltersTest, KnowsSmallServers) {
     EXPECT_EQ(filters->SortField(), nullptr);
     EXPECT_EQ(filters->GetFilterAddresses(Address()), std::vector{QStringList{"/library/sections/1/all"}});
     Choose("genre::12|genre::15");
-    EXPECT_EQ(Address(), "/library/sections/1/all") << "no query";
+    EXPECT_EQ(Address(), "/library/sections/1/all") << "secondary servers take no query";
     EXPECT_EQ(filters->GetFilterAddresses(Address()),
               (std::vector{QStringList{"/library/sections/1/12", "/library/sections/1/15"}}));
     EXPECT_EQ(Address(RecentlyAdded), "/library/sections/1/recentlyAdded");
@@ -153,7 +153,7 @@ TEST_F(MediaFiltersTest, KeepsTheChoiceWhateverHappens) {
     Await(genres->LoadValuesAsync());
     EXPECT_EQ(genres->CachedValues().Count(), 0);
     server.EndDisturbances();
-    const auto western = genres->GetOrAddValue("15", "Western");  // as a search found it
+    const auto western = genres->GetOrAddValue("15", "Western");  // opened from a search result
     western->SetEnabled(true);
     Await(genres->LoadValuesAsync());
     EXPECT_EQ(genres->CachedValues().Count(), 3);

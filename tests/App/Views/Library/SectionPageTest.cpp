@@ -12,20 +12,20 @@
 
 using namespace Tavu;
 
-/// Somebody who looks for something in a library.
+/// Opens sections of a library in the whole application, connected to a stand-in server.
 class SectionPageTest : public WindowTest {
 protected:
     explicit SectionPageTest(const StandIn::Traits& traits = {.films = 2'000}) : server({}, traits) {}
 
     void SetUp() override { Begin(); }
 
-    /// A run of the program, or the next.
+    /// Starts the program, or restarts it.
     void Begin() {
         Start();
         Await(OpenServerAsync(server.Url().toString(), {}));
         LaunchShell();
     }
-    /// By its place in the menu: films, shows, music, photos, and a long list of films.
+    /// `section` is an index: films, shows, music, photos, and a long list of films.
     void GoTo(std::size_t section) {
         const auto client = TavuNet::TavuClient::FromPrimaryServer();
         const auto sections = Await(client->GetContainerAsync("/library/sections"));
@@ -44,7 +44,7 @@ protected:
     static SectionPage* Page() { return dynamic_cast<SectionPage*>(PageNavigation::Current()); }
     static SectionPageDataSource& Data() { return Page()->DataSource(); }
     static int Count() { return Data().ItemList() ? Data().ItemList()->Count() : 0; }
-    /// Null for one that was not fetched.
+    /// Null when the row is not loaded.
     static std::shared_ptr<TavuNet::TavuItem> ItemAt(int row) {
         return dynamic_cast<ITavuItemDataSource&>(*Data().ItemList()->ObjectAt(row)).Item();
     }
@@ -63,13 +63,13 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
     Type("s");
     EXPECT_TRUE(Shows(ItemAt(row) ? ItemAt(row)->GetTitle() : "The Salt Lantern 1"));
     EXPECT_LE(server.Log("/library/sections/5/all").size(), 2u);
-    EXPECT_TRUE(qobject_cast<Tile*>(Window().activeFocusItem())) << "no more the tab that led to the list";
+    EXPECT_TRUE(qobject_cast<Tile*>(Window().activeFocusItem())) << "the focus moves from the tab to the list";
 
     Press("A – Z");
     EXPECT_TRUE(Shows("W"));
     TakePicture(Window(), "section-letters");
     EXPECT_TRUE(Page()->OnBackPress());
-    EXPECT_FALSE(Page()->IsZoomedOut()) << "the way back leads out of the letters first";
+    EXPECT_FALSE(Page()->IsZoomedOut()) << "Back closes the letters first";
     Press("A – Z");
     Press("A");
     EXPECT_TRUE(Shows("Above the Tree Line 1"));
@@ -80,7 +80,8 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
     ASSERT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
     const QString title = ItemAt(row)->GetTitle();
     QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(Eventually([&] { return !Page() && IsShown(title); })) << "the keyboard goes on at the letter";
+    EXPECT_TRUE(Eventually([&] { return !Page() && IsShown(title); }))
+        << "the first item with the letter has the focus";
 }
 
 TEST_F(SectionPageTest, GivesTheKeyboardToTheFirstTile) {
@@ -123,11 +124,11 @@ TEST_F(SectionPageTest, OpensAsItWasLeft) {
     EXPECT_TRUE(Eventually(isAsItWasLeft));
 
     Begin();
-    EXPECT_TRUE(Eventually(isAsItWasLeft)) << "the page stands there again";
+    EXPECT_TRUE(Eventually(isAsItWasLeft)) << "the page restored at the start";
     PageNavigation::Current()->GoBack();
     Open(1);
     Open(0);
-    EXPECT_TRUE(Eventually(isAsItWasLeft)) << "and a new one is the same";
+    EXPECT_TRUE(Eventually(isAsItWasLeft)) << "the page opened anew";
 }
 
 TEST_F(SectionPageTest, LeadsToThePhotosOfARowAlsoAfterARestart) {
@@ -161,7 +162,7 @@ TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
     const auto isFiltered = [&] {
         return Count() > 0 && Count() < films && Data().MediaFilters()->HasEnabledFilters() && Data().IsDataLoaded();
     };
-    EXPECT_TRUE(Eventually(isFiltered)) << "whatever the user saw last";
+    EXPECT_TRUE(Eventually(isFiltered)) << "the search result overrides the saved view type";
 
     server.ClearLog();
     QTest::keyClick(&Window(), Qt::Key_F5);
@@ -169,7 +170,7 @@ TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
     EXPECT_TRUE(server.Log("/library/sections/1/all").front().target.contains("genre="));
     Open(1);
     Open(0);
-    EXPECT_EQ(Data().ViewType(), LibraryViewType::RecentlyAdded) << "it was not his own choice";
+    EXPECT_EQ(Data().ViewType(), LibraryViewType::RecentlyAdded) << "a filter from the search is not saved";
     EXPECT_FALSE(Data().MediaFilters()->HasEnabledFilters());
 }
 
@@ -178,7 +179,7 @@ TEST_F(SectionPageTest, GoesWithoutTheAnswerThatItWaitsFor) {
     const auto section = Await(client->GetContainerAsync("/library/sections"))->Children().front();
     const auto genre = Await(client->GetContainerAsync("/library/sections/1/genre"))->Children().front();
     const NavigationParamsFilterContext drama{"genre", genre->Get("key"), genre->GetTitle()};
-    program->clock.Stop();  // no request runs out of time
+    program->clock.Stop();  // so that no request times out
     for (const char* question : {"/library/sections/1/genre", "/library/sections/1/filters"}) {
         server.Disturb(question, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         server.ClearLog();
@@ -280,7 +281,8 @@ TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {
     EXPECT_TRUE(Shows("Error downloading data from server"));
     server.EndDisturbances();
     server.ClearLog();
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/hubs/sections/1").empty(); })) << "the rows come again, too";
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/hubs/sections/1").empty(); }))
+        << "the hubs are loaded again, too";
 }
 
 TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
@@ -296,7 +298,7 @@ TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
     auto& events = program->process.events;
     emit events.itemWatched(*unseen, 1);
     emit events.itemWatched(*unseen, 2);
-    EXPECT_EQ(tile.UnwatchedCount(), left - 1) << "seen twice is still one episode";
+    EXPECT_EQ(tile.UnwatchedCount(), left - 1) << "an episode watched twice counts once";
     emit events.itemDeleted(*unseen);
     EXPECT_LT(tile.UnwatchedCount(), left);
 
@@ -317,7 +319,8 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
         PageNavigation::Current()->GoBack();
     };
     watchAndComeBack(unseen->Children()[0]);
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/hubs/sections/1").empty(); })) << "what to watch next";
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/hubs/sections/1").empty(); }))
+        << "the hubs suggest what to watch next";
 
     Press("Browse");
     auto& filters = *Data().MediaFilters();
@@ -333,7 +336,7 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
         emit program->process.events.itemDeleted(film);
     }
     PageNavigation::Current()->GoBack();
-    EXPECT_TRUE(Shows("Nothing matches the filters")) << "there are others";
+    EXPECT_TRUE(Shows("Nothing matches the filters")) << "the section still has items without the filter";
 }
 
 TEST_F(SectionPageTest, IsMarkedInTheMenu) {
@@ -345,13 +348,13 @@ TEST_F(SectionPageTest, IsMarkedInTheMenu) {
         });
     };
     Browse(1);
-    EXPECT_TRUE(isMarked("Shows")) << "also when the menu learns later that there is such a section";
+    EXPECT_TRUE(isMarked("Shows")) << "even if the menu loads its sections later";
     Page()->Open(Data().ItemList()->ObjectAt(0));
     ASSERT_TRUE(Eventually([&] { return !Page(); }));
     EXPECT_TRUE(isMarked("Shows"));
     Begin();
     ASSERT_FALSE(Page());
-    EXPECT_TRUE(isMarked("Shows")) << "where the user came from, before the restart";
+    EXPECT_TRUE(isMarked("Shows")) << "the page below the restored one belongs to this section";
 }
 
 class OldSectionPageTest : public SectionPageTest {
@@ -394,7 +397,7 @@ TEST_F(SectionPageTest, LooksLikeWhatIsInIt) {
     const char* names[] = {"section-films", "section-shows", "section-music", "section-photos"};
     for (std::size_t section = 0; section < 4; ++section) {
         Browse(section);
-        QTest::qWait(300);  // for people to look at
+        QTest::qWait(300);  // lets animations end before the screenshot
         TakePicture(Window(), names[section]);
     }
     Window().resize(420, 800);
