@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// A small picture that stands in a line of text: a studio, a rating, "1080p". Nothing is there until it comes,
-// and no gap when it does not.
+// A small picture in a line of text: a studio, a content rating, "1080p". Takes almost no room while it is loading, and
+// none after a failure.
 BetterImage {
     height: 22
     width: hasFailed ? 0 : Math.max(1, Math.round(height * shape))

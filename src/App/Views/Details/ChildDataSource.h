@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// A season of a show, an episode of a season, an album of an artist, on the page of what it belongs to: its own name
-/// comes first there.
+/// A tile on the page of the parent: a season of a show, an episode of a season, an album of an artist. It shows its
+/// own title first, because the parent's title is that of the page.
 class ChildDataSource : public Tavu::DetailedItemDataSourceBase {
     Q_OBJECT
     QML_ELEMENT
@@ -15,12 +15,12 @@ public:
     using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
 
     QString Title() const override { return Item() ? Item()->GetTitle() : QString(); }
-    /// "Episode 5", and the year of an album.
+    /// "Episode 5"; for an album its year.
     QString Subtitle() const override;
     QString Image() const override { return Item() ? Picture(defaultImageAttributes) : QString(); }
 };
 
-/// A song, as a line of its album.
+/// A track in the list of its album.
 class TrackDataSource : public Tavu::TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT

@@ -4,7 +4,8 @@
 
 namespace Tavu {
 
-/// What people do by key with what a page is about. A page without one of these ignores its key.
+/// The actions that have a keyboard shortcut on the page of an item. A page that does not override one of them ignores
+/// its shortcut.
 class IPreplayControl {
 public:
     virtual ~IPreplayControl() = default;

@@ -3,50 +3,51 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The head of a page about one thing: picture, title, one line of facts, what one can do, and the story.
-// In a narrow window the picture moves beside the title, the rest runs below both, and what one can do
-// stands in the bar of the page.
+// The head of an item's page: picture, title, a line of facts, commands and summary. In a narrow window the picture is
+// smaller, the summary runs below picture and title, and the commands are in the app bar.
 FocusScope {
     id: head
 
     required property PageBase page
     property real margin: Theme.pageMargin
     property string picture
-    property string poster             // of the show, beside the still of an episode
+    property string poster             // of the show, shown beside the picture of an episode
     property real ratio: Theme.posterRatio
     property bool round: false
     property string glyph: "film"
     property ItemProgressDataSource itemProgress
-    property string over               // where it belongs: the show of a season, the artist of an album
+    property string parentTitle        // the show of a season, the artist of an album
     property string title
-    property var facts: []             // short texts, joined by dots, which stay with what follows
+    property var facts: []             // short texts, joined by dots; a line breaks before a dot, not after it
     property ItemRatings ratings
     property var badges: []            // pictures
-    property var people: []            // pairs of label and names
+    property var people: []            // pairs of a label and names
     property string summary
-    property int namedCommands: 2      // the first ones show their names
+    property int namedCommands: 2      // so many of the commands show their names; the others are symbols
     property alias choices: pickers.data
 
-    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : poster ? 560 : 400) : Theme.narrow ? 112 : 256       // if there is room
+    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : poster ? 560 : 400) : Theme.narrow ? 112 : 256       // at most
     readonly property PageCommands commands: page.wishes.commands
 
-    // Arabic dates draw in the numbers that follow them.
-    function apart(fact: string): string { return "\u2068" + fact + "\u2069" }
+    // Isolates the text direction of a fact (Unicode FSI and PDI). Otherwise the numbers after an Arabic date would
+    // become part of it.
+    function isolate(fact: string): string { return "\u2068" + fact + "\u2069" }
 
-    // From below first to the choices.
+    // Takes the keyboard focus. From below, the nearest controls are the choices of audio and subtitles.
     function enter(x: real, fromBelow: bool) {
         if (!fromBelow || !TwoDimensionalKeyboardNavigation.Move(pickers, Qt.Key_Up))
             nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
     }
 
-    focus: true                        // the page begins at its first command or, where that is in the bar, at its top
+    focus: true                        // on the first command, or on the head where that is in the app bar
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
-    // From what one can do to the choices below it, before the keyboard leaves for the next row of the page.
+    // Arrow keys move between the commands and the choices of audio and subtitles first, and then to the next row of
+    // the page.
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(head, event.key)
 
     Item {
         id: frame
-        readonly property bool hasPoster: head.poster !== "" && width > 320         // or both would be too small
+        readonly property bool hasPoster: head.poster !== "" && width > 320         // room for both
         anchors { left: parent.left; leftMargin: head.margin; top: parent.top; topMargin: Theme.s3 }
         width: Math.min(head.pictureWidth, Math.round((head.width - 2 * head.margin) * 0.4))
         height: hasPoster ? Math.round((width - Theme.s3) / (head.ratio + Theme.posterRatio)) : Math.round(width / head.ratio)
@@ -77,7 +78,7 @@ FocusScope {
         anchors { left: frame.right; leftMargin: Theme.narrow ? Theme.s4 : Theme.s7; right: parent.right; rightMargin: head.margin; top: frame.top }
         spacing: Theme.s2
 
-        PlainText { width: parent.width; text: head.over; font: Theme.strong; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; visible: text }
+        PlainText { width: parent.width; text: head.parentTitle; font: Theme.strong; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; visible: text }
         PlainText {
             anchors.left: parent.left
             width: Math.min(parent.width, 840)
@@ -94,7 +95,7 @@ FocusScope {
             width: parent.width
             spacing: Theme.s3
 
-            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).map(head.apart).join("  ·\u00a0\u00a0"); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
+            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).map(head.isolate).join("  ·\u00a0\u00a0"); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
             Ratings { ratings: head.ratings }
             Repeater {
                 model: head.badges.filter(badge => badge)
@@ -106,8 +107,8 @@ FocusScope {
             topPadding: Theme.s3
             spacing: Theme.s3
             visible: !Theme.narrow
-            enabled: visible                           // or the first one would keep the keyboard
-            height: Math.max(implicitHeight, topPadding + Theme.control)       // also while a selection has other commands
+            enabled: visible                           // an invisible button would keep the focus
+            height: Math.max(implicitHeight, topPadding + Theme.control)       // also while a selection replaces the commands
 
             Repeater {
                 model: head.commands?.narrowCommands ?? []
@@ -129,7 +130,7 @@ FocusScope {
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text
                     TavuMetricsBehavior.action: objectName
                     onClicked: modelData.triggered(mapToItem(null, 0, 0, width, height))
-                    onDoubleClicked: {}        // is one click, or it would undo itself: "Unwatched" takes the place of "Watched"
+                    onDoubleClicked: {}        // a second click would hit "Unwatched", which replaces "Watched"
                 }
             }
         }

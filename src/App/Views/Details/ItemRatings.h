@@ -5,8 +5,8 @@
 
 namespace Tavu {
 
-/// What critics, the audience or the user think of an item: a symbol and a percentage each. Where nobody said anything,
-/// the text is empty. Main thread only.
+/// The ratings of an item by critics or the user, and by the audience, each as a symbol and a percentage. The text of a
+/// missing rating is empty. Main thread only.
 class ItemRatings : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -17,10 +17,10 @@ class ItemRatings : public Tavu::BindableBase {
     Q_PROPERTY(QString audienceGlyph READ AudienceGlyph NOTIFY propertiesChanged)
 
 public:
-    /// Of the user, if he has rated it.
+    /// The user's own rating, if there is one; else that of the critics.
     const QString& Critics() const { return critics_; }
     const QString& CriticsGlyph() const { return criticsGlyph_; }
-    /// Only some sources ask the audience.
+    /// Only some sources have ratings by the audience.
     const QString& Audience() const { return audience_; }
     const QString& AudienceGlyph() const { return audienceGlyph_; }
 
@@ -33,7 +33,7 @@ private:
     QString audienceGlyph_;
 };
 
-/// The symbol for what servers say of a rating or a review, as "rottentomatoes://image.review.fresh".
+/// The symbol for a server's address of a rating or review image, like "rottentomatoes://image.review.fresh".
 QString ToReviewGlyph(const QString& image);
 
 }  // namespace Tavu

@@ -78,7 +78,7 @@ Async::Task<> PreplayFacet::MarkAsWatchedAsync(bool isWatched) {
 }
 
 Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
-    const auto life = page_.KeepAlive();  // the user may go back meanwhile
+    const auto life = page_.KeepAlive();  // the user may leave the page meanwhile
     if (!Data().IsDataLoaded()) co_return;
     co_await TryAsync(Data().WatchedStatus().MarkWatchedAsync(isWatched));
     Data().OnPropertiesChanged();

@@ -9,13 +9,13 @@
 
 namespace Tavu {
 
-/// What can be done with the film, show or album that a page is about, as commands of that page: a wide window has them
-/// at the head of the page, a narrow one in its bar. Main thread only.
+/// The commands of an item's page, such as "Play" or "Mark as watched". A wide window shows them in the head of the
+/// page, a narrow one in the app bar. Main thread only.
 class PreplayFacet : public PageFacet, public IPreplayControl {
 public:
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
 
-    /// What the page is about.
+    /// Plays the item of the page.
     virtual void Play() = 0;
     Async::Task<> MarkAsWatchedAsync(bool isWatched) override;
     Async::Task<> DeleteAsync() override { return DeleteMediaAsync(page_, Item()); }
@@ -24,7 +24,7 @@ protected:
     using Place = PageCommands::Place;
     using Execute = std::function<void(const QRectF& button)>;
 
-    /// In constructors.
+    /// This and the `Add…` functions are for the constructors of derived classes.
     explicit PreplayFacet(PageBase& page) : page_(page) { page.Wishes().SetMenuState(PageWishes::MenuState::Folded); }
     std::shared_ptr<Command> Add(const char* name, const QString& text, const char* glyph, Place place,
                                  Execute execute);
@@ -33,26 +33,26 @@ protected:
     void AddShareCommand();
     void AddDeleteCommand(Place place);
 
-    /// Whenever the data says something else.
+    /// Adapts the commands. Called whenever the page's data changes.
     virtual void Update();
 
     virtual ShareData GetShareData() const { return ShareData(*Item()); }
 
-    /// Shows progress, and tells of a failure in a dialog.
+    /// Shows progress while `work` runs, and its failure in a dialog.
     Async::Task<> TryAsync(Async::Task<> work);
 
     TavuItemPageDataSource& Data() const { return static_cast<TavuItemPageDataSource&>(*page_.UntypedDataSource()); }
-    /// Null before the page was opened with one.
+    /// The item of the page; null before the page is opened.
     const std::shared_ptr<TavuNet::TavuItem>& Item() const { return Data().Item(); }
 
-    PageBase& page_;  ///< has this facet
+    PageBase& page_;  ///< the owner of this facet
 
 private:
     Async::Task<> MarkWatchedAsync(bool isWatched);
     Async::Task<> LeaveOrFailAsync(Async::Task<> work);
     void OpenShareMenu(const QRectF& button);
 
-    // Null on pages without them.
+    // Null on pages without these commands.
     std::shared_ptr<Command> markWatched_;
     std::shared_ptr<Command> markUnwatched_;
     std::shared_ptr<DeleteCommand> delete_;

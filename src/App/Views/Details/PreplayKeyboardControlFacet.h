@@ -10,18 +10,19 @@ namespace Tavu {
 
 class PageBase;
 
-/// The keys of pages about one thing: Delete, P for playing, Ctrl+W for watched … They rest while the user types, and
-/// while something is open over the page.
+/// The keyboard shortcuts of an item's page: Delete, P to play, Ctrl+W to mark as watched … They are off while the user
+/// types in a text field, and while a popup is open.
 class PreplayKeyboardControlFacet : public PageFacet {
 public:
-    /// Both have this facet.
+    /// Both own this facet.
     PreplayKeyboardControlFacet(IPreplayControl& preplayControl, PageBase& page)
         : preplayControl_(preplayControl), page_(page) {}
 
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
 
 private:
-    /// True when the key was one of them. P is not: whatever has the focus may want it, too.
+    /// True when the key was a shortcut and must not be handled any further. P is passed on, because the focused
+    /// control may need it.
     bool HandleKeyDown(const QKeyEvent& event);
 
     IPreplayControl& preplayControl_;

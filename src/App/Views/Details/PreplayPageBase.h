@@ -11,12 +11,12 @@
 
 namespace Tavu {
 
-/// A page about one thing of a library. `T` is a `TavuItemPageDataSource`.
+/// The page of a single library item. `T` is a `TavuItemPageDataSource`.
 template <class T>
 class PreplayPageBase : public SuspendResumePage<T> {
 public:
-    /// The key or button for playing plays the film or show that the page is about. Among albums it is for the music
-    /// that is on, which may be another.
+    /// Play/Pause plays the film or show of the page. On the pages of artists and albums it goes to the music player,
+    /// which may be playing something else.
     OrderRules Rules() const override {
         const bool isMusic = type_ == TavuNet::MetadataType::Artist || type_ == TavuNet::MetadataType::Album;
         return isMusic ? OrderRules() : PageOrders::details;
@@ -39,7 +39,7 @@ public:
 protected:
     explicit PreplayPageBase(TavuNet::MetadataType type) : type_(type) {}
 
-    /// In constructors. Behind the commands of the item stand those that other pages have, too.
+    /// For constructors. Adds the commands of the item, and after them `others`, the standard ones of all pages.
     void AddCommands(std::shared_ptr<PreplayFacet> preplay, StandardAppBarButtons others) {
         preplay_ = std::move(preplay);
         this->AddStandardAppBar(others);
@@ -52,7 +52,7 @@ protected:
         const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
         if (shown) TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
     }
-    /// Goes on with a film or an episode that was begun.
+    /// Plays a film or an episode, from where the user left off.
     void ResumeTile(BindableBase* tile) {
         const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
         if (shown) TavuNet::LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "preplay"));

@@ -8,7 +8,7 @@ using TavuNet::TavuItemType;
 
 namespace {
 
-/// A track of this album or artist can be heard now.
+/// Whether a track of this album or artist is playing now.
 bool IsPlayingMusicOf(const TavuNet::TavuItem& directory) {
     const auto* player = IMusicPlayer::Current();
     const auto track = player && player->IsPlaying() ? player->GetMediaTimelineData({}).item : nullptr;
@@ -20,8 +20,8 @@ bool IsPlayingMusicOf(const TavuNet::TavuItem& directory) {
 }  // namespace
 
 RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), kind_(kind) {
-    // A wide window shows the first two with their names. What the list does, it reports to the usage metrics itself,
-    // so its commands have no names there.
+    // A wide window shows the first two commands with their texts. Those that `List` carries out have an empty name,
+    // because `List` reports them to the usage metrics itself.
     play_ = Add("", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill", Place::NarrowBar,
                 [this](const QRectF&) { Play(); });
     shuffle_ = Add("", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,

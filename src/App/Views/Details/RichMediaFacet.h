@@ -8,14 +8,14 @@ namespace Tavu {
 class RichMediaFacet : public PreplayFacet {
 public:
     enum class Kind {
-        Video,  ///< "Play" means what is left
+        Video,  ///< "Play" plays the unwatched episodes
         Music
     };
     RichMediaFacet(PageBase& page, Kind kind);
 
     void Play() override { List().Play(kind_ == Kind::Video ? What::Unwatched : What::Everything); }
     Async::Task<> ResumeAsync() override;
-    /// Plays a season from its first episode on. The others have no such key.
+    /// Plays a season from its first episode on. Does nothing on other pages.
     Async::Task<> QueueAsync() override;
 
 protected:

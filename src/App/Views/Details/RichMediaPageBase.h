@@ -7,13 +7,13 @@
 
 namespace Tavu {
 
-/// A page about something that has others below it. `T` is a `RichMediaPageDataSource`.
+/// The page of an item with children: a show, a season, an artist or an album. `T` is a `RichMediaPageDataSource`.
 template <class T>
 class RichMediaPageBase : public PreplayPageBase<T> {
 public:
     void OnNavigatedTo(NavigationMode mode) override {
         PreplayPageBase<T>::OnNavigatedTo(mode);
-        // Nothing is left of it when the user has deleted the last of its children.
+        // Deleting the last child also deletes the parent on the server, so its page is left for good.
         if (mode == NavigationMode::Back && hadChildren_ && !HasChildren())
             QMetaObject::invokeMethod(this, [this] { this->Frame()->GoBackForGood(); }, Qt::QueuedConnection);
     }
@@ -37,7 +37,7 @@ private:
         return list && list->Count() > 0;
     }
 
-    bool hadChildren_ = false;  ///< when the user left the page; artists may have only videos
+    bool hadChildren_ = false;  ///< when the user left the page; an artist may have videos but no albums
 };
 
 }  // namespace Tavu

@@ -78,7 +78,7 @@ void RichMediaPageDataSource::ShowRichMediaContainer(Documents container) {
     const auto item = richMediaContainer_->Children().front();
     onDeck_ =
         item->OnDeck() && item->OnDeck()->video ? item->ReadItem(item->OnDeck()->video->SourceElement()) : nullptr;
-    // An object of our own: what the user does with it is noted here without changing the tile that led to the page.
+    // From now on the page has an item object of its own. Changes to it do not affect the tile that led to the page.
     SetItem(item);
 }
 

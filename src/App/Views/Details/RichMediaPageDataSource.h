@@ -16,8 +16,8 @@ struct RichMediaPageState : TavuItemPageState {
     }
 };
 
-/// Something that has others below it: a show, a season, an artist, an album. The server describes it in two documents:
-/// the children come first, and then more about the thing itself.
+/// An item with children: a show, a season, an artist or an album. The server describes it in two documents, which are
+/// loaded one after the other: the children, and the details of the item itself.
 class RichMediaPageDataSource : public Tavu::TavuItemPageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -34,7 +34,7 @@ public:
     /// A tile for each child.
     ListModel* ItemList() const override { return items_.get(); }
     ObservableCollection<ChildDataSource>& Items() const { return *items_; }
-    /// Of all episodes of a show, or all songs of an artist.
+    /// The entry of the server for all episodes of a show, or for all tracks of an artist.
     std::shared_ptr<TavuNet::TavuItem> AllItems() const override { return allItems_; }
     std::shared_ptr<TavuNet::TavuItem> OnDeck() const override { return onDeck_; }
 
@@ -47,13 +47,13 @@ public:
 protected:
     using TavuItemPageDataSource::TavuItemPageDataSource;
 
-    /// Shows the children. What is still there stays the same row.
+    /// Shows the children. Rows whose child still exists are kept.
     virtual void ShowItems(const TavuNet::TavuContainer::Items& children);
-    /// For what only some kinds need.
+    /// Loads what only some kinds of items need.
     virtual Async::Task<> LoadMoreAsync(std::stop_token /*token*/) { co_return; }
     virtual TavuNet::QueryStringBuilder AdditionalQuery() const { return {}; }
 
-    /// Of the container, else of the item.
+    /// An attribute of the container or, before that is loaded, of the item.
     QString ContainerAttribute(std::string_view name) const;
 
     Async::Task<> LoadItemAsync(std::stop_token token) override;
@@ -66,7 +66,7 @@ private:
     void ShowRichMediaContainer(Documents container);
     Async::Task<Documents> LoadRichMediaContainerAsync(std::stop_token token);
 
-    Documents richMediaContainer_;  ///< the item itself
+    Documents richMediaContainer_;  ///< the second document, with the details of the item
     std::shared_ptr<TavuNet::TavuItem> onDeck_;
     std::shared_ptr<TavuNet::TavuItem> allItems_;
     const std::shared_ptr<ObservableCollection<ChildDataSource>> items_ =

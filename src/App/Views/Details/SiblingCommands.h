@@ -4,13 +4,14 @@
 
 namespace Tavu {
 
-/// Leads from the page of a season or an episode to those of its neighbours. Behind the last comes the first.
+/// The commands "Previous" and "Next", which lead from a season or episode to its neighbours. After the last one comes
+/// the first.
 class SiblingCommands : public Async::Object {
 public:
-    /// The commands come first in the heading of `page`, which has this one.
+    /// Inserts the commands before all others in the heading of `page`, which owns this object.
     SiblingCommands(PageBase& page, const QString& previous, const QString& next);
 
-    /// A skip or a step forward leads to the next one, one of the others to the one before.
+    /// `SkipNext` and `StepForward` open the next season or episode, all other orders the previous one.
     Async::Task<> ObeyAsync(PlayerOrder::Any order);
 
 private:

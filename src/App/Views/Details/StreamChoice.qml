@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The sound or the subtitles that a video will have. Where there is nothing to choose, it only says what it is.
+// Chooses the audio stream or the subtitles of a video. Without an alternative, it only shows the selected one.
 Row {
     id: choice
 

@@ -7,8 +7,7 @@
 
 namespace Tavu {
 
-/// The sound or the subtitles of a video before it plays: what there is, what is chosen, and choosing something else.
-/// Main thread only.
+/// The audio streams or the subtitles of a video on its page, and the selected one. Main thread only.
 class StreamSelector : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -22,22 +21,23 @@ public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
     using Media = std::shared_ptr<TavuNet::TavuMedia>;
 
-    /// `page` has this one.
+    /// `page` owns this object.
     StreamSelector(PageDataSource& page, TavuNet::TavuStreamType type) : page_(page), type_(type) {}
 
     /// `media` is the version of the item that plays.
     void Show(Item item, Media media);
-    /// Again, after something else has chosen.
+    /// Reads the selection again, after it was changed elsewhere.
     void Refresh();
 
     ListModel* Streams() const { return streams_.get(); }
-    /// Of what is chosen: "English (AC-3 5.1)".
+    /// The title of the selected stream: "English (AC-3 5.1)".
     QString Description() const;
     bool CanSelect() const;
-    /// The server cannot choose for this item, for a reason that `ExplainWarning` tells.
+    /// The server cannot select streams for this item. `ExplainWarning` tells the user why.
     bool HasWarning() const;
 
-    /// Choices are carried out one after the other. What fails is told in a dialog, and the old one holds.
+    /// Selects a stream on the server. Several calls are carried out one after the other. A failure is shown in a
+    /// dialog, and the former selection remains.
     Q_INVOKABLE void Select(int row);
     Q_INVOKABLE void ExplainWarning();
 

@@ -37,7 +37,7 @@ QString TavuItemPageDataSource::Badge(std::string_view attribute, std::string_vi
 void TavuItemPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
     origin_ = GetOrigin(parameter);
     SetItem(GetItem(parameter));
-    if (item_) ShowTrail({NavigationItem(QString()), NavigationItem(item_->GetTitle())});  // until the server says more
+    if (item_) ShowTrail({NavigationItem(QString()), NavigationItem(item_->GetTitle())});  // until the server answers
     ShowBackgroundArt();
 }
 
@@ -50,7 +50,7 @@ void TavuItemPageDataSource::OnResumedState() {
     PageDataSource::OnResumedState();
     ShowBackgroundArt();
     OfferForSync();
-    TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));  // he may come forward here
+    TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));  // deleted meanwhile
 }
 
 void TavuItemPageDataSource::ShowBackgroundArt() { SetBackgroundArt(item_, ArtAttributes()); }

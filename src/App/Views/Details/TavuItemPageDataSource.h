@@ -21,8 +21,8 @@ struct TavuItemPageState : PageDataSourceState {
     }
 };
 
-/// The one thing that a page is about: a film, a show, an album. What the user was shown of it on his way here is there
-/// at once, and the server tells the rest. Main thread only.
+/// The data of an item's page: a film, a show, an album. The page begins with what the tile that led to it already
+/// knew, and then loads the details from the server. Main thread only.
 class TavuItemPageDataSource : public Tavu::PageDataSource,
                                public ITavuItemDataSource,
                                public IPlayQueueableDataSource {
@@ -36,25 +36,25 @@ class TavuItemPageDataSource : public Tavu::PageDataSource,
     Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ PlayQueue CONSTANT)
 
 public:
-    /// Null before the page was opened with one.
+    /// The item of the page; null before the page is opened.
     const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return item_; }
-    /// What the server has at the address of the item; null until the page is loaded.
+    /// The server's document at the address of the item; null until it is loaded.
     std::shared_ptr<TavuNet::TavuContainer> Container() const override { return container_; }
-    /// Where the user opened the page: a word of the usage metrics.
+    /// From where the user opened the page, as named in the usage metrics.
     const QString& Origin() const { return origin_; }
 
     virtual QString Title() const;
     virtual QString Summary() const { return Attribute("summary"); }
-    /// By the name that `Picture.source` takes.
+    /// The key of the picture, for `Picture.source`.
     virtual QString Image() const;
-    /// The symbol that stands where the picture is missing.
+    /// The symbol that is shown when there is no picture.
     QString Glyph() const;
 
     ItemRatings* Ratings() const { return ratings_.get(); }
     WatchedStatusDataSource& WatchedStatus() const { return *watchedStatus_; }
     PlayQueueableDataSource* PlayQueue() const { return playQueue_.get(); }
 
-    /// Shows the item on the player that the user controls, too.
+    /// Also shows the item on the player that the user controls.
     void MirrorDetails();
 
     void OnPropertiesChanged() override;
@@ -64,28 +64,29 @@ public:
     void OnResumedState() override;
 
 protected:
-    /// `playOrigin` is that of what is played from a list on the page.
+    /// `playOrigin` is the origin in the usage metrics for items that are played from a list on the page.
     explicit TavuItemPageDataSource(QString playOrigin);
 
-    /// Asks the server for everything that the page shows.
+    /// Loads everything that the page shows.
     virtual Async::Task<> LoadItemAsync(std::stop_token token) = 0;
-    /// The picture behind the page is the first of these that the item has.
+    /// The attributes with the picture for the background of the page. The first one that the item has is used.
     virtual ImageAttributes ArtAttributes() const = 0;
     void ShowBackgroundArt();
-    /// Offers the item to be taken along.
+    /// Enables the command that copies the item to this device.
     void OfferForSync() const;
-    /// As it is called where the user does not see what it belongs to.
+    /// A title that is clear without the context of the page, like that of an episode with its show.
     virtual QString SyncItemTitle() const { return item_->GetTitle(); }
 
     virtual void SetItem(std::shared_ptr<TavuNet::TavuItem> item);
     void SetContainer(std::shared_ptr<TavuNet::TavuContainer> container) { container_ = std::move(container); }
     void SaveState(TavuItemPageState& state) const;
-    /// The container is for the derived class.
+    /// Derived classes restore the container themselves.
     void RestoreState(const TavuItemPageState& state) { origin_ = state.origin; }
 
-    /// Empty without an item.
+    /// An attribute of the item; empty without an item.
     QString Attribute(std::string_view name) const { return item_ ? item_->Get(name) : QString(); }
-    /// `flag` is what servers call it, when that is another name than that of the attribute.
+    /// The address of a picture for the value of `attribute`. `flag` is the server's name of this kind of picture, if
+    /// it differs from that of the attribute.
     QString Badge(std::string_view attribute, std::string_view flag = {}) const;
 
 private:

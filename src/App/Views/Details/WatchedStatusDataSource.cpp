@@ -49,7 +49,7 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
     const Items children = directoryContainer_->Children();
     if (item_->Type() != TavuItemType::ShowDirectory) co_return children;
 
-    // The page has only the seasons.
+    // The children of a show are seasons, so their episodes have to be loaded.
     const auto all = std::ranges::find_if(children, [](const auto& child) { return child->IsAllLeavesItem(); });
     const auto client = TavuClient::FromItem(*item_);
     if (all != children.end()) co_return (co_await client->GetContainerAsync((*all)->Address()))->Children();
@@ -62,13 +62,13 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 }
 
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
-    if (std::exchange(isMarking_, true)) co_return;  // each request counts as having watched it
+    if (std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
     const auto end = qScopeGuard([this] { isMarking_ = false; });
     const UserSession user;
     Items items = co_await GetLeafItemsAsync();
     std::erase_if(items, [&](const Item& item) { return !CanMarkItem(*item, isWatched); });
     for (std::size_t begin = 0; begin < items.size(); begin += batchSize) {
-        if (user.IsOver()) break;  // whoever came next has not watched it
+        if (user.IsOver()) break;  // another user has signed in, who has not watched it
         std::vector<Async::Task<>> batch;
         for (std::size_t i = begin; i < std::min(begin + batchSize, items.size()); ++i)
             batch.push_back(SetItemWatchedAsync(items[i], isWatched));

@@ -5,27 +5,27 @@
 
 namespace Tavu {
 
-/// Whether the user has watched what a page is about, be it a film or all episodes of a show, and how to say so. Main
-/// thread only.
+/// Whether the item of a page, which may be a film or a show with all its episodes, can be marked as watched or
+/// unwatched, and how to do it. Main thread only.
 class WatchedStatusDataSource : public BindableBase {
 public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
 
     void SetItem(Item item);
-    /// What the server lists below a show or season.
+    /// The children of a show or season.
     void SetDirectoryContainer(Container container);
 
-    /// There is something to mark. Of a show or season that was begun, both is possible.
+    /// Whether anything is left to mark. A partly watched show or season can be marked either way.
     bool CanMark(bool isWatched) const;
-    /// Everything that is not marked so already, unless that is being done. Fails with a `TavuException`; what was
-    /// marked until then stays so.
+    /// Marks the item or its episodes, except those that are marked already. Does nothing while another call is
+    /// running. Fails with a `TavuException`; episodes that were marked before the failure stay marked.
     Async::Task<> MarkWatchedAsync(bool isWatched);
 
 private:
     using Items = TavuNet::TavuContainer::Items;
 
-    /// What is played in the end. Null where only the server knows.
+    /// The film, or the episodes of a show or season; empty before its children are loaded.
     Async::Task<Items> GetLeafItemsAsync();
 
     Item item_;

@@ -19,7 +19,7 @@
 using namespace Tavu;
 using Item = std::shared_ptr<TavuNet::TavuItem>;
 
-/// The pages of films, shows and albums, opened from the home page.
+/// Opens the pages of films, shows and albums in the whole application, connected to a stand-in server.
 class DetailsTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -29,7 +29,7 @@ protected:
         ASSERT_TRUE(Shows("Continue watching"));
     }
 
-    /// What the section `address` lists under this title.
+    /// The item with this title in the list at `address`.
     Item Find(const QString& address, const QString& title) {
         const auto container = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync(address));
         for (const auto& item : container->Children())
@@ -60,7 +60,7 @@ TEST_F(DetailsTest, ChoosesTheLanguageOfAFilm) {
     auto& data = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
     ASSERT_EQ(data.Audio()->Streams()->Count(), 2);
     const QString english = data.Audio()->Description();
-    EXPECT_EQ(data.Subtitles()->Streams()->Count(), 3) << "and none";
+    EXPECT_EQ(data.Subtitles()->Streams()->Count(), 3) << "two languages, and the entry for no subtitles";
 
     server.ClearLog();
     data.Audio()->Select(1);
@@ -77,7 +77,7 @@ TEST_F(DetailsTest, ChoosesTheLanguageOfAFilm) {
 TEST_F(DetailsTest, SaysWhatIsChosenForAFilmWhoseVersionsDiffer) {
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) {
         const QByteArray language = "language=\"Norsk\"";
-        for (int i = 0; i < 2; ++i)  // a sound and the subtitles of the second version
+        for (int i = 0; i < 2; ++i)  // an audio stream and the subtitles of the second version
             if (const auto place = answer.body.lastIndexOf(language); place >= 0)
                 answer.body.replace(place, language.size(), "language=\"Suomi\"");
     });
@@ -116,7 +116,7 @@ TEST_F(DetailsTest, PlaysAnExtraThoughTheServerMakesNoQueues) {
 
 TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
     auto& page = Open<MoviePage>(Find("/library/sections/1/all", "Above the Tree Line"));
-    EXPECT_TRUE(Shows("WC")) << "Wren Castellane, who has no picture";
+    EXPECT_TRUE(Shows("WC")) << "the initials of Wren Castellane, who has no picture";
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.status = 500; });
     page.DataSource().LoadExtras();
     EXPECT_TRUE(Shows("Cast, extras and reviews could not be loaded."));
@@ -132,7 +132,7 @@ TEST_F(DetailsTest, ShowsAFilmWhoseFileIsMissing) {
     });
     Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
     EXPECT_TRUE(Shows("Unavailable"));
-    EXPECT_TRUE(Shows("Building the lamp")) << "the extras";
+    EXPECT_TRUE(Shows("Building the lamp")) << "the extras are shown all the same";
 }
 
 TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
@@ -146,14 +146,14 @@ TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     server.ClearLog();
     emit Button(page, "markAsWatched").triggered({});
     EXPECT_TRUE(Eventually([&] { return season->UnwatchedCount() == 0; }));
-    EXPECT_EQ(server.Log("/:/scrobble").size(), 5) << "the others had been watched";
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 5) << "one request for each unwatched episode";
     EXPECT_EQ(show.DataSource().Item()->Get<int>("viewedLeafCount"), all + 5);
     EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
-    EXPECT_GT(other.DataSource().Item()->ViewCount(), 0) << "the page below knows it, too";
+    EXPECT_GT(other.DataSource().Item()->ViewCount(), 0) << "the episode's page, lower in the history, is updated, too";
 
     const Item episode = dynamic_cast<ChildDataSource&>(*page.DataSource().ItemList()->ObjectAt(0)).Item();
     emit program->process.events.itemWatched(episode, episode->ViewCount() + 1);
-    EXPECT_EQ(season->UnwatchedCount(), 0) << "to watch it again changes nothing";
+    EXPECT_EQ(season->UnwatchedCount(), 0) << "watching an episode again changes nothing";
     emit program->process.events.itemWatched(episode, 0);
     EXPECT_EQ(season->UnwatchedCount(), 1);
     emit program->process.events.itemWatched(episode, 0);
@@ -208,14 +208,14 @@ TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {
             return false;
         });
     };
-    ASSERT_TRUE(Eventually([&] { return offers("Brasswing"); })) << "by the same director";
+    ASSERT_TRUE(Eventually([&] { return offers("Brasswing"); })) << "a related film by the same director";
     const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     emit Button(Open<MoviePage>(Find("/library/sections/1/all", "Brasswing")), "delete").triggered({});
     ASSERT_TRUE(Shows("Delete Media"));
     server.Disturb("GET /library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Press("Delete");
     ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
-    EXPECT_FALSE(offers("Brasswing")) << "before the server lists them again";
+    EXPECT_FALSE(offers("Brasswing")) << "removed without waiting for the server";
     EXPECT_TRUE(offers("Amber Hour"));
     server.Release();
 }
@@ -294,7 +294,7 @@ TEST_F(DetailsTest, TellsOfADeletionToWhoeverHasGoneOn) {
     Press("Delete");
     ASSERT_TRUE(Eventually([&] { return !server.Log("DELETE /library/metadata/*").empty(); }));
     page.GoBack();
-    Press("Movies");  // nobody can go forward to the page now
+    Press("Movies");  // so that the film's page is no longer in the history
     ASSERT_TRUE(Shows("Dust Choir"));
     server.Release();
     EXPECT_TRUE(Eventually([&] { return !IsShown("Dust Choir"); }));
@@ -306,11 +306,11 @@ TEST_F(DetailsTest, LeavesAlsoTheEpisodesOfADeletedShow) {
     const auto seasons = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync(show->Address()));
     Open<EpisodePage>(Find(seasons->Children()[1]->Address(), "The Lower Road"));
     auto& page = Open<ShowPage>(show);
-    Await(TavuNet::ItemOperationClient(show).DeleteAsync());  // by somebody else, or the answer was lost
+    Await(TavuNet::ItemOperationClient(show).DeleteAsync());  // the page doesn't know of this
     emit Button(page, "delete").triggered({});
     ASSERT_TRUE(Shows("Delete Media"));
     const auto isFocused = [&](const char* text) { return Window().activeFocusItem()->property("text") == text; };
-    ASSERT_TRUE(Eventually([&] { return isFocused("Cancel"); }));  // on the page is a "Delete", too
+    ASSERT_TRUE(Eventually([&] { return isFocused("Cancel"); }));  // the page has a "Delete", too
     QTest::keyClick(&Window(), Qt::Key_Backtab);
     ASSERT_TRUE(isFocused("Delete")) << Window().activeFocusItem()->property("text").toString().toStdString();
     QTest::keyClick(&Window(), Qt::Key_Return);
@@ -343,7 +343,7 @@ TEST_F(DetailsTest, ObeysItsKeys) {
     EXPECT_TRUE(Eventually([&] { return !page.IsPopupOpen(); }));
     QTest::keyClick(&Window(), Qt::Key_T, Qt::ControlModifier);
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); })) << "the trailer";
-    EXPECT_EQ(server.Log("/:/scrobble").size(), 1) << "they rest while something is open";
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 1) << "shortcuts are off while a dialog is open";
 }
 
 TEST_F(DetailsTest, IsCompleteAfterARestart) {
@@ -355,7 +355,7 @@ TEST_F(DetailsTest, IsCompleteAfterARestart) {
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
     EXPECT_TRUE(Shows("Cast"));
     const auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current());
-    EXPECT_FALSE(Button(page, "versions").IsHidden()) << "it has two";
+    EXPECT_FALSE(Button(page, "versions").IsHidden()) << "the film has two versions";
 }
 
 TEST_F(DetailsTest, HasTheWholeStory) {
@@ -381,13 +381,13 @@ TEST_F(DetailsTest, BeginsWithTheWholeTitleInEveryWindow) {
         });
         return large != texts.end() && !(*large)->property("truncated").toBool() && (*large)->mapToScene({}).y() > 96;
     };
-    QTest::keyClick(&Window(), Qt::Key_Down);  // people with a keyboard are led to what they can press
+    QTest::keyClick(&Window(), Qt::Key_Down);  // with a keyboard in use, a page scrolls to its first control
     for (const QSize size : {QSize(360, 640), QSize(640, 480), QSize(1440, 900)}) {
         Window().resize(size);
         ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
         Open<MoviePage>(film);
         ASSERT_TRUE(Shows("Cast"));
-        QTest::qWait(400);  // nothing tells that nothing moves
+        QTest::qWait(400);  // no signal tells when scrolling has ended
         EXPECT_TRUE(isInSight("Eleven Lanterns")) << size.width();
         TakePicture(Window(), "details-film-" + QString::number(size.width()));
         Open<EpisodePage>(episode);
@@ -400,7 +400,7 @@ TEST_F(DetailsTest, TurnsToTheNeighbours) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& season = Open<SeasonPage>(show.DataSource().Items()[3]->Item());
     emit Button(season, "goToNext").triggered({});
-    EXPECT_TRUE(Shows("Season 1")) << "behind the last comes the first";
+    EXPECT_TRUE(Shows("Season 1")) << "after the last season comes the first";
 }
 
 TEST_F(DetailsTest, ListsTheSongsByDisc) {
@@ -408,7 +408,7 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_TRUE(Shows("Disc 2"));
     EXPECT_TRUE(Shows("Harbour Bells"));
     EXPECT_EQ(page.DataSource().Artist(), "Ines Varga");
-    EXPECT_EQ(page.DataSource().Title(), "Ines Varga - Low Tide Letters") << "as others read it when it is shared";
+    EXPECT_EQ(page.DataSource().Title(), "Ines Varga - Low Tide Letters") << "the title for sharing";
     Press("Music video");
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
@@ -417,7 +417,7 @@ TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
     const Item film = Find("/library/sections/1/all", "Dust Choir");
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), film));
-    EXPECT_TRUE(Shows(film->Get("summary"))) << "the tile had it";
+    EXPECT_TRUE(Shows(film->Get("summary"))) << "the summary comes from the tile";
     server.Release();
 }
 
@@ -450,9 +450,9 @@ TEST_F(DetailsTest, LeadsToTheLanguagesWithoutAMouse) {
     QTest::keyClick(&Window(), Qt::Key_Right);
     ASSERT_TRUE(isAt("text", data.Subtitles()->Description()));
     QTest::keyClick(&Window(), Qt::Key_Down);
-    ASSERT_TRUE(isAt("title", "Asha Verhoeven")) << "below it";
+    ASSERT_TRUE(isAt("title", "Asha Verhoeven")) << "the first member of the cast, below the choices";
     QTest::keyClick(&Window(), Qt::Key_Up);
-    ASSERT_TRUE(isAt("text", data.Subtitles()->Description())) << "the same way back";
+    ASSERT_TRUE(isAt("text", data.Subtitles()->Description())) << "Up returns to the same choice";
     QTest::keyClick(&Window(), Qt::Key_Left);
     ASSERT_TRUE(isAt("text", data.Audio()->Description()));
     QTest::keyClick(&Window(), Qt::Key_Up);
@@ -476,10 +476,10 @@ TEST_F(DetailsTest, LeadsFromThePathToTheFirstControl) {
     const auto& data = Open<EpisodePage>(Find("/library/sections/2/all?type=4", "The Other Platform")).DataSource();
     ASSERT_TRUE(Shows(data.Audio()->Description()));
     QTest::keyClick(&Window(), Qt::Key_Up);
-    ASSERT_TRUE(Window().activeFocusItem()->activeFocusOnTab()) << "the path";
+    ASSERT_TRUE(Window().activeFocusItem()->activeFocusOnTab()) << "the focus is on the breadcrumbs";
     QTest::keyClick(&Window(), Qt::Key_Left);
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "Shows");
-    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "in sight";
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "scrolled into view";
     QTest::keyClick(&Window(), Qt::Key_Down);
     EXPECT_EQ(Window().activeFocusItem()->property("text"), data.Audio()->Description());
 }
@@ -525,10 +525,10 @@ TEST_F(DetailsTest, ForgetsAFilmThatASlowServerDeletesWhenTheUserHasGoneOn) {
 TEST_F(DetailsTest, CanBeReadFromRightToLeft) {
     const auto end = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale::Arabic);
-    SetUp();  // once more, for people who read this way
+    SetUp();  // restarts the program with this locale
     const auto& film = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
     EXPECT_TRUE(Shows("Reviews"));
-    Window().grabWindow();  // everything has its place
+    Window().grabWindow();  // lays out all items
     SceneRules::ExpectNames(Window());
     const auto begin = [&](const QString& text) {
         const QQuickItem* item = WindowTest::Find(text);

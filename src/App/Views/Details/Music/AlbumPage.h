@@ -17,10 +17,10 @@ public:
 
     AlbumPage();
 
-    /// The album, beginning with this song.
+    /// Plays the album, beginning with this track.
     Q_INVOKABLE void PlayTrack(Tavu::TrackDataSource* track);
     Q_INVOKABLE void PlayMusicVideo(Tavu::TrackDataSource* track);
-    /// What else can be done with it; `place` is in the window.
+    /// Opens the context menu of a track; `place` is in window coordinates.
     Q_INVOKABLE void OpenTrackMenu(Tavu::TrackDataSource* track, QPointF place);
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 };

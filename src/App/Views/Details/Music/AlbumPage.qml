@@ -35,7 +35,7 @@ TileGrid {
         picture: album.dataSource.image
         ratio: 1
         glyph: album.dataSource.glyph
-        over: album.dataSource.artist
+        parentTitle: album.dataSource.artist
         title: album.dataSource.album
         facts: [album.dataSource.yearAndGenre]
         summary: album.dataSource.summary

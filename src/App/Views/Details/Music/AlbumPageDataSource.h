@@ -51,9 +51,9 @@ public:
     std::vector<ListModel*> ItemLists() const override;
     ListModel* DiscList() const { return discs_.get(); }
 
-    /// "Ines Varga - Low Tide Letters", as the album is called where it is shared. The page shows the two apart.
+    /// "Ines Varga - Low Tide Letters", for sharing. The page itself shows artist and album separately.
     QString Title() const override { return Item() ? Artist() + " - " + Album() : QString(); }
-    /// What the tile said, until the server says more.
+    /// From the tile that led to the page, until the server has answered.
     QString Artist() const;
     QString Album() const;
     QString YearAndGenre() const;

@@ -12,13 +12,13 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-/// The music videos aren't kept with the page.
+/// The saved state of the page has no music videos, so they are loaded again.
 void ArtistPageDataSource::OnResumedState() {
     RichMediaPageDataSource::OnResumedState();
     if (Container()) LogExceptionIfFaulted(LoadMoreAsync(Token()));
 }
 
-/// An artist without them is still one: a failure is only logged.
+/// Loads the music videos. The page is useful without them, so a failure is only logged.
 Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {
     const QString path = QStringLiteral("/library/metadata/%1/extras").arg(Container()->Get("key"));
     const QString address = ToPathBeside(Container()->address, path);

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// One episode. The heading leads to those beside it.
+/// The page of an episode. "Previous" and "Next" in the heading lead to its neighbours.
 class EpisodePage : public PreplayPageBase<EpisodePageDataSource> {
     Q_OBJECT
     QML_ELEMENT

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// One episode. Its still is the picture.
+// The page of an episode, with a still of it and the poster of the show.
 RowsView {
     id: episode
 
@@ -19,7 +19,7 @@ RowsView {
         poster: episode.dataSource.showImage
         glyph: episode.dataSource.glyph
         itemProgress: episode.dataSource.itemProgress
-        over: episode.dataSource.showTitle
+        parentTitle: episode.dataSource.showTitle
         title: episode.dataSource.title
         facts: [episode.dataSource.episodeNumber, episode.dataSource.originallyAvailableAt, episode.dataSource.runtime]
         ratings: episode.dataSource.ratings

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// An episode before it plays, with its place in the show.
+/// The data of an episode's page.
 class EpisodePageDataSource : public Tavu::VideoPreplayPageDataSource, public IBackgroundAudioControl {
     Q_OBJECT
     QML_ELEMENT
@@ -29,7 +29,7 @@ public:
     /// "Season 2, Episode 5"; empty unless both are known.
     QString EpisodeNumber() const;
     QString OriginallyAvailableAt() const;
-    /// Its name.
+    /// The name of the studio.
     QString Studio() const { return Attribute("studio"); }
     QString AudioAddress() const override;
 

@@ -1,6 +1,6 @@
 import Tavu.App
 
-// A short video that belongs to something: a trailer, a music video.
+// The tile of an extra: a trailer, an interview, a music video.
 MediaTile {
     required property ExtraDataSource item
 

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// A film, a home video or a clip, with all that is around it.
+/// The page of a film, a home video or a clip, with cast, extras, reviews and related items.
 class MoviePage : public PreplayPageBase<MoviePageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -21,10 +21,10 @@ public:
 
     Q_INVOKABLE void PlayExtra(Tavu::ExtraDataSource* extra);
     Q_INVOKABLE void OpenReview(Tavu::ReviewDataSource* review);
-    /// Looks for what else somebody of the cast has made.
+    /// Searches for other items with this member of the cast.
     Q_INVOKABLE void Search(Tavu::CastDataSource* person);
 
-    // A tile among what is related.
+    // Actions on related items.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile) { OpenTile(tile); }
     Q_INVOKABLE void Resume(Tavu::BindableBase* tile) { ResumeTile(tile); }
 };

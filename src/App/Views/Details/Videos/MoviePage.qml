@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// One film: what it is, what one can do with it, and below that everything around it.
+// The page of a film: the head with its commands, and below it cast, extras, reviews and related items.
 RowsView {
     id: movie
 
@@ -12,7 +12,7 @@ RowsView {
     bottomPadding: Theme.s7
     spacing: Theme.narrow ? Theme.s4 : Theme.s6
 
-    // In a narrow window only one of these is there at a time.
+    // A narrow window has tabs and shows one of these sections at a time.
     readonly property var allSections: [
         { name: qsTr("Cast"), list: dataSource.cast },
         { name: qsTr("Extras"), list: dataSource.extras },
@@ -31,7 +31,7 @@ RowsView {
 
     ItemHead {
         width: movie.width
-        height: implicitHeight + (Theme.narrow ? Theme.s4 : 0)     // the tabs stand closer to what they choose
+        height: implicitHeight + (Theme.narrow ? Theme.s4 : 0)     // puts the tabs closer to their section
         page: movie.page
         picture: movie.dataSource.image
         ratio: movie.dataSource.isFilm ? Theme.posterRatio : Theme.sceneRatio
@@ -88,7 +88,7 @@ RowsView {
                 text: member.item.initials
                 font: Theme.headline
                 color: Theme.textFaint
-                Accessible.ignored: true           // the tile says the whole name
+                Accessible.ignored: true           // a screen reader already reads the name of the tile
             }
         }
         onItemClicked: item => movie.page.Search(item)

@@ -14,7 +14,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-/// Of related films. The page makes all rows at once.
+/// The number of hubs with related items that are shown. The page creates all of them at once.
 static constexpr std::size_t mostHubs = 100;
 
 QString ExtraDataSource::Subtitle() const { return ToRelationString(*Item()); }
@@ -70,7 +70,7 @@ Async::Task<> MoviePageDataSource::LoadItemAsync(std::stop_token token) {
     LoadExtras();
 }
 
-/// Tavu may have ended before they came.
+/// The saved state has no extras if the program ended before they were loaded.
 void MoviePageDataSource::OnResumedState() {
     VideoPreplayPageDataSource::OnResumedState();
     if (!extrasContainer_) LoadExtras();
@@ -120,7 +120,7 @@ void MoviePageDataSource::ShowExtras(std::shared_ptr<TavuContainer> container) {
 }
 
 void MoviePageDataSource::ShowVideos(const TavuItem& film) {
-    extrasContainer_->address = CombinePaths(film.Address(), "extras");  // where their own addresses begin
+    extrasContainer_->address = CombinePaths(film.Address(), "extras");  // the base of the extras' addresses
     const QString trailer = film.Get("primaryExtraKey");
     TavuContainer::Items videos;
     if (film.Extras())

@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// A trailer, an interview, a music video: something short that belongs to a film or an artist.
+/// An extra: a trailer, an interview or another short video that belongs to a film or an artist.
 class ExtraDataSource : public Tavu::TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -21,12 +21,12 @@ public:
     using TavuItemDataSource::TavuItemDataSource;
 
     QString Title() const { return Item()->GetTitle(); }
-    /// What it is to the film: "Interview".
+    /// The kind of extra: "Interview".
     QString Subtitle() const;
     QString Image() const;
 };
 
-/// Somebody who plays in a film.
+/// A member of the cast.
 class CastDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -42,7 +42,7 @@ public:
 
     QString Name() const { return tag_.Value(); }
     QString Role() const { return tag_.Get("role"); }
-    /// For who has no picture.
+    /// Shown when there is no picture.
     QString Initials() const;
     QString Image() const;
 
@@ -51,7 +51,7 @@ private:
     const TavuNet::TavuTag tag_;
 };
 
-/// What a critic wrote of a film.
+/// A review of a film.
 class ReviewDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -65,12 +65,12 @@ public:
     explicit ReviewDataSource(TavuNet::TavuTag tag) : tag_(std::move(tag)) {}
 
     QString Author() const { return tag_.Value(); }
-    /// The newspaper.
+    /// The newspaper or website.
     QString Source() const { return tag_.Get("source"); }
     QString Text() const { return tag_.Get("text"); }
-    /// Whether it is a good one.
+    /// A thumb up or down.
     QString Glyph() const { return ToReviewGlyph(tag_.Get("image")); }
-    /// To the whole review; invalid when there is none.
+    /// The address of the whole review; invalid when there is none.
     QUrl Link() const;
 
 private:
@@ -86,7 +86,8 @@ struct MoviePageState : VideoPreplayPageState {
     }
 };
 
-/// A film with all that is around it. That comes by a request of its own, and nobody waits for it.
+/// The data of a film's page. Cast, extras, reviews and related items come from a second request, and the page counts
+/// as loaded without them.
 class MoviePageDataSource : public Tavu::VideoPreplayPageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -101,7 +102,7 @@ class MoviePageDataSource : public Tavu::VideoPreplayPageDataSource {
     Q_PROPERTY(Tavu::ListModel* reviews READ ReviewList CONSTANT)
     Q_PROPERTY(Tavu::ListModel* relatedHubs READ RelatedHubList CONSTANT)
     Q_PROPERTY(bool haveExtrasFailed READ HaveExtrasFailed NOTIFY extrasChanged)
-    /// In a narrow window; for when the user comes back.
+    /// The selected tab of a narrow window. It is stored here to survive leaving the page.
     Q_PROPERTY(int selectedPivotIndex MEMBER selectedPivotIndex_ NOTIFY selectedPivotIndexChanged)
 
 public:
@@ -112,25 +113,25 @@ public:
     bool RestoreState(const State& state);
 
     QString Year() const { return Attribute("year"); }
-    /// The first two.
+    /// The first two genres.
     QString Genre() const;
-    /// A badge.
+    /// The address of the studio's badge.
     QString Studio() const { return Badge("studio"); }
-    /// Clips have no poster, but a scene.
+    /// Films have a poster, clips a still with an aspect ratio of 16:9.
     bool IsFilm() const { return !Item() || Item()->Type() == TavuNet::TavuItemType::MovieItem; }
     QString CastText() const;
 
     ListModel* CastList() const { return cast_.get(); }
-    /// Without the trailer, which has a button.
+    /// All extras except the trailer, which has its own button.
     ListModel* ExtraList() const { return extras_.get(); }
     ListModel* ReviewList() const { return reviews_.get(); }
     ListModel* RelatedHubList() const { return relatedHubs_.get(); }
     std::vector<ListModel*> ItemLists() const override;
-    /// The extras, to be played.
+    /// The items of `ExtraList` as a container, which can be played.
     std::shared_ptr<TavuNet::TavuContainer> ExtrasContainer() const;
 
     bool HaveExtrasFailed() const { return haveExtrasFailed_; }
-    /// Once more.
+    /// Loads cast, extras, reviews and related items, also again after a failure.
     Q_INVOKABLE void LoadExtras();
 
     void OnResumedState() override;
@@ -156,7 +157,7 @@ private:
     const std::shared_ptr<ObservableCollection<ReviewDataSource>> reviews_ =
         Async::Make<ObservableCollection<ReviewDataSource>>();
     const std::shared_ptr<TavuHubs> relatedHubs_ = Async::Make<TavuHubs>();
-    std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;  ///< the film, with all that is shown below it
+    std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;  ///< the answer to the second request
     bool haveExtrasFailed_ = false;
     int selectedPivotIndex_ = 0;
     Async::Latest extrasLoad_{Token()};

@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// A review in full, as far as the server has it.
+/// Shows the whole text that the server has of a review.
 class MovieReviewPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -24,7 +24,7 @@ public:
 
     ReviewDataSource* Review() const { return &review_; }
     bool HasLink() const { return review_.Link().isValid(); }
-    /// The rest of it, in the browser.
+    /// Opens the complete review in the browser.
     Q_INVOKABLE void OpenLink() const { QDesktopServices::openUrl(review_.Link()); }
 
 private:

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// The beginning of a review; a press shows all of it.
+// The first lines of a review. A click shows the whole text.
 Tile {
     id: tile
 

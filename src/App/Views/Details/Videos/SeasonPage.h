@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// A season and its episodes. The heading leads to the seasons beside it.
+/// The page of a season with its episodes. "Previous" and "Next" in the heading lead to the neighbouring seasons.
 class SeasonPage : public RichMediaPageBase<SeasonPageDataSource> {
     Q_OBJECT
     QML_ELEMENT

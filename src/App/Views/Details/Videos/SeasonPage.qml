@@ -24,7 +24,7 @@ TileGrid {
         picture: season.dataSource.image
         pictureWidth: Theme.narrow ? 112 : 168
         glyph: season.dataSource.glyph
-        over: season.dataSource.title
+        parentTitle: season.dataSource.title
         title: season.dataSource.season
         facts: [season.dataSource.year, season.dataSource.genre]
         ratings: season.dataSource.ratings

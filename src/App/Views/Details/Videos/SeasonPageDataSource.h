@@ -17,7 +17,7 @@ class SeasonPageDataSource : public Tavu::RichMediaPageDataSource, public IBackg
 public:
     SeasonPageDataSource() : RichMediaPageDataSource("season") {}
 
-    /// Of the show.
+    /// The title of the show.
     QString Title() const override { return ContainerAttribute("title1"); }
     QString Season() const { return Attribute("title"); }
 

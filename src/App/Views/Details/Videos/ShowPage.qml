@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// A show and its seasons, each with the number of episodes left.
+// A show and its seasons, each with the number of unwatched episodes.
 TileGrid {
     id: show
 

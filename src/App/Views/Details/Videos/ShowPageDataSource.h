@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// A show and its seasons, each with the number of episodes left.
+/// A show and its seasons, each with the number of unwatched episodes.
 class ShowPageDataSource : public Tavu::RichMediaPageDataSource, public IBackgroundAudioControl {
     Q_OBJECT
     QML_ELEMENT

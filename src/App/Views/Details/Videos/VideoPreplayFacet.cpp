@@ -37,7 +37,7 @@ Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
     const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
     co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(item, accessToken);
     emit EventManager::Current() -> itemQueued(item);
-    Toast::Show({.content = QObject::tr("Added to Watch Later")});  // whoever sees nothing presses again
+    Toast::Show({.content = QObject::tr("Added to Watch Later")});  // without feedback the user would press again
 }
 
 }  // namespace
@@ -46,7 +46,7 @@ VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : Pr
     const auto begin = [this](Async::Task<> (VideoPreplayFacet::*work)()) {
         return [this, work](const QRectF&) { LogExceptionIfFaulted((this->*work)()); };
     };
-    // A wide window shows the first two with their names.
+    // A wide window shows the first two commands with their texts.
     play_ = Add("play", QObject::tr("Play"), "play-fill", Place::NarrowBar, [this](const QRectF&) { Play(); });
     if (hasTrailer == HasTrailer::Yes)
         trailer_ = Add("trailer", QObject::tr("Trailer"), "film", Place::NarrowBar,
@@ -173,7 +173,7 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
 
 Async::Task<> VideoPreplayFacet::QueueAsync() {
     if (!queue_->IsEnabled() || queue_->IsHidden()) co_return;
-    if (std::exchange(isQueueing_, true)) co_return;  // pressed twice, it would be on the list twice
+    if (std::exchange(isQueueing_, true)) co_return;  // two requests would add it to the list twice
     const auto end = qScopeGuard([this] { isQueueing_ = false; });
     co_await TryAsync(AddToWatchLaterAsync(Item()));
 }

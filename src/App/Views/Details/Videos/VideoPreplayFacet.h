@@ -12,15 +12,15 @@ public:
     enum class HasTrailer { No, Yes };
     VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer);
 
-    /// From the beginning, or where the user says.
+    /// Plays the video. When it was begun before, the user is asked whether to resume it.
     void Play() override;
-    /// Another version than the usual one.
+    /// Plays this version instead of the default one.
     Async::Task<> PlayVersionAsync(VideoPreplayPageDataSource::Version version);
 
     Async::Task<> ResumeAsync() override;
     Async::Task<> QueueAsync() override;
     Async::Task<> ForceDirectPlayAsync() override;
-    /// The trailer.
+    /// Plays the trailer.
     Async::Task<> PlayPrimaryExtraAsync() override;
 
 protected:

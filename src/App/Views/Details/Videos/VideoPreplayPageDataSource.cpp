@@ -89,7 +89,7 @@ Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_toke
     if (item->Media().empty()) {
         default_ = {};
     } else if (const auto client = TavuClient::FromItem(*item); !client->Server() || client->IsSecondaryServer()) {
-        // Nobody else offers it, and perhaps nobody can convert it.
+        // There is no other source to choose from, and possibly no server that can transcode the file.
         default_ = {.title = {}, .item = item, .media = item->Media().front()};
     } else {
         const auto engine = Async::Make<MediaDecisionEngine>(item);
@@ -98,12 +98,13 @@ Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_toke
             const MediaChoice choice = co_await engine->ChooseMediaAsync({}, token);
             choice.ThrowIfInaccessible({});
             default_ = {.title = {}, .item = choice.item, .media = choice.media};
-            // For a copy of the same file, too, the server keeps what people choose.
+            // For a copy of the same file, the selected streams are stored on the server as well, so the original is
+            // used.
             const auto original = std::ranges::find(item->Media(), choice.media->Id(), &TavuMedia::Id);
             if (choice.item != item && original != item->Media().end())
                 default_ = {.title = {}, .item = item, .media = *original};
         } catch (const TavuException& failure) {
-            // All else about a film whose file is missing can be shown.
+            // The page can be shown although the file is missing.
             Async::ThrowIfCanceled(token);
             Log("VideoPreplayPageDataSource").Warning("Nothing to play: {0}", failure.what());
             default_ = {};
@@ -144,7 +145,7 @@ void VideoPreplayPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope
             [this](const EventManager::Item& item, TavuStreamType type) { OnItemStreamChanged(item, type); });
 }
 
-/// On this page, in the player, or by another device.
+/// The streams were selected on this page, in the player, or by another device.
 void VideoPreplayPageDataSource::OnItemStreamChanged(const EventManager::Item& item, TavuStreamType type) {
     if (!Item() || KeyOf(*item) != KeyOf(*Item())) return;
     if (item != Item()) CopySelectedStreams(*item, *Item(), type);

@@ -15,8 +15,8 @@ struct VideoPreplayPageState : TavuItemPageState {
     }
 };
 
-/// A film or an episode before it plays: what it is, and which version of it plays with which sound and subtitles. Main
-/// thread only.
+/// The data of a film's or episode's page, with the versions of the video and the selected audio stream and subtitles.
+/// Main thread only.
 class VideoPreplayPageDataSource : public Tavu::TavuItemPageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -31,10 +31,10 @@ class VideoPreplayPageDataSource : public Tavu::TavuItemPageDataSource {
     Q_PROPERTY(Tavu::StreamSelector* subtitles READ Subtitles CONSTANT)
 
 public:
-    /// One that can be played, and how people tell it from the others: "Director's cut, 1080p, 8 Mbps".
+    /// A playable version of the video, with a title that distinguishes it from the others: "Director's cut, 1080p".
     struct Version {
         QString title;
-        std::shared_ptr<TavuNet::TavuItem> item;  ///< that of the page, or its copy on this device
+        std::shared_ptr<TavuNet::TavuItem> item;  ///< the item of the page, or its copy on this device
         std::shared_ptr<TavuNet::TavuMedia> media;
     };
 
@@ -44,18 +44,18 @@ public:
     QString Runtime() const;
     QString Director() const;
     QString Writer() const;
-    /// The file is there, as far as anybody knows.
+    /// False when the server has reported that the file is missing.
     bool IsPlayable() const;
 
     // Badges.
     QString ContentRating() const { return Badge("contentRating"); }
     QStringList MediaFlags() const;
 
-    /// Null without an item.
+    /// How far the user has watched the video; null without an item.
     ItemProgressDataSource* ItemProgress() const { return itemProgress_.get(); }
     StreamSelector* Audio() const { return audio_.get(); }
     StreamSelector* Subtitles() const { return subtitles_.get(); }
-    /// Those of the server, and then what lies on this device.
+    /// The versions on the server, followed by the copies on this device.
     const std::vector<Version>& Versions() const { return versions_; }
 
     void OnResumedState() override;
@@ -78,7 +78,7 @@ private:
     void ShowStreams();
     void OnItemStreamChanged(const EventManager::Item& item, TavuNet::TavuStreamType type);
 
-    Version default_;  ///< what plays unless the user chooses. Nothing until the page is loaded, and without files
+    Version default_;  ///< plays unless the user chooses another; empty until loaded, and without files
     std::vector<Version> versions_;
     std::shared_ptr<ItemProgressDataSource> itemProgress_;
     const std::shared_ptr<StreamSelector> audio_ = Async::Make<StreamSelector>(*this, TavuNet::TavuStreamType::Audio);
