@@ -2,14 +2,15 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// While one types, the best matches lie beside the page, by kind. What several libraries have is one entry with a count;
-// a press on it asks where.
+// The panel beside the page that shows the best matches while the user types, grouped by kind. An item that is in
+// several libraries is a single entry with a count; a click on it opens a menu of these places.
 SidePanel {
     id: panel
 
     readonly property QuickSearchFlyoutDataSource search: popup.dataSource as QuickSearchFlyoutDataSource
 
-    // The keyboard goes to the first result, as soon as there is one. Those before may have gone under it.
+    // The first result takes the focus as soon as it is loaded, if the focus is in the panel but on no result. This
+    // also happens when a new search removes the focused result.
     readonly property bool isEntryDue: search.hubs.count > 0 && (results.focused === results || results.focused === parent)
     Timer { interval: 0; running: panel.isEntryDue; onTriggered: results.go(1, 0) }
 

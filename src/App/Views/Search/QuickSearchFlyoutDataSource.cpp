@@ -22,17 +22,17 @@ namespace {
 constexpr Log logLog{"QuickSearchFlyoutDataSource"};
 constexpr auto channelHub = "channel";
 
-/// Kinds of results. A server may name as many as it likes, but nobody would look at them here.
+/// The number of hubs (kinds of results) that are shown. A server may send any number.
 constexpr int mostHubs = 100;
-/// All channels share a row, and each has its turn.
+/// The number of results from each channel. All channels share one hub, and this leaves room for every one of them.
 constexpr std::ptrdiff_t mostOfAChannel = 20;
 
-/// The page that opens gets the keyboard, rather than the search box.
+/// Moves the focus from the search box to the panel. When the panel closes, the opened page gets it.
 void LeaveSearchBox() {
     if (auto* panel = FlyoutContainer::Shown()) panel->TakeFocus();
 }
 
-/// Null when the server has no answer.
+/// Null when the request fails, which is logged.
 Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer client, QString address,
                                                         std::stop_token run) {
     try {
@@ -44,14 +44,14 @@ Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer clie
     co_return nullptr;
 }
 
-/// Where a result leads: a track to its album, a genre to its section, and anything else to its own page, which asks
-/// for the rest itself. Without an item when that has gone.
+/// Finds the page of a result: for a track its album, for a genre its section with that filter, for anything else the
+/// item's own page. The returned `item` is null when the album no longer exists.
 Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem> result, QString hubIdentifier,
                                                         std::stop_token token) {
     TavuItemPageNavigationParams page{.item = result, .origin = "search"};
     const auto client = TavuClient::FromItem(*result);
     const bool isPartOfAlbum = result->IsMusicItem() || result->IsPhotoItem();
-    if (isPartOfAlbum && !result->Get("parentKey").isEmpty()) {  // else it is a photo that lies in no album
+    if (isPartOfAlbum && !result->Get("parentKey").isEmpty()) {  // a photo may be in no album
         const auto albums = co_await client->GetContainerAsync(result->Get("parentKey"), token);
         page.item = albums->Children().empty() ? nullptr : albums->Children().front();
     } else if (result->Type() == TavuItemType::Directory) {
@@ -71,14 +71,14 @@ QString QuickSearchFlyoutDataSource::ViewMoreResultsButtonText() {
     return Resources::GetString("QuickSearch_ViewMoreResultsButton_Title");
 }
 
-/// Whoever wants to see more than the primary server has needs to know which others there are.
+/// "View more results" searches all servers, so their connections are tested while the panel is open.
 void QuickSearchFlyoutDataSource::OnFlyoutLoaded() {
     LogExceptionIfFaulted(IServerFinder::Current()->TryTestServerConnectionsAsync(Token()));
 }
 
 void QuickSearchFlyoutDataSource::OnFlyoutUnloaded() {
     opening_.End();
-    if (outcome_ == Outcome::Failure) run_.End();  // nobody waits for the server any more
+    if (outcome_ == Outcome::Failure) run_.End();  // stops waiting for the server to come back
 }
 
 // Searching.
@@ -102,7 +102,7 @@ void QuickSearchFlyoutDataSource::SetIncludeChannels(bool include) {
         LogExceptionIfFaulted(ResolveSearchResultsAsync());
 }
 
-/// One that was ended says nothing any more: the newer one tells how things are.
+/// A cancelled search leaves outcome and results to the newer one.
 Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
     const ProgressBarScope busy(progressBar_);
     hubs_->Clear();
@@ -160,7 +160,7 @@ void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const
 void QuickSearchFlyoutDataSource::ViewMoreResults() const {
     LeaveSearchBox();
     SearchResultsPage::Show(query_);
-    FlyoutContainer::CloseFlyouts();  // else that stays over a page that shows them already
+    FlyoutContainer::CloseFlyouts();  // needed when the page is open already
 }
 
 void QuickSearchFlyoutDataSource::Open(QuickSearchHubItemDataSource* result, BindableBase* location) {
@@ -179,7 +179,7 @@ Async::Task<> QuickSearchFlyoutDataSource::NavigateToPageAsync(Item item, QStrin
         const auto page = co_await FindPageAsync(item, hubIdentifier, opening);
         if (page.item && PageNavigation::Current())
             co_await NavigateByItemAsync(*PageNavigation::Current(), page.item, page);
-        FlyoutContainer::CloseFlyouts();  // where it was the page on show already
+        FlyoutContainer::CloseFlyouts();  // needed when the page is open already
         co_return;
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;

@@ -9,8 +9,8 @@
 
 namespace Tavu {
 
-/// The quick search: the best matches on the primary server, in a panel beside the page. The last ones are still there
-/// when it opens again. Main thread only.
+/// The quick search: the best matches on the primary server, in a panel beside the page. The last results are kept and
+/// shown when the panel opens again. Main thread only.
 class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -22,7 +22,7 @@ class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // for qmll
     Q_PROPERTY(QString viewMoreResultsButtonText READ ViewMoreResultsButtonText CONSTANT)
 
 public:
-    /// Of the last search. Nobody knows while one is under way.
+    /// The outcome of the last search; `Unknown` while one is running.
     enum class Outcome { Unknown, Results, NoResults, Failure };
     Q_ENUM(Outcome)
 
@@ -33,9 +33,9 @@ public:
     void OnFlyoutLoaded() override;
     void OnFlyoutUnloaded() override;
 
-    /// Takes the place of the search before. Without a text it repeats that one.
+    /// Searches for `query`, and cancels a search that is still running. An empty query repeats the last one.
     Async::Task<> ResolveSearchResultsAsync(QString query = {});
-    /// Nothing stays of what the user has searched for, and where.
+    /// Deletes query, results and options, for another user.
     void Clear();
 
     const QString& Query() const { return query_; }
@@ -44,9 +44,9 @@ public:
     Outcome GetOutcome() const { return outcome_; }
     void SetIncludeChannels(bool include);
 
-    /// The page of a result, or of what is at one of its places.
+    /// Opens the page of a result; of a result in several places, that at `location`.
     Q_INVOKABLE void Open(Tavu::QuickSearchHubItemDataSource* result, Tavu::BindableBase* location = nullptr);
-    /// The page with the results of all servers.
+    /// Opens the page with the results of all servers.
     Q_INVOKABLE void ViewMoreResults() const;
 
 signals:
@@ -72,7 +72,7 @@ private:
     bool includeChannels_ = false;
     Outcome outcome_ = Outcome::Unknown;
     const std::shared_ptr<Hubs> hubs_ = Async::Make<Hubs>();
-    /// A search, or the page of a result, is under way.
+    /// Busy while a search is running or the page of a result is loading.
     const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
     Async::Latest run_{Token()};
     Async::Latest opening_{Token()};

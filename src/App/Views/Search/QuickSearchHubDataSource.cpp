@@ -12,13 +12,13 @@ using TavuNet::TavuItem;
 
 namespace {
 
-/// Libraries measure the same film a little differently.
+/// The duration of the same film differs a little between libraries.
 bool MatchesWithin(std::chrono::milliseconds one, std::chrono::milliseconds other, std::chrono::milliseconds limit) {
     return std::chrono::abs(one - other) < limit;
 }
 
 bool HasPeople(const QString& identifier) { return identifier == "actor" || identifier == "director"; }
-/// Of people and words that items are tagged with.
+/// Whether the results are tags, such as actors and genres, instead of items.
 bool IsGenericHub(const QString& identifier) { return HasPeople(identifier) || identifier == "genre"; }
 
 QString JoinFacts(QStringList facts) {
@@ -28,7 +28,7 @@ QString JoinFacts(QStringList facts) {
 
 }  // namespace
 
-// Places.
+// Locations.
 
 QString QuickSearchLocationItemDataSource::LibraryName() const {
     return isLibraryNameDisplayed_ ? Item()->GetFirstOf({"librarySectionTitle", "reasonTitle"}) : QString();
@@ -56,7 +56,7 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
     const QString place = HasMultipleLocations()
                               ? Resources::GetString("QuickSearch_LocationLabel_Text").arg(ItemCount())
                               : (*locations_)[0]->ServerName();
-    // Every show has a "Pilot".
+    // Many shows have an episode "Pilot", so the show is named, too.
     if (hubIdentifier_ == "episode")
         return JoinFacts({Item()->Get("grandparentTitle"), ToEpisodeNumberString(*Item()), place});
     return JoinFacts({Item()->Get("year"), place});
@@ -103,7 +103,7 @@ void QuickSearchHubItemDataSource::MergeItem(std::shared_ptr<TavuItem> item) {
     OnPropertiesChanged();
 }
 
-// Kinds of results.
+// Hubs.
 
 void QuickSearchHubDataSource::MergeItems(std::span<const std::shared_ptr<TavuItem>> items) {
     const auto taken = items.first(std::min(items.size(), MaximumResults - count_));

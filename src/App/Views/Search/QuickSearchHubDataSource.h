@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// Where a result was found: a server, and a library where that has several.
+/// A location of a result: a server and, if the server has the item in several libraries, the library.
 class QuickSearchLocationItemDataSource
     : public Tavu::TavuItemDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
@@ -19,7 +19,7 @@ public:
     using TavuItemDataSource::TavuItemDataSource;
 
     QString ServerName() const { return Item()->ServerName(); }
-    /// Empty while the server alone tells the places apart.
+    /// Empty when the name of the server is enough to distinguish the locations.
     QString LibraryName() const;
     void DisplayLibraryName();
     /// "Attic", "Attic · Films".
@@ -29,7 +29,7 @@ private:
     bool isLibraryNameDisplayed_ = false;
 };
 
-/// A result of the quick search. What several libraries have is one result with several places.
+/// A result of the quick search. An item that is in several libraries is one result with several locations.
 class QuickSearchHubItemDataSource : public Tavu::TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -53,18 +53,18 @@ public:
     QString Title() const;
     /// "2024 · Attic"; of an episode, "Night Tram · S1 · E7 · Attic".
     QString Subtitle() const;
-    /// An episode shows its show, and a track its album.
+    /// The picture of the item; for an episode that of the show, for a track that of the album.
     QString Image() const;
     QString Glyph() const;
-    /// Empty for what is no person.
+    /// Empty unless the result is a person.
     QString Initials() const;
 
-    /// Never empty. `Item` is the one at the first of them.
+    /// The locations; at least one. `Item` is the item at the first location.
     const Locations& AllItems() const { return *locations_; }
     int ItemCount() const { return locations_->Count(); }
     bool HasMultipleLocations() const { return ItemCount() > 1; }
 
-    /// Whether `other` is the same thing in another place.
+    /// Whether `other` is the same film, album and so on in another library.
     bool IsMergeable(const TavuNet::TavuItem& other) const;
     void MergeItem(std::shared_ptr<TavuNet::TavuItem> item);
 
@@ -85,7 +85,7 @@ class QuickSearchHubDataSource : public BindableBase {
     Q_PROPERTY(Shape shape READ GetShape CONSTANT)
 
 public:
-    /// Of the pictures: 2:3, 1:1, round.
+    /// The shape of the pictures: 2:3, 1:1, round.
     enum class Shape { Poster, Cover, Person };
     Q_ENUM(Shape)
 
@@ -96,7 +96,7 @@ public:
 
     const QString& HubIdentifier() const { return hubIdentifier_; }
     const Items& QuickSearchHubItems() const { return *items_; }
-    /// Takes the first hundred of all that come: more would take long to compare, and nobody would look at them here.
+    /// Adds the items to the results. After 100 items all others are ignored, because comparing them would take long.
     void MergeItems(std::span<const std::shared_ptr<TavuNet::TavuItem>> items);
 
 private:
@@ -108,7 +108,7 @@ private:
     const QString hubIdentifier_;
     const QString localizedTitle_;
     const std::shared_ptr<Items> items_ = Async::Make<Items>();
-    std::size_t count_ = 0;  ///< of the results in them
+    std::size_t count_ = 0;  ///< the number of items that were added, before merging
 };
 
 }  // namespace Tavu

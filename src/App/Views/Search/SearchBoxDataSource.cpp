@@ -13,7 +13,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// Long enough to type the next letter.
+/// How long the user has to pause before the search begins.
 constexpr std::chrono::milliseconds pauseInTyping{750};
 
 bool HasQuickSearch() {
@@ -63,12 +63,12 @@ void SearchBoxDataSource::Search(Keyboard keyboard) {
 
 void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
     Log("TavuShell").Info("Handling a search request - [{0}]", text_);
-    const QString query = text_.trimmed();  // a phone's keyboard leaves a space, and no server looks past it
+    const QString query = text_.trimmed();  // phone keyboards add a space, and servers don't ignore it
     if (query.isEmpty()) return FlyoutContainer::CloseFlyouts();
     const bool keepFocus = keyboard == Keyboard::InBox;
     if (!Panel())
         LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(quickSearch_, {.keepFocus = keepFocus}, Token()));
-    if (!Panel()) return;  // something covers the pages
+    if (!Panel()) return;  // it cannot open while something covers the pages
     if (!keepFocus) Panel()->TakeFocus();
     LogExceptionIfFaulted(quickSearch_->ResolveSearchResultsAsync(query));
 }

@@ -6,9 +6,10 @@ namespace Tavu {
 
 class FlyoutContainer;
 
-/// The search box of the shell. It searches while people type, and at once on Enter. The results come in a panel beside
-/// the page, while the keyboard stays in the box. In a narrow window they cover the page and take the keyboard, so they
-/// wait for Enter there. An old server has no quick search: its results have a page. Main thread only.
+/// The search box of the shell. It searches when the user pauses while typing, or presses Enter. The results appear in
+/// a panel beside the page, and the focus stays in the box. In a narrow window the panel covers the page and takes the
+/// focus, so it opens only on Enter. Old servers have no quick search: Enter opens the page `SearchResultsPage`
+/// instead. Main thread only.
 class SearchBoxDataSource : public Tavu::BindableBase {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -21,16 +22,16 @@ public:
     const QString& Text() const { return text_; }
     const std::shared_ptr<QuickSearchFlyoutDataSource>& QuickSearch() const { return quickSearch_; }
 
-    // What people do in the box.
+    // Actions of the user in the box.
 
     Q_INVOKABLE void Edit(const QString& text);
     Q_INVOKABLE void Submit();
-    /// Who goes elsewhere meanwhile does not want to be interrupted.
+    /// The focus has left the box. Cancels a search that has not begun yet, because its panel would disturb.
     Q_INVOKABLE void Leave() { typing_.End(); }
-    /// Goes on to the results; false when there are none on show.
+    /// Moves the focus to the results; false when none are shown.
     Q_INVOKABLE bool EnterResults();
 
-    /// For what a page names. The results take the keyboard.
+    /// Searches for a text that comes from a page, such as an actor's name. The results take the focus.
     void Search(const QString& text);
 
 signals:

@@ -19,10 +19,10 @@ namespace {
 
 constexpr auto searchAddress = "/search";
 
-/// What a server makes up while it is asked never ends.
+/// The number of search providers that are asked on each server, in case a server names new ones without end.
 constexpr int mostProviders = 50;
 
-/// Everything of a page comes back after a restart only when it is not much; else the servers are asked again.
+/// With more results than this, none are saved for the next start of the program, and the servers are asked again.
 constexpr int mostSavedItems = 200;
 
 using Type = SearchCategory::SearchCategoryType;
@@ -119,7 +119,7 @@ int SearchResultsDataSource::ActiveIndex() const {
     return active == categories_->end() ? -1 : int(active - categories_->begin());
 }
 
-/// A row of tabs that is just being filled or emptied also says where it stands.
+/// Ignores invalid indices, which the tabs report while their model changes.
 void SearchResultsDataSource::SetActiveIndex(int index) {
     if (index >= 0 && index < categories_->Count()) ApplyCategory((*categories_)[index]);
 }
@@ -150,7 +150,7 @@ void SearchResultsDataSource::OnNavigatedFrom(NavigationMode mode) {
     PageDataSource::OnNavigatedFrom(mode);
 }
 
-/// A server, and where it was asked.
+/// A server, and the addresses at which it was searched.
 struct SearchResultsDataSource::Source {
     explicit Source(Client client) : client(std::move(client)) {}
 
@@ -195,7 +195,7 @@ void SearchResultsDataSource::ExplainEmptiness() {
                               : tr("no server answered"));
 }
 
-/// Where other searches can be made is followed; what goes wrong is logged.
+/// Searches at `address`, and at the search providers that the answer names. Failures are logged.
 Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> source, QString address,
                                                    std::stop_token run) {
     if (source->askedAddresses.contains(address) || source->askedAddresses.size() > mostProviders) co_return;
@@ -220,7 +220,7 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
     for (const auto& search : searches) co_await search;
 }
 
-/// Servers that belong to others.
+/// Searches the servers that other people share with the user.
 Async::Task<> SearchResultsDataSource::SearchSharedAsync(QStringList knownServers, std::stop_token run) {
     const auto account = TavuClient::FromMyTavuAccessToken(Timeouts::DownloadMyTavuContent);
     if (!account) co_return;
@@ -255,7 +255,7 @@ void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuI
     for (auto& [type, tiles] : found) AddToCategory(type, std::move(tiles));
 }
 
-/// The first category is on show until there is the one that the user has chosen before.
+/// The first category is selected until results arrive for the one that the user had selected before.
 void SearchResultsDataSource::AddToCategory(Type type,
                                             std::vector<std::shared_ptr<SearchResultsItemDataSource>> tiles) {
     const auto place =
@@ -269,7 +269,7 @@ void SearchResultsDataSource::AddToCategory(Type type,
     SetStatusText({});
 }
 
-/// To search anew would take away the other results.
+/// Removes only the deleted item: a new search would clear the other results until the servers answer.
 void SearchResultsDataSource::OnItemDeleted(const EventManager::Item& item) {
     if (!RemoveFromLists(*item)) return;
     categories_->RemoveAll([](const SearchCategory& category) { return category.Items().IsEmpty(); });

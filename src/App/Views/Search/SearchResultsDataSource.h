@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// The tile of a result.
+/// The tile of a search result.
 class SearchResultsItemDataSource : public DetailedItemDataSourceBase {
     Q_OBJECT
     QML_ELEMENT
@@ -17,9 +17,9 @@ class SearchResultsItemDataSource : public DetailedItemDataSourceBase {
 public:
     using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
 
-    /// A track stands under the name of its artist.
+    /// The title of the item; for a track the name of its artist.
     QString Title() const override;
-    /// What it is, and where: "S2 · E4 · Attic".
+    /// Details and server: "S2 · E4 · Attic".
     QString Subtitle() const override;
 };
 
@@ -79,10 +79,10 @@ struct SearchResultsState : PageDataSourceState {
     }
 };
 
-/// What all servers have for a text, in whatever order they answer, by kind.
+/// The results of a search on all servers, grouped by kind. Each server's results are added as soon as it answers.
 ///
-/// The search goes on while the user looks at a result, so that he comes back to all of them. It ends when he goes back
-/// off the page or searches anew.
+/// The search continues while the user looks at a result, so that the list is complete when the user returns. It is
+/// cancelled when the user goes back from this page or starts another search.
 class SearchResultsDataSource : public Tavu::PageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -104,12 +104,12 @@ public:
     /// Null without results.
     SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
     const QString& QueryText() const { return queryText_; }
-    /// Says why there is nothing; else empty.
+    /// Explains why there are no results; empty when there are any, and while searching.
     const QString& StatusText() const { return statusText_; }
-    /// The search is over, and nobody has answered.
+    /// The search has ended without an answer from any server.
     bool HasFailed() const { return !statusText_.isEmpty() && !isAnswered_; }
 
-    /// For a `QString`. Ends when every server has answered.
+    /// `parameter` is the text, a `QString`. Ends when every server has answered or failed.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     void OnNavigatedFrom(NavigationMode mode) override;

@@ -6,14 +6,14 @@
 
 namespace Tavu {
 
-/// Everything that was found for a text, on all servers.
+/// The page with all results of a search, from all servers.
 class SearchResultsPage : public SuspendResumePage<SearchResultsDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
-    /// Opens it from the page on show.
+    /// Opens the page from the current one.
     static void Show(const QString& queryText);
 
     SearchResultsPage();
@@ -21,7 +21,8 @@ public:
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "search"}}; }
     bool IsOpenedWith(const NavigationParameter& parameter) const override;
 
-    /// The page of a result. A track plays, and then the others that were found on its server.
+    /// Opens the page of a result. A track is played instead, followed by the other tracks that were found on its
+    /// server.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 
 private:

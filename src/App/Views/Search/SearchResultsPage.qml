@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// All results of a search, by kind; the counts grow while servers answer.
+// All results of a search, with a tab for each kind. The counts in the tabs grow while servers answer.
 FocusScope {
     id: results
 

@@ -41,7 +41,7 @@ TEST(QuickSearch, KnowsTheSameThingInAnotherPlace) {
     }
 }
 
-/// Somebody who looks for something, whatever page he is on.
+/// Searches with the box of the shell in the whole application, connected to a stand-in server.
 class QuickSearchTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -52,15 +52,16 @@ protected:
         server.ClearLog();
     }
 
-    /// In place of what stands in the box.
+    /// Replaces the text in the search box and presses Enter.
     void LookFor(const QByteArray& text) {
-        ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->Popups()->Count(); })) << "with the keyboard";
+        ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->Popups()->Count(); }))
+            << "an open popup has the focus";
         emit Page().Wishes().searchBoxRequested();
         QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
         Type(text);
         QTest::keyClick(&Window(), Qt::Key_Return);
     }
-    /// In the panel: the page may show the same. Null while it is not there.
+    /// The tile of a result in the panel, not of the same item on the page; null while there is none.
     Tile* FindResult(const QString& title) {
         for (auto* tile : FindItems<Tile>(*Window().contentItem())) {
             const auto* result =
@@ -69,10 +70,10 @@ protected:
         }
         return nullptr;
     }
-    /// When the panel stands in its place.
+    /// Clicks a result as soon as the panel has moved into the window.
     void PressResult(const QString& title) {
         ASSERT_TRUE(Eventually([&] { return FindResult(title) && FindResult(title)->mapToScene({}).x() < 1200; }));
-        Window().grabWindow();  // what has just come gets its place with a frame
+        Window().grabWindow();  // new tiles are laid out with the next frame
         Click(*FindResult(title));
     }
 
@@ -97,7 +98,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
 
     Type("t");
     QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(Eventually([&] { return Searches().size() == 2; })) << "Enter need not wait";
+    EXPECT_TRUE(Eventually([&] { return Searches().size() == 2; })) << "Enter searches without the delay";
     ASSERT_TRUE(Shows("2025 · Attic"));
     QTest::keyClick(&Window(), Qt::Key_Down);
     ASSERT_TRUE(Eventually([&] { return Window().activeFocusItem()->inherits("Tavu::Tile"); }));
@@ -105,7 +106,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type("x");
     program->clock.Turn(750ms);
-    EXPECT_TRUE(Shows("Nothing was found")) << "the keyboard is in the box again";
+    EXPECT_TRUE(Shows("Nothing was found")) << "closing the panel returns the focus to the box";
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lantx&limit=10");
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
@@ -113,14 +114,14 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     Type(" em ");
     program->clock.Turn(750ms);
     EXPECT_TRUE(Eventually([&] { return Searches().back().target == "/hubs/search/?query=em&limit=10"; }))
-        << "in place of the last search";
+        << "the old text is selected, so typing replaces it";
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type("x");
     QTest::keyClick(&Window(), Qt::Key_Escape);
     program->clock.Turn(750ms);
-    EXPECT_FALSE(Panel()) << "called off";
+    EXPECT_FALSE(Panel()) << "Escape cancels a search that has not begun";
     Type("em");
     program->clock.Turn(750ms);
     ASSERT_TRUE(Eventually([&] { return Searches().size() == 5; }));
@@ -128,7 +129,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
 
     for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Backspace);
     program->clock.Turn(750ms);
-    EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "nobody looks for anything any more";
+    EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "an empty text closes the panel";
     EXPECT_EQ(Searches().size(), 5);
 }
 
@@ -161,11 +162,11 @@ TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
     }
     server.Disturb("/hubs/search/", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Await(search->ResolveSearchResultsAsync("dust"));
-    EXPECT_EQ(search->GetOutcome(), Failure) << "nobody knows whether there is any";
+    EXPECT_EQ(search->GetOutcome(), Failure) << "a failure is not the same as no results";
 }
 
 TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
-    for (const char* lost : {"/**", "/hubs/search/"}) {  // for a while, or for so short that nobody else notices
+    for (const char* lost : {"/**", "/hubs/search/"}) {  // all requests fail, or only the search
         SCOPED_TRACE(lost);
         server.Disturb(lost, [](HttpAnswer& answer) { answer.hangsUp = true; });
         LookFor("ember");
@@ -225,12 +226,12 @@ TEST_F(QuickSearchTest, OpensWhatWasFound) {
     EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::AlbumPage; }));
     LookFor("tin roof");
     PressResult("Tin Roof");
-    EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "it is there already";
+    EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "the page is open already, so only the panel closes";
 
     LookFor("tin roof");
     ASSERT_TRUE(Eventually([&] { return Panel() != nullptr; }));
     Manager().SetMyTavuAccount({.id = 2}, TavuNet::AccountChange::Switched);
-    EXPECT_TRUE(Eventually([&] { return !Panel() && !IsShown("tin roof"); })) << "that is nobody else's business";
+    EXPECT_TRUE(Eventually([&] { return !Panel() && !IsShown("tin roof"); })) << "another user must not see the search";
 }
 
 TEST_F(QuickSearchTest, OpensAPhotoThatLiesInNoAlbum) {

@@ -8,10 +8,10 @@ using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
-/// Looks for something on all servers of a home and of its friends.
+/// Searches two servers, one of them shared by a friend.
 class SearchResultsTest : public WindowTest {
 protected:
-    /// A run of the program, or the next.
+    /// Starts the program, or restarts it.
     void Begin() {
         Start();
         Await(OpenServerAsync(attic.Url().toString(), {}));
@@ -45,7 +45,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     Start();
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
     Await(OpenServerAsync(attic.Url().toString(), {}));
-    // Providers that name each other, and one that makes up others for ever.
+    // Two providers name each other, and another one names a new provider in every answer.
     attic.On("/search", Answer("<Provider key='/a'/><Provider key='/system/search'/><Provider key='/more/1'/>"
                                "<Video type='episode' key='/1' title='Rain'/><Directory type='season' title='Rain'/>"
                                "<Video type='movie' title='Elsewhere' machineIdentifier='b'/>"
@@ -73,7 +73,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
 
     attic.Disturb("/search", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Await(results->RefreshStateAsync({}));
-    EXPECT_EQ(results->StatusText(), "no server answered") << "there may be results";
+    EXPECT_EQ(results->StatusText(), "no server answered") << "a failure is not the same as no results";
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
@@ -84,7 +84,7 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
     TakeFinishedPicture("search-results");
     Await(Page()->RefreshAsync());
     const auto chosen = Data().ActiveCategory()->Type();
-    EXPECT_EQ(chosen, Data().AllCategories()[2]->Type()) << "whatever comes first";
+    EXPECT_EQ(chosen, Data().AllCategories()[2]->Type()) << "although other tabs are filled earlier";
     const auto state = Data().SaveState();
     const auto restored = Async::Make<SearchResultsDataSource>();
     EXPECT_TRUE(restored->RestoreState(state));
@@ -96,12 +96,12 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
     attic.ClearLog();
     Begin();
     ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded(); }));
-    EXPECT_EQ(attic.Log("/search").size(), 1) << "nothing was kept, so the servers are asked again";
+    EXPECT_EQ(attic.Log("/search").size(), 1) << "an empty result is not saved, so the servers are asked again";
     EXPECT_TRUE(Shows("No results for “nothing like this”"));
 
     attic.On("/search", HttpAnswer{.status = 500});
     Await(Page()->RefreshAsync());
-    EXPECT_TRUE(Shows("No server answered")) << "they may well have some";
+    EXPECT_TRUE(Shows("No server answered")) << "a failure is not the same as no results";
     EXPECT_TRUE(Shows("Retry"));
 }
 
