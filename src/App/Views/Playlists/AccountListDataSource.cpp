@@ -10,11 +10,11 @@ using namespace TavuNet;
 
 namespace {
 
-/// In their order.
+/// The filters, in the order of the menu.
 constexpr std::array options{ItemWatchedStatusFilter::All, ItemWatchedStatusFilter::Unwatched,
                              ItemWatchedStatusFilter::Watched};
 
-/// The first for a filter that this version does not know.
+/// The index of a saved filter; 0 for a value that this version does not know.
 int IndexOf(ItemWatchedStatusFilter filter) {
     const auto found = std::ranges::find(options, filter);
     return found == options.end() ? 0 : int(found - options.begin());
@@ -37,7 +37,7 @@ AccountListDataSource::AccountListDataSource(NavigationPage page, const char* em
 
 void AccountListDataSource::ApplyFilter() {
     defaultFilter_.Set(options.at(std::size_t(filters_->Current())));
-    // What is shown belongs to another view, so nobody waits for the new one with it.
+    // The visible items belong to the former filter, so the list is loaded from scratch instead of being refreshed.
     LogExceptionIfFaulted(LoadStateAsync({}, PageAndSubPageScope().Token()));
 }
 
@@ -47,10 +47,11 @@ void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
         QMetaObject::invokeMethod(Page(), [page = Page()] { page->GoBack(); }, Qt::QueuedConnection);
 }
 
-/// It may have left this view, or come into it.
+/// Watching an item can remove it from the filtered list, or add it.
 void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) { RefreshLater(); }
 
-/// Only the next try can tell. When the service has ended the session, the user is asked to sign in again.
+/// Nothing signals that the account service is available again, so the list is loaded again after 30 seconds.
+/// Refreshing the account finds out whether the session has expired; the user is asked to sign in again then.
 Async::Task<> AccountListDataSource::ReturnOfServerAsync(std::stop_token visit) {
     LogExceptionIfFaulted(TavuServerManager::Current()->Session().TryRefreshMyTavuAccountAsync());
     return Async::Clock::Current().DelayAsync(std::chrono::seconds(30), visit);
@@ -60,7 +61,7 @@ WatchLaterPageDataSource::WatchLaterPageDataSource()
     : AccountListDataSource(NavigationPage::WatchLaterPage, "WatchLaterPageDataSource_Information_NoVideosAvailable",
                             "/tms/playlists/queue", Preferences::Current()->QueueDefaultFilter) {}
 
-/// From here one comes to films that are not on the list yet.
+/// The user can add items on pages that were opened from this one.
 void WatchLaterPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     AccountListDataSource::RegisterPageAndSubPageScope(scope);
     connect(EventManager::Current(), &EventManager::itemQueued, scope.Context(), [this] { RefreshLater(); });

@@ -6,7 +6,8 @@
 
 namespace Tavu {
 
-/// A list that the account service keeps for the user, in the view that he chose last. Main thread only.
+/// A list that the account service stores for the user, with the filter (all, unwatched, watched) that was chosen last.
+/// Main thread only.
 class AccountListDataSource : public Tavu::OnlinePageDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ANONYMOUS
@@ -19,7 +20,7 @@ public:
 protected:
     using DefaultFilter = Preference<ItemWatchedStatusFilter>;
 
-    /// The views stand below `address`.
+    /// The account service has a list for each filter below `address`.
     AccountListDataSource(NavigationPage page, const char* emptyText, const QString& address,
                           DefaultFilter& defaultFilter);
 
@@ -35,7 +36,7 @@ private:
     const std::shared_ptr<FiltersDataSource> filters_;
 };
 
-/// What the user put aside.
+/// The "Watch Later" list.
 class WatchLaterPageDataSource : public Tavu::AccountListDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -48,7 +49,7 @@ protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override;
 };
 
-/// What friends recommended to him.
+/// The videos that friends have recommended to the user.
 class RecommendedPageDataSource : public Tavu::AccountListDataSource {
     Q_OBJECT
     QML_ELEMENT

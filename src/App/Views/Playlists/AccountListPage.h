@@ -9,7 +9,7 @@
 
 namespace Tavu {
 
-/// Base of the pages for the lists of the account.
+/// Base of the pages for lists of the account service.
 template <std::derived_from<AccountListDataSource> T>
 class AccountListPage : public SuspendResumePage<T> {
 public:

@@ -63,7 +63,7 @@ Async::Task<> PlaylistAddition::CreateAsync(QString title) {
     }
 }
 
-/// With the first piece.
+/// Creates the playlist with the first piece as its content.
 Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
     SetPlaylist({});
     const auto answer =
@@ -79,7 +79,7 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
 }
 
 Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
-    // The program waits for it when its window closes.
+    // Requests with an edit turn are completed before the program ends.
     const auto turn = co_await ObtainEditTurnAsync(*playlist, {});
     SetPlaylist(KeyOf(playlist));
     while (takenCount_ < pieces_.size()) {

@@ -8,14 +8,14 @@
 
 namespace Tavu {
 
-/// The way of what the user chose into a playlist. What a playlist has taken is not sent to it again: after a failure
-/// he goes on with the rest, or with everything into another one. Main thread only.
+/// Adds the chosen items to an existing or new playlist, one request after the other. After a failure, another attempt
+/// sends only the items that are missing; another playlist gets all of them. Main thread only.
 class PlaylistAddition : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(bool isBusy READ IsBusy NOTIFY changed)
-    /// Why the last attempt failed; empty while there is nothing to say.
+    /// Why the last attempt failed; empty when there is no error.
     Q_PROPERTY(QString errorText READ ErrorText NOTIFY changed)
     Q_PROPERTY(bool isCreated READ IsCreated NOTIFY changed)
 
@@ -26,24 +26,24 @@ public:
 
     bool IsBusy() const { return isBusy_; }
     const QString& ErrorText() const { return errorText_; }
-    /// There is a new playlist, which may still lack something.
+    /// A new playlist was created. Some items may still be missing in it.
     bool IsCreated() const { return created_ != nullptr; }
 
-    // While one of these runs, others are ignored.
+    // While one of these functions is running, further calls are ignored.
 
     Q_INVOKABLE void AddTo(Tavu::DetailedItemDataSourceBase* playlist);
-    /// Makes the playlist, or goes on with it when it lacks something.
+    /// Creates the playlist, or adds the missing items when it was created before.
     Q_INVOKABLE void Create(const QString& title);
 
-    /// Ends with what is under way.
+    /// Ends when the running request ends, whether it fails or not.
     Async::Task<> WaitAsync() const {
         if (run_) co_await run_->Ended();
     }
 
-    /// The user goes on in another way.
+    /// Removes the error when the user continues, for example with another name.
     Q_INVOKABLE void ForgetError() { Show(isBusy_, {}); }
 
-    /// The playlist that has everything, as the server knows it; null before that.
+    /// The playlist, after all items were added; null before.
     const Item& Result() const { return result_; }
 
 signals:
@@ -51,9 +51,9 @@ signals:
     void completed();
 
 private:
-    /// What goes with one request.
+    /// The content of one request.
     struct Piece {
-        QString address;                          ///< of an item or a list
+        QString address;                          ///< of an item or of a whole list
         QString section;                          ///< its library section
         std::shared_ptr<BindableBase> tile = {};  ///< null for a list
     };
@@ -62,7 +62,7 @@ private:
     Async::Task<> CreateAsync(QString title);
     Async::Task<> CreatePlaylistAsync(QString title);
     Async::Task<> SendRestAsync(Item playlist);
-    /// From the beginning, unless that was the last one, too.
+    /// Starts again with the first piece, unless the last attempt was for the same playlist.
     void SetPlaylist(const ItemKey& playlist);
     TavuNet::PlayQueueClient::LibraryContent NextContent() const;
     void OnNextTaken();
@@ -71,8 +71,8 @@ private:
     const PlaylistContent content_;
     const OwnClient client_ = MakeOwnClient(content_.container);
     std::vector<Piece> pieces_;
-    ItemKey playlist_;            ///< the one that was tried last
-    std::size_t takenCount_ = 0;  ///< how many pieces it has
+    ItemKey playlist_;            ///< of the last attempt
+    std::size_t takenCount_ = 0;  ///< how many pieces `playlist_` already contains
     Item created_;
     Item result_;
     std::optional<Async::Task<>> run_;  ///< the latest attempt

@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// Asks for the name of a new playlist, and closes when it has what the user chose.
+/// Asks for the name of a new playlist. Closes when all chosen items were added to it.
 class PlaylistCreatePopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// The name of a new playlist.
+// Asks for the name of a new playlist.
 PopupFrame {
     id: frame
 

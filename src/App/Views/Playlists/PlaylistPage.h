@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// All playlists of the primary server, videos and music apart.
+/// All playlists of the primary server, with separate tabs for video and music.
 class PlaylistPage : public SuspendResumePage<PlaylistPopupDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -19,7 +19,7 @@ public:
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "playlists"}}; }
 
-    /// `place` is where the tile is in the window.
+    /// `place` is the rectangle of the tile in window coordinates.
     Q_INVOKABLE void Open(Tavu::DetailedItemDataSourceBase* playlist, const QRectF& place);
 };
 

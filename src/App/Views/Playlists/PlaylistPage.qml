@@ -2,7 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The playlists of a server, videos and music apart. The sparks mark one that fills itself.
+// The playlists of the primary server, with separate tabs for video and music. A symbol with sparks marks smart
+// playlists.
 FocusScope {
     id: playlists
 
@@ -28,7 +29,7 @@ FocusScope {
         clip: true
         topPadding: Theme.s4
         margin: Theme.pageMargin
-        itemWidth: Theme.narrow ? Theme.coverWidth : 232    // room for the four pictures in a cover
+        itemWidth: Theme.narrow ? Theme.coverWidth : 232    // large enough for a cover of four pictures
         model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists : playlists.dataSource.videoPlaylists
         delegate: PlaylistTile {}
         onItemClicked: item => {

@@ -9,7 +9,7 @@ namespace Tavu {
 
 enum class PlaylistPopupOutcome { Close = 0, CreatePlaylist = 1 };
 
-/// Asks which playlist shall have what the user chose, and closes when it has that.
+/// Asks to which playlist the chosen items are to be added. Closes when they were added.
 class PlaylistPopup : public ModalDialog<PlaylistPopupOutcome> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -26,7 +26,7 @@ public:
     bool IsLightDismissEnabled() const override { return true; }
     SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
 
-    /// A new one.
+    /// Closes this popup, so that the one for a new playlist can open.
     Q_INVOKABLE void CreatePlaylist() {
         outcome_ = PlaylistPopupOutcome::CreatePlaylist;
         addition_->ForgetError();

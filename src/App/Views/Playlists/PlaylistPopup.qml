@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The playlists that can take what the user chose.
+// The playlists to which the chosen items can be added.
 PopupFrame {
     id: frame
 

@@ -17,7 +17,7 @@ namespace {
 using Items = TavuContainer::Items;
 using Playlists = PlaylistPopupDataSource::Playlists;
 
-/// `None` also for a kind that we do not know: such a playlist is listed nowhere.
+/// `None` for an unknown type. Such a playlist is not listed.
 PlaylistType TypeOf(const TavuItem& playlist) { return playlist.GetEnum<PlaylistType>("playlistType"); }
 
 void ShowThoseOf(PlaylistType type, const Items& all, Playlists& list) {

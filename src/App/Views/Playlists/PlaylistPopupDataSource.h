@@ -21,8 +21,8 @@ struct PlaylistPageState : PageDataSourceState {
     }
 };
 
-/// The playlists of the primary server, on their page; or of another one those that take what the user wants to add.
-/// Main thread only.
+/// The playlists of a server. Their page shows all playlists of the primary server; the popup for adding items shows
+/// those of the items' server to which they can be added. Main thread only.
 class PlaylistPopupDataSource : public PageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -30,7 +30,7 @@ class PlaylistPopupDataSource : public PageDataSource {
     Q_PROPERTY(Tavu::ListModel* videoPlaylists READ VideoList CONSTANT)
     Q_PROPERTY(Tavu::ListModel* musicPlaylists READ MusicList CONSTANT)
     Q_PROPERTY(Tavu::ListModel* activePlaylists READ ActivePlaylists NOTIFY propertiesChanged)
-    // What an empty list says; null for others, and as long as nobody knows.
+    // The messages for empty lists; null before the playlists are loaded, and for lists that are not empty.
     Q_PROPERTY(Tavu::ModelessMessageDataSource* videoPlaylistMessage READ VideoMessage NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ModelessMessageDataSource* musicPlaylistMessage READ MusicMessage NOTIFY propertiesChanged)
     Q_PROPERTY(bool isMusicActive READ IsMusicActive WRITE SetMusicActive NOTIFY isMusicActiveChanged)
@@ -44,17 +44,19 @@ public:
 
     const Playlists& VideoPlaylists() const { return *videoPlaylists_; }
     const Playlists& MusicPlaylists() const { return *musicPlaylists_; }
-    /// For who shows only one.
+    /// For the popup, where only one of the lists has playlists.
     ListModel* ActivePlaylists() const { return videoPlaylists_->IsEmpty() ? MusicList() : VideoList(); }
 
-    /// Which list the page shows.
+    /// Which tab of the page is selected.
     bool IsMusicActive() const { return activeMediaType_ == TavuNet::MediaType::Music; }
     void SetMusicActive(bool isActive);
 
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override;
-    /// Fails only when there are lists already, which stay then.
+    /// Fails only if playlists were loaded before; these remain. The first failure is shown as the message of the
+    /// lists.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
-    /// The playlists that can take it; smart ones fill themselves.
+    /// Loads the playlists to which `content` can be added: those of its media type, except smart playlists, whose
+    /// content the server chooses.
     Async::Task<> LoadForContentAsync(const PlaylistContent& content);
 
     void OnNavigatedTo(NavigationMode mode) override;
@@ -74,14 +76,14 @@ private:
     ModelessMessageDataSource* VideoMessage() const { return videoPlaylistMessage_.get(); }
     ModelessMessageDataSource* MusicMessage() const { return musicPlaylistMessage_.get(); }
 
-    /// All, or only those of a type that can be added to.
+    /// Loads all playlists, or only those of type `wanted` that are not smart.
     Async::Task<> LoadPlaylistListAsync(TavuNet::TavuClient::Pointer client,
                                         std::optional<TavuNet::PlaylistType> wanted, std::stop_token run);
     void Show(std::shared_ptr<TavuNet::TavuContainer> playlists, bool hasFailed = false);
 
     const std::shared_ptr<Playlists> videoPlaylists_ = Async::Make<Playlists>();
     const std::shared_ptr<Playlists> musicPlaylists_ = Async::Make<Playlists>();
-    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< null before the first answer
+    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< null before the playlists are loaded
     Message videoPlaylistMessage_;
     Message musicPlaylistMessage_;
     TavuNet::MediaType activeMediaType_ = TavuNet::MediaType::Invalid;

@@ -18,7 +18,8 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
     popup.horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
 }
 
-/// Ends with the visit to the page; what was begun is finished all the same.
+/// Shows the popups one after the other. They close when the user leaves the page, but requests that were begun are
+/// completed.
 Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::shared_ptr<PlaylistAddition> addition,
                                  QRectF place, std::stop_token visit) {
     auto outcome = PlaylistPopupOutcome::CreatePlaylist;
@@ -38,7 +39,7 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::s
     if (addition->Result()) IPlaylistView::Current()->Open(page, addition->Result(), {});
 }
 
-/// To a user who did not wait for a slow server.
+/// Reports a failure that occurs after the user has closed the popups.
 Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Async::Task<> popups) {
     const TavuNet::UserSession user;
     co_await popups.Ended();
@@ -52,7 +53,7 @@ Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Asy
 
 void PlaylistPopups::Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
     auto* shown = dynamic_cast<PageBase*>(&page);
-    // Photos are looked at, not queued.
+    // Photos have no play queue.
     if (!shown || playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo) return;
     const auto popup = Async::Make<PlayQueuePopup>(*shown, std::move(playlist));
     PlaceAt(*popup, tile);

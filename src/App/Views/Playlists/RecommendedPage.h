@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// What friends recommended to the user.
+/// The videos that friends have recommended to the user.
 class RecommendedPage : public AccountListPage<RecommendedPageDataSource> {
     Q_OBJECT
     QML_ELEMENT

@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// What the user put aside to watch it later.
+/// The "Watch Later" list of the user.
 class WatchLaterPage : public AccountListPage<WatchLaterPageDataSource> {
     Q_OBJECT
     QML_ELEMENT

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Somebody has put clips aside to watch them later.
+/// Jane is signed in and has clips in "Watch Later" and recommendations of a friend.
 class AccountListsTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -44,7 +44,7 @@ protected:
             return film && film->DataSource().IsDataLoaded();
         }));
     }
-    /// The views that the service was asked for.
+    /// The filters for which the account service was asked.
     QList<QByteArray> Asked() const {
         QList<QByteArray> views;
         for (const auto& request : account.Log("GET /tms/playlists/*/*")) views << request.Path().split('/').last();
@@ -58,7 +58,7 @@ protected:
 TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
     Open(NavigationPage::WatchLaterPage);
     ASSERT_TRUE(Shows("Trailer"));
-    EXPECT_FALSE(IsShown("Building the lamp")) << "it was watched";
+    EXPECT_FALSE(IsShown("Building the lamp")) << "the default filter hides watched clips";
     TakeFinishedPicture("watch-later");
     Press("Filter");
     ASSERT_TRUE(Shows("Watched"));
@@ -77,12 +77,14 @@ TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
     EXPECT_TRUE(Shows("Building the lamp"));
     Open(NavigationPage::RecommendedPage);
     EXPECT_TRUE(Shows("Recommended by Ada"));
-    EXPECT_EQ(Asked().last(), "unwatched") << "each list has a view of its own";
+    EXPECT_EQ(Asked().last(), "unwatched") << "each list has its own filter";
 
     SignIn("tom", "lantern");
-    EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 1) << "Tom has chosen nothing";
+    EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 1)
+        << "Tom has the default filter, not Jane's";
     Preferences::Current()->QueueDefaultFilter.Set(ItemWatchedStatusFilter(9));
-    EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 0) << "from a newer version";
+    EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 0)
+        << "an unknown value, saved by a newer version";
 }
 
 TEST_F(AccountListsTest, SayWhyThereIsNothing) {
@@ -104,7 +106,8 @@ TEST_F(AccountListsTest, HaveTheKeyboardAfterAnotherTry) {
     ASSERT_EQ(where(), "Retry");
     account.ClearLog();
     QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty() && where() == "Retry"; })) << "it has failed again";
+    EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty() && where() == "Retry"; }))
+        << "after another failure the button has the focus again";
     account.EndDisturbances();
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Eventually([&] { return qobject_cast<TileView*>(Window().activeFocusItem()->parentItem()); }));

@@ -12,7 +12,7 @@
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Somebody makes playlists and looks at them.
+/// Creates and opens playlists in the whole application, connected to a stand-in server.
 class PlaylistsTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -41,7 +41,7 @@ protected:
         for (const auto& tile : list) titles << tile->Title();
         return titles;
     }
-    /// On the album page.
+    /// The track with this title on the open album page.
     TrackDataSource* SongCalled(const QString& title) {
         for (const auto* tile : FindItems<Tile>(*Window().contentItem())) {
             auto* song = qobject_cast<TrackDataSource*>(tile->View()->Model()->ObjectAt(tile->Index()));
@@ -49,7 +49,7 @@ protected:
         }
         return nullptr;
     }
-    /// With the item that each request was about.
+    /// The key of the item that each request added.
     QList<QByteArray> Sent(const QString& route) const {
         QList<QByteArray> items;
         for (const auto& request : server.Log(route)) items << request.target.mid(request.target.lastIndexOf("%252F"));
@@ -76,14 +76,14 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
 
     Press("Add Selected to Playlist");
     ASSERT_TRUE(Shows("By the sea"));
-    EXPECT_FALSE(IsShown("Long winter")) << "it is for films";
+    EXPECT_FALSE(IsShown("Long winter")) << "a playlist of films cannot take songs";
     TakeFinishedPicture("playlist-add");
     Press("New playlist");
     ASSERT_TRUE(Shows("Create"));
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("The playlist name cannot be empty"));
     Type("Mix");
-    EXPECT_FALSE(IsShown("The playlist name cannot be empty")) << "it is not any more";
+    EXPECT_FALSE(IsShown("The playlist name cannot be empty")) << "typing removes the error";
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Add the rest"));
     TakeFinishedPicture("playlist-create");
@@ -160,7 +160,7 @@ TEST_F(PlaylistsTest, NobodyHasToWaitForASlowServer) {
     server.Disturb("/playlists/all", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Play queue");
     Press("Add to Playlist");
-    EXPECT_TRUE(Shows("The playlists could not be loaded")) << "not that there are none";
+    EXPECT_TRUE(Shows("The playlists could not be loaded")) << "a failure is not the same as no playlists";
 }
 
 TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
@@ -219,13 +219,14 @@ TEST_F(PlaylistsTest, ThePageLoadsWhenTheServerIsBack) {
     server.ClearLog();
     auto& page = OpenPlaylists();
     ASSERT_TRUE(Shows("The playlists could not be loaded"));
-    ASSERT_TRUE(Eventually([&] { return server.Log("GET /").size() > 4; })) << "it is asked again and again";
-    for (int i = 0; i < 4; ++i) Await(page.DataSource().RefreshStateAsync({}));  // the user tries, too
+    ASSERT_TRUE(Eventually([&] { return server.Log("GET /").size() > 4; }))
+        << "the program tests the connection repeatedly";
+    for (int i = 0; i < 4; ++i) Await(page.DataSource().RefreshStateAsync({}));  // as if the user pressed "Retry"
     server.EndDisturbances();
     server.ClearLog();
     EXPECT_TRUE(Eventually([&] { return !page.DataSource().MusicPlaylists().IsEmpty(); }));
     program->clock.Turn(6s);
-    EXPECT_LE(server.Log("/playlists/all").size(), 2) << "not once for each try";
+    EXPECT_LE(server.Log("/playlists/all").size(), 2) << "several attempts wait for the server only once";
 }
 
 TEST_F(PlaylistsTest, ThePageLosesOneThatAnotherDeviceHasDeleted) {
@@ -252,7 +253,7 @@ TEST_F(PlaylistsTest, AnOpenOneIsLeftWhenItIsPlayedAfterAnotherDeviceHasDeletedI
         Press(command);
         EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title)));
         EXPECT_TRUE(Eventually([&] { return !page.IsPopupOpen() && !IsShown(title); })) << title;
-        EXPECT_FALSE(IsShown("OK")) << "no dialog";
+        EXPECT_FALSE(IsShown("OK")) << "the message needs no dialog";
     }
 }
 
@@ -271,7 +272,7 @@ TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
     EXPECT_TRUE(restored->IsMusicActive());
     EXPECT_EQ(Titles(restored->MusicPlaylists()), Titles(page.DataSource().MusicPlaylists()));
 
-    // A server that fails has not lost them, and one that has none says so.
+    // A failure keeps the playlists on the page; an empty answer shows that there are none.
     server.On("/playlists/all", HttpAnswer{.status = 500});
     QTest::keyClick(&Window(), Qt::Key_F5);
     ASSERT_TRUE(Shows("Connection error"));
