@@ -5,8 +5,9 @@
 
 namespace Tavu {
 
-/// What can be known of a channel in a store, and done with it on its server. The outcome is the channel when the user
-/// wants to go there, else null. Who closes it during an installation and opens it again sees how that ends.
+/// Describes a channel of the channel store, and installs, updates or uninstalls it on its server. The outcome is the
+/// channel if the user wants to open it, else null. The popup also shows the result of an installation that began in a
+/// former popup of the same channel.
 class ChannelPopup : public ModalDialog<std::shared_ptr<TavuNet::TavuItem>> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -16,7 +17,7 @@ class ChannelPopup : public ModalDialog<std::shared_ptr<TavuNet::TavuItem>> {
     Q_PROPERTY(bool isInstalled READ IsInstalled NOTIFY changed)
     Q_PROPERTY(bool canJumpTo READ CanJumpTo NOTIFY changed)
     Q_PROPERTY(bool isBusy READ IsBusy NOTIFY changed)
-    // What the server said to the last action; empty while there is nothing to say.
+    // The server's answer to the last action, as an error or as a result; both may be empty.
     Q_PROPERTY(QString error MEMBER error_ NOTIFY changed)
     Q_PROPERTY(QString result MEMBER result_ NOTIFY changed)
 
@@ -24,19 +25,19 @@ public:
     explicit ChannelPopup(std::shared_ptr<TavuNet::TavuItem> channel);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Channels/ChannelPopup.qml"); }
-    /// What the server says to an action appears here.
+    /// Stays open while an action is running, to show the server's answer.
     bool IsLightDismissEnabled() const override { return !isBusy_; }
 
     QString Title() const { return channel_->GetTitle(); }
     QString Image() const;
     QString Summary() const { return channel_->Get("summary"); }
-    /// The item says so, which the tiles show, too.
+    /// Stored in the item, so that the tiles of the channel show it, too.
     bool IsInstalled() const { return channel_->GetBoolean("installed"); }
-    /// It goes by its identifier, which only such addresses have.
+    /// A channel is opened by its identifier, which only addresses like this contain.
     bool CanJumpTo() const { return IsInstalled() && channel_->Address().contains("com.tavuapp.plugins"); }
     bool IsBusy() const { return isBusy_; }
 
-    // While one of these runs, others are ignored. Who closes the popup lets it go on.
+    // While an action is running, others are ignored. It continues when the popup is closed.
 
     Q_INVOKABLE void Install() { Perform("install"); }
     Q_INVOKABLE void Update() { Perform("update"); }

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// What a channel of a store is about, and what can be done with it.
+// Describes a channel of the channel store, with buttons to install, update, uninstall and open it.
 PopupFrame {
     id: frame
 

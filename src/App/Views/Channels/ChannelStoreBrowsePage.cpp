@@ -12,7 +12,7 @@ ChannelStoreBrowsePage::ChannelStoreBrowsePage() {
     AddFacet(Async::Make<BackgroundArtFacet>());
 }
 
-/// By now the data knows which shelf it is about.
+/// Only now the data source knows the group, on which the filters depend.
 void ChannelStoreBrowsePage::LoadState(NavigationMode mode) {
     SuspendResumePage::LoadState(mode);
     filter_->SetFilters(DataSource().Filters());

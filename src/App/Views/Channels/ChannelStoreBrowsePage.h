@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// One shelf of a channel store.
+/// All channels of one group of the channel store, such as "Popular".
 class ChannelStoreBrowsePage : public SuspendResumePage<ChannelStoreBrowsePageDataSource> {
     Q_OBJECT
     QML_ELEMENT

@@ -2,9 +2,9 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// All channels on one shelf of a store.
+// All channels of one group of the channel store.
 TileGrid {
-    id: shelf
+    id: channels
 
     required property ChannelStoreBrowsePage page
     required property ChannelStoreBrowsePageDataSource dataSource
@@ -16,23 +16,23 @@ TileGrid {
     itemWidth: Theme.sceneWidth
     model: dataSource.items
     delegate: ChannelStoreTile {}
-    onItemClicked: item => shelf.page.Open(item)
-    head: PlainText { text: shelf.dataSource.subtitle; font: Theme.caption; color: Theme.textSoft }
+    onItemClicked: item => channels.page.Open(item)
+    head: PlainText { text: channels.dataSource.subtitle; font: Theme.caption; color: Theme.textSoft }
 
     Item {
         width: parent.width
-        height: 0.6 * shelf.height
-        visible: shelf.dataSource.hasLoadFailed || shelf.isEmpty
+        height: 0.6 * channels.height
+        visible: channels.dataSource.hasLoadFailed || channels.isEmpty
 
-        LoadFailure { page: shelf.page; visible: shelf.dataSource.hasLoadFailed }
+        LoadFailure { page: channels.page; visible: channels.dataSource.hasLoadFailed }
         PageMessage {
-            visible: shelf.isEmpty
+            visible: channels.isEmpty
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"
             title: qsTr("No channels")
-            text: shelf.dataSource.isFiltered ? qsTr("The filter may hide others.") : qsTr("This server offers none here now.")
+            text: channels.dataSource.isFiltered ? qsTr("The filter may hide others.") : qsTr("This server offers none here now.")
         }
     }
-    LoadingShapes { view: shelf; ratio: Theme.sceneRatio; isLoading: shelf.page.wishes.progressBar.isBusy && !shelf.model?.count }
+    LoadingShapes { view: channels; ratio: Theme.sceneRatio; isLoading: channels.page.wishes.progressBar.isBusy && !channels.model?.count }
 }

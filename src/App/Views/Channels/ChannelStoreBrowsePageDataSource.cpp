@@ -23,9 +23,9 @@ ChannelStoreBrowsePageDataSource::ChannelStoreBrowsePageDataSource()
 
 ChannelStoreBrowsePageState ChannelStoreBrowsePageDataSource::SaveState() const {
     State state;
-    state.groupTitle = shelf_.groupTitle;
-    state.address = shelf_.address;
-    state.allowFilters = shelf_.allowFilters;
+    state.groupTitle = group_.groupTitle;
+    state.address = group_.address;
+    state.allowFilters = group_.allowFilters;
     state.filter = filters_->Current();
     if (container_) state.items = ToState(*container_);
     return state;
@@ -34,7 +34,7 @@ ChannelStoreBrowsePageState ChannelStoreBrowsePageDataSource::SaveState() const 
 bool ChannelStoreBrowsePageDataSource::RestoreState(const State& state) {
     const auto container = ToContainer(state.items);
     if (!container) return false;
-    shelf_ = {state.groupTitle, container->Client(), state.address, container, state.allowFilters};
+    group_ = {state.groupTitle, container->Client(), state.address, container, state.allowFilters};
     filters_->SetCurrent(state.filter);
     Show(container);
     return true;
@@ -45,7 +45,7 @@ QString ChannelStoreBrowsePageDataSource::Subtitle() const {
 }
 
 void ChannelStoreBrowsePageDataSource::OnPageLoading(const NavigationParameter& parameter) {
-    shelf_ = std::any_cast<ChannelStoreBrowsePageNavigationParams>(parameter);
+    group_ = std::any_cast<ChannelStoreBrowsePageNavigationParams>(parameter);
     SetBreadcrumbs();
     OnResumedState();
 }
@@ -60,7 +60,7 @@ Async::Task<> ChannelStoreBrowsePageDataSource::RefreshStateAsync(std::stop_toke
 
 void ChannelStoreBrowsePageDataSource::ApplyFilter() {
     if (!Page()) return;
-    Items().Clear();  // they belong to another view
+    Items().Clear();  // they belong to the former filter
     container_.reset();
     OnPropertiesChanged();
     LogExceptionIfFaulted(Page()->RefreshAsync());
@@ -71,7 +71,8 @@ Async::Task<> ChannelStoreBrowsePageDataSource::LoadAsync(std::stop_token run) {
     try {
         Show(co_await FetchAsync(run));
     } catch (const std::exception&) {
-        // A view that was chosen last has nothing to show so far, although the page was loaded before.
+        // After a change of the filter there are no channels to keep on the page, although the page itself was loaded
+        // before.
         SetLoadFailed(!container_ && !IsOperationCanceledException(std::current_exception()));
         throw;
     }
@@ -79,8 +80,8 @@ Async::Task<> ChannelStoreBrowsePageDataSource::LoadAsync(std::stop_token run) {
 
 Async::Task<TavuClient::Container> ChannelStoreBrowsePageDataSource::FetchAsync(std::stop_token run) {
     constexpr std::chrono::seconds timeForFilter{30};
-    if (!IsFiltered()) return shelf_.client->GetContainerAsync(shelf_.address, run);
-    return shelf_.client->DownloadContainerAsync(HttpVerb::Get, filters_->Key(), {.timeout = timeForFilter}, run);
+    if (!IsFiltered()) return group_.client->GetContainerAsync(group_.address, run);
+    return group_.client->DownloadContainerAsync(HttpVerb::Get, filters_->Key(), {.timeout = timeForFilter}, run);
 }
 
 void ChannelStoreBrowsePageDataSource::Show(std::shared_ptr<TavuContainer> container) {
@@ -89,15 +90,15 @@ void ChannelStoreBrowsePageDataSource::Show(std::shared_ptr<TavuContainer> conta
     OnPropertiesChanged();
 }
 
-void ChannelStoreBrowsePageDataSource::OnResumedState() { SetBackgroundArt(shelf_.art, {"art"}); }
+void ChannelStoreBrowsePageDataSource::OnResumedState() { SetBackgroundArt(group_.art, {"art"}); }
 
 void ChannelStoreBrowsePageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     FollowInstallations(scope, [this] { return std::vector{&Items()}; });
 }
 
 void ChannelStoreBrowsePageDataSource::SetBreadcrumbs() {
-    if (shelf_.client)
-        ShowTrail({NavigationItem(tr("Channel Store - %1 (%2)").arg(shelf_.groupTitle, shelf_.client->DeviceName()))});
+    if (group_.client)
+        ShowTrail({NavigationItem(tr("Channel Store - %1 (%2)").arg(group_.groupTitle, group_.client->DeviceName()))});
 }
 
 }  // namespace Tavu

@@ -9,7 +9,7 @@
 
 namespace Tavu {
 
-/// What the page of a single shelf is opened with.
+/// The navigation parameter for the page of a single group.
 struct ChannelStoreBrowsePageNavigationParams {
     QString groupTitle;
     TavuNet::TavuClient::Pointer client;
@@ -35,7 +35,7 @@ struct ChannelStoreBrowsePageState : PageDataSourceState {
     }
 };
 
-/// All channels on one shelf of a store. Main thread only.
+/// All channels of one group of the channel store. Main thread only.
 class ChannelStoreBrowsePageDataSource : public TavuItemCollectionDataSource<ChannelStoreItemDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -50,15 +50,15 @@ public:
     State SaveState() const;
     bool RestoreState(const State& state);
 
-    /// Null for a shelf that has none.
-    std::shared_ptr<FiltersDataSource> Filters() const { return shelf_.allowFilters ? filters_ : nullptr; }
-    /// How many there are; empty before anybody knows.
+    /// Null for a group without filters.
+    std::shared_ptr<FiltersDataSource> Filters() const { return group_.allowFilters ? filters_ : nullptr; }
+    /// "5 channel(s)"; empty before the channels are loaded.
     QString Subtitle() const;
-    bool IsFiltered() const { return shelf_.allowFilters && filters_->Current() != 0; }
+    bool IsFiltered() const { return group_.allowFilters && filters_->Current() != 0; }
 
     void OnPageLoading(const NavigationParameter& parameter) override;
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
-    /// What is chosen now.
+    /// Loads the group with the chosen filter.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     void OnResumedState() override;
 
@@ -72,9 +72,9 @@ private:
     Async::Task<TavuNet::TavuClient::Container> FetchAsync(std::stop_token run);
     void Show(std::shared_ptr<TavuNet::TavuContainer> container);
 
-    ChannelStoreBrowsePageNavigationParams shelf_;
+    ChannelStoreBrowsePageNavigationParams group_;
     const std::shared_ptr<FiltersDataSource> filters_;
-    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< null before the first answer
+    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< null before the channels are loaded
     Async::Latest run_{Token()};
 };
 

@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Leads the owner of the primary server to its channel store. Others do not see it.
+/// Opens the channel store of the primary server. Only the owner of the server sees this command.
 struct ChannelStoreCommand {
     static constexpr auto Button = StandardAppBarButton::ChannelStore;
     static void AddTo(PageCommands& commands, PageBase& page);

@@ -16,7 +16,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// What stands in the channel, which goes by the last word of its address.
+/// Loads the content of the channel. The last part of its address is its identifier.
 Async::Task<std::any> GetRootAsync(std::shared_ptr<TavuItem> channel) {
     const QString plugin = ToPathSegment(channel->Address().section('/', -1));
     co_return co_await TavuClient::FromItem(*channel)->GetContainerAsync("/:/plugins/" + plugin + "/root");

@@ -8,7 +8,7 @@ namespace Tavu {
 
 class PageBase;
 
-/// The tile of a channel that a store offers. Main thread only.
+/// The tile of a channel in the channel store. Main thread only.
 class ChannelStoreItemDataSource : public TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -28,12 +28,12 @@ public:
 
 using ChannelStoreItems = ObservableCollection<ChannelStoreItemDataSource>;
 
-/// Asks over `page` what to do with the channel, and leads there when the user wants that.
+/// Shows the `ChannelPopup`, and opens the channel if the user chooses that.
 void OpenChannel(PageBase& page, ChannelStoreItemDataSource& tile);
 
-/// The channels of `container` in its order.
+/// Fills `tiles` with the channels of `container`, in the same order.
 void Show(ChannelStoreItems& tiles, const TavuNet::TavuContainer& container);
-/// As long as `scope` lives, the tiles say what is installed, whoever does that.
+/// While `scope` lives, updates the tiles when a channel is installed or uninstalled anywhere in the program.
 void FollowInstallations(Async::Scope& scope, std::function<std::vector<ChannelStoreItems*>()> lists);
 
 }  // namespace Tavu

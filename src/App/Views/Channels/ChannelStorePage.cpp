@@ -16,12 +16,12 @@ ChannelStorePage::ChannelStorePage() {
 }
 
 void ChannelStorePage::OpenGroup(ChannelStorePageGroupDataSource* group) {
-    const ChannelStoreBrowsePageNavigationParams shelf{.groupTitle = group->Title(),
-                                                       .client = DataSource().Client(),
-                                                       .address = group->Address(),
-                                                       .art = DataSource().Art(),
-                                                       .allowFilters = DataSource().HasFilters(*group)};
-    TavuNet::LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<ChannelStoreBrowsePage>(*this, shelf));
+    const ChannelStoreBrowsePageNavigationParams parameters{.groupTitle = group->Title(),
+                                                            .client = DataSource().Client(),
+                                                            .address = group->Address(),
+                                                            .art = DataSource().Art(),
+                                                            .allowFilters = DataSource().HasFilters(*group)};
+    TavuNet::LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<ChannelStoreBrowsePage>(*this, parameters));
 }
 
 }  // namespace Tavu

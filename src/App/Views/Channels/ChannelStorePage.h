@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// The shelves of a server's channel store.
+/// The channel store of a server, with a few channels of each group.
 class ChannelStorePage : public SuspendResumePage<ChannelStorePageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -18,7 +18,7 @@ public:
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "channel-store"}}; }
 
     Q_INVOKABLE void Open(Tavu::ChannelStoreItemDataSource* channel) { OpenChannel(*this, *channel); }
-    /// All that is on it.
+    /// Opens the page with all channels of the group.
     Q_INVOKABLE void OpenGroup(Tavu::ChannelStorePageGroupDataSource* group);
 };
 

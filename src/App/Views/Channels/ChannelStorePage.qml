@@ -2,7 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The shelves of a channel store, each with its first channels. The heading leads to all of them.
+// The groups of the channel store, each with its first channels. The heading of a group opens the page with all of
+// them.
 TileGrid {
     id: store
 

@@ -42,7 +42,7 @@ Async::Task<> ChannelStorePageDataSource::LoadStateAsync(NavigationParameter par
     return RefreshStateAsync(token);
 }
 
-/// One that fails leaves the others, and the page says what went wrong.
+/// Loads all groups. When one of them fails, the others are shown nevertheless, together with the error.
 Async::Task<> ChannelStorePageDataSource::RefreshStateAsync(std::stop_token) {
     const std::stop_token run = run_.Begin();
     std::vector<Async::Task<>> loads;

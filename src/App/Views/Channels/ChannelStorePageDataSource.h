@@ -9,7 +9,8 @@
 
 namespace Tavu {
 
-/// A shelf of the store. The page shows its first channels, and another page all of them.
+/// A group of the channel store, such as "Popular". The store's page shows its first channels, a page of its own all of
+/// them.
 class ChannelStorePageGroupDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -25,7 +26,7 @@ public:
     const QString& Address() const { return address_; }
     ChannelStoreItems& Items() const { return *items_; }
 
-    /// What the server listed last; null before that.
+    /// The server's last answer; null before the first.
     const std::shared_ptr<TavuNet::TavuContainer>& Container() const { return container_; }
     void Show(std::shared_ptr<TavuNet::TavuContainer> container);
 
@@ -41,7 +42,7 @@ private:
 };
 
 struct ChannelStorePageState : PageDataSourceState {
-    QList<TavuNet::TavuContainerState> groups;  ///< all, in their order
+    QList<TavuNet::TavuContainerState> groups;  ///< of all groups, in their order; empty when not loaded
 
     void Members(TavuNet::Saved& saved) {
         PageDataSourceState::Members(saved);
@@ -49,7 +50,7 @@ struct ChannelStorePageState : PageDataSourceState {
     }
 };
 
-/// The channels that a server offers to its owner. It is opened with the server's `TavuClient`. Main thread only.
+/// The channel store of a server. The navigation parameter is the server's `TavuClient`. Main thread only.
 class ChannelStorePageDataSource : public Tavu::PageDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
@@ -66,9 +67,9 @@ public:
     bool RestoreState(const State& state);
 
     const TavuNet::TavuClient::Pointer& Client() const { return client_; }
-    /// Those that have channels. They come one by one, and always stand in the same order.
+    /// The groups that have channels. Each appears as soon as it is loaded, at its place in a fixed order.
     const ObservableCollection<Group>& Groups() const { return *groups_; }
-    /// Whose art is behind the page: what was there first. Null as long as nothing is.
+    /// The container with the background picture of the page, which is the first one that was loaded; null before.
     const std::shared_ptr<TavuNet::TavuContainer>& Art() const { return art_; }
     bool HasFilters(const Group& group) const { return &group == sourceGroups_.back().get(); }
 

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// A channel of a store. The tick marks one that is installed.
+// A channel of the channel store. A tick marks installed channels.
 MediaTile {
     required property ChannelStoreItemDataSource item
 

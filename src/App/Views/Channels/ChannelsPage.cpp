@@ -10,7 +10,7 @@ ChannelsPageDataSource::ChannelsPageDataSource()
     SetClient(TavuNet::TavuClient::FromPrimaryServer());
 }
 
-/// The server lists what was used last first.
+/// The list changes when a channel is opened, too: the server sorts it by last use.
 void ChannelsPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     auto* events = EventManager::Current();
     for (const auto change :

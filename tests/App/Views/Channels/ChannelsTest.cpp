@@ -10,7 +10,7 @@
 using namespace Tavu;
 using namespace TavuNet;
 
-/// The owner of a server looks for channels.
+/// The user owns the server, so that the channel store is available.
 class ChannelsTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -22,7 +22,7 @@ protected:
         ASSERT_TRUE(Shows("Harbour TV"));
     }
 
-    /// Of the tiles with this title that are in sight, one for each shelf.
+    /// Whether each visible tile with this title is marked as installed. Every group of the store may have one.
     QList<bool> Badges(const QString& title) {
         QList<bool> badges;
         for (const auto* tile : FindItems<Tile>(*Window().contentItem())) {
@@ -58,7 +58,8 @@ TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
     auto& channel = dynamic_cast<GenericContainerPage&>(*PageNavigation::Current());
     ASSERT_TRUE(Eventually([&] { return channel.DataSource().IsDataLoaded(); }));
     Await(channel.RefreshAsync());
-    EXPECT_EQ(server.Log("/:/plugins/**").size(), 2) << "not the entry of the store";
+    EXPECT_EQ(server.Log("/:/plugins/**").size(), 2)
+        << "refreshing loads the content of the channel, not its entry in the store";
 
     PageNavigation::Current()->GoBack();
     ASSERT_TRUE(Shows("Recently Updated"));
@@ -83,7 +84,8 @@ TEST_F(ChannelsTest, TellWhatTheServerSaysToAnAction) {
     ASSERT_TRUE(Eventually([&] { return !server.Log("/system/appstore/apps/*/install").empty(); }));
     pressBeside();
     server.Release();
-    EXPECT_TRUE(Shows("Night Watch needs a newer server.")) << "it stays for the answer";
+    EXPECT_TRUE(Shows("Night Watch needs a newer server."))
+        << "a click outside does not close the popup before the answer";
     server.EndDisturbances();
 
     server.Disturb("/system/appstore/apps/*/install", [](HttpAnswer& answer) { answer = {.status = 500}; });
@@ -133,7 +135,7 @@ TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
     TakeFinishedPicture("channel-store-browse");
     auto& page = dynamic_cast<ChannelStoreBrowsePage&>(*PageNavigation::Current());
     Await(page.RefreshAsync());
-    EXPECT_EQ(page.DataSource().Subtitle(), "1 channel(s)") << "the filter still counts";
+    EXPECT_EQ(page.DataSource().Subtitle(), "1 channel(s)") << "refreshing keeps the filter";
 
     const auto restored = Async::Make<ChannelStoreBrowsePageDataSource>();
     ASSERT_TRUE(restored->RestoreState(page.DataSource().SaveState()));
