@@ -1,11 +1,11 @@
 import QtQuick
 import Tavu.App
 
-// What critics and, where known, the audience thought: a symbol that says good or bad, and a percentage.
+// The ratings of critics and, where known, of the audience: each a symbol for good or bad, and a percentage.
 Row {
     id: line
 
-    property ItemRatings ratings               // null where nobody rates
+    property ItemRatings ratings               // null for items without ratings
 
     spacing: Theme.s3
     visible: ratings !== null && (ratings.critics !== "" || ratings.audience !== "")

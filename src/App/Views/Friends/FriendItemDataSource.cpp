@@ -13,7 +13,7 @@ QString FriendItemDataSource::Username() const {
 }
 
 QString FriendItemDataSource::Image() const {
-    constexpr int size = 56;  // in lists, so that all share one picture
+    constexpr int size = 56;  // that of all lists, so that they share one picture
     return ToAvatar(*TavuNet::TavuClient::FromItem(*item_), item_->Get("thumb"), size, qGuiApp->devicePixelRatio());
 }
 

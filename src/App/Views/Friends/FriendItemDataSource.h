@@ -7,7 +7,7 @@ namespace Tavu {
 
 enum class FriendType { Friend = 0, IncomingRequest = 1, OutgoingRequest = 2 };
 
-/// Somebody whom the user knows, or who has yet to say yes. Main thread only.
+/// A friend of the user, or a person with an open invitation from or to the user. Main thread only.
 class FriendItemDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -25,7 +25,7 @@ public:
     /// `<User id="7" username="wren" title="Wren Castellane" email="wren@castellane.example" thumb="https://…"
     /// recommendationsPlaylistId="12"/>`
     const Person& Item() const { return item_; }
-    /// What the account service says now of the same.
+    /// Replaces the data of this person by newer data of the account service.
     void SetItem(Person person) { item_ = std::move(person); }
     FriendType Type() const { return type_; }
 
@@ -33,7 +33,7 @@ public:
     QString Email() const { return item_->Get("email"); }
     /// The key of a picture; empty without one.
     QString Image() const;
-    /// Who waits for whom; empty for a friend.
+    /// "Has invited you" or "Invited"; empty for a friend.
     QString Invitation() const;
 
 private:

@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// Recommends a film to some of the user's friends, also when he closes it meanwhile. Main thread only.
+/// Recommends a film to the chosen friends. Sending continues when the popup is closed. Main thread only.
 class FriendPickerPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -20,12 +20,12 @@ public:
                       const std::vector<FriendItemDataSource::Person>& friends);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Friends/FriendPickerPopup.qml"); }
-    /// Not once somebody is chosen.
+    /// A click outside must not discard a selection.
     bool IsLightDismissEnabled() const override { return selected_->IsEmpty(); }
 
     SelectedItems* Selected() const { return selected_.get(); }
     bool IsSending() const { return isSending_; }
-    /// To all that were chosen, one after the other. Whoever cannot have it does not keep it from the others.
+    /// Sends the recommendation to the chosen friends, one after the other. A failure does not stop the others.
     Q_INVOKABLE void Send();
 
 signals:

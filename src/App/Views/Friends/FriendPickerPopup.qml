@@ -2,13 +2,13 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Who is to hear of a film.
+// Chooses the friends to whom a film is recommended.
 PopupFrame {
     id: frame
 
     required property var popup
 
-    // A game pad gets to the button without a way through all friends.
+    // Left and Right switch between list and button, so that a gamepad does not have to move through all friends.
     function changeSides() {
         if (send.activeFocus || !send.enabled) people.forceActiveFocus(Qt.TabFocusReason)
         else send.forceActiveFocus(Qt.TabFocusReason)
@@ -38,7 +38,7 @@ PopupFrame {
         tileWidth: width
         model: frame.popup.friends
         selectedItems: frame.popup.selected
-        onItemClicked: item => frame.popup.selected.Select(item)       // the first one; then each press chooses
+        onItemClicked: item => frame.popup.selected.Select(item)       // the first; further clicks toggle
         Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
 
         delegate: ItemRow {
@@ -52,7 +52,7 @@ PopupFrame {
             subtitle: item.email
             Accessible.role: Accessible.CheckBox
             Accessible.checked: isSelected
-            Accessible.description: ""                 // which a box needs no words for
+            Accessible.description: ""                 // the check box already tells whether the friend is selected
 
             Icon { anchors.verticalCenter: parent.verticalCenter; glyph: "check-lg"; size: 16; color: Theme.accent; visible: row.isSelected }
         }

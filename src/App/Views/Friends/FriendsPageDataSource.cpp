@@ -16,13 +16,13 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-/// What the user can do about somebody.
+/// An action in the menu of a person: accept, reject, defriend, cancel.
 struct FriendsPageDataSource::Action {
     const char* name;
     QString text;
     const char* glyph;
     Async::Task<> (MyTavuFriendClient::*request)(const QString& id) const;
-    // Before that he is asked. Nothing where he can take it back.
+    // The question that the user has to confirm first; empty for actions that can be undone.
     QString title = {};
     QString question = {};
 };
@@ -126,7 +126,7 @@ Async::Task<> FriendsPageDataSource::PerformFriendActionAsync(std::shared_ptr<Fr
     }
     const auto request = (MyTavuFriendClient().*action.request)(person->Item()->Get("id"));
     co_await TryOrTellAsync(tr("Error"), request, Page() ? Page()->ProgressBar() : nullptr);
-    co_await RefreshStateAsync({});  // also after a refusal: another device may have been faster
+    co_await RefreshStateAsync({});  // after a failure, too: another device may have changed the list
 }
 
 }  // namespace Tavu

@@ -10,8 +10,8 @@
 
 namespace Tavu {
 
-/// The friends of whoever is signed in: those who have invited him come first, those whom he has invited last. Main
-/// thread only.
+/// The friends of the signed-in user. People who have invited the user come first, those whom the user has invited
+/// last. Main thread only.
 class FriendsPageDataSource : public Tavu::StatusPane {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
@@ -28,10 +28,10 @@ public:
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override {
         return RefreshStateAsync(std::move(token));
     }
-    /// What goes wrong is logged, and the list stays as it was.
+    /// Loads the list. A failure is logged, and the former list remains.
     Async::Task<> RefreshStateAsync(std::stop_token) override;
 
-    /// What can be done about somebody, at a point of the window.
+    /// Opens the menu of actions for a person. `place` is in window coordinates.
     Q_INVOKABLE void OpenMenu(Tavu::FriendItemDataSource* person, QPointF place);
     Q_INVOKABLE void AddFriend();
 

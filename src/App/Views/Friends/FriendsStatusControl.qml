@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The friends, and who has invited whom. A press on somebody tells what can be done.
+// The friends and open invitations of the user. A click on a person opens a menu of actions.
 FocusScope {
     id: pane
 
@@ -15,7 +15,7 @@ FocusScope {
         focus: true
         clip: true
         topPadding: Theme.s4
-        margin: Theme.pageMargin - Theme.s2        // the faces stand below the heading
+        margin: Theme.pageMargin - Theme.s2        // aligns the pictures with the heading
         itemWidth: 360
         rowSpacing: Theme.s4
         model: pane.dataSource.friends

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// Invites somebody by name or address.
+/// Invites a person by user name or email address.
 class SendFriendRequestPopup : public SendTextPopup {
     Q_OBJECT
     QML_ANONYMOUS

@@ -22,7 +22,7 @@ public:
     void SetText(const QString& text) { SetField(text_, text); }
 
 protected:
-    /// `sendText` is that of the button, and `text` what stands there at first.
+    /// `sendText` is the text of the button, `text` the initial text of the field.
     SendTextPopup(QString heading, QString placeholder, QString sendText, QString text = {})
         : heading_(std::move(heading)),
           placeholder_(std::move(placeholder)),

@@ -1,13 +1,13 @@
 import QtQuick
 import Tavu.App
 
-// A text to send, and why that did not work.
+// Asks for a text to send, and shows why sending failed.
 PopupFrame {
     id: frame
 
     required property var popup
 
-    implicitWidth: 480                     // for a sentence
+    implicitWidth: 480                     // wide enough for a sentence
     isBrief: true
     heading: popup.heading
     busy: popup.isBusy

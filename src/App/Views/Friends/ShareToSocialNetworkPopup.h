@@ -7,7 +7,7 @@
 
 namespace Tavu {
 
-/// Tells a social network that the user has watched something, in his words.
+/// Asks for a message about a film that the user has watched, and posts it on a social network.
 class ShareToSocialNetworkPopup : public SendTextPopup {
     Q_OBJECT
     QML_ANONYMOUS

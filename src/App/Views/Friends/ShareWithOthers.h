@@ -2,14 +2,14 @@
 
 #include <App/Pages/PageBase.h>
 
-/// What the user does with a film on its page, for others to hear of it. `button` is the one that he pressed, in the
-/// window. What goes wrong is said in a dialog. Main thread only.
+/// Commands on a film's page for telling other people about it. `button` is the rectangle of the clicked button in
+/// window coordinates. Failures are shown in a dialog. Main thread only.
 namespace Tavu {
 
-/// To friends whom he chooses. Without any he is led to where he can invite some.
+/// Recommends the item to friends. A user without friends is taken to the page where they can be invited.
 Async::Task<> RecommendAsync(PageBase& page, std::shared_ptr<TavuNet::TavuItem> item, QRectF button);
 
-/// On one of the social networks that are linked to his account.
+/// Posts a message about the item on a social network that is linked to the user's account.
 Async::Task<> ShareToSocialNetworkAsync(PageBase& page, std::shared_ptr<TavuNet::TavuItem> item, QRectF button);
 
 }  // namespace Tavu

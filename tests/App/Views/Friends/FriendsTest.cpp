@@ -11,7 +11,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Jane has friends, and a film to tell them of.
+/// Jane is signed in, has friends and open invitations, and can recommend or share a film.
 class FriendsTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -93,8 +93,8 @@ TEST_F(FriendsTest, AreInvitedByName) {
     ASSERT_TRUE(Shows("Nobody has this name or address"));
     TakeFinishedPicture("add-friend");
     QTest::keySequence(&Window(), QKeySequence::SelectAll);
-    Type("ines@halvorsen.example ");  // as it was pasted
-    EXPECT_FALSE(IsShown("Nobody has this name or address")) << "that was the other one";
+    Type("ines@halvorsen.example ");  // a pasted address may end with a space
+    EXPECT_FALSE(IsShown("Nobody has this name or address")) << "editing the name removes the error";
     Press("Invite");
     EXPECT_TRUE(Shows("Ines Halvorsen"));
     EXPECT_TRUE(Vanishes("Invite"));
@@ -109,7 +109,8 @@ TEST_F(FriendsTest, StayInSightWhenTheServiceFails) {
 
     const auto pane = Async::Make<FriendsPageDataSource>();
     Await(pane->LoadStateAsync({}, {}));
-    EXPECT_TRUE(pane->Friends().IsEmpty() && pane->property("hasLoadFailed").toBool()) << "not that there are none";
+    EXPECT_TRUE(pane->Friends().IsEmpty() && pane->property("hasLoadFailed").toBool())
+        << "a failure is not the same as no friends";
 }
 
 TEST_F(FriendsTest, HearOfAFilm) {
@@ -119,9 +120,9 @@ TEST_F(FriendsTest, HearOfAFilm) {
     Press("Recommend");
     for (const char* address :
          {"liv@moretti.example", "tobias@okafor.example", "bram@oduya.example", "mateo@lindqvist.example"})
-        Press(address);  // some names are those of the cast, too
+        Press(address);  // addresses, because some names are also in the cast
     TakeFinishedPicture("friend-picker");
-    QTest::mouseClick(&Window(), Qt::LeftButton, {}, {800, 700});  // beside it: forgets nobody
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, {800, 700});  // a click outside keeps the selection
     Press("Recommend");
     EXPECT_TRUE(
         Shows("Tobias Okafor: Your friend does not want any recommendations\nBram Oduya cannot get recommendations."));
@@ -153,12 +154,12 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
     EXPECT_TRUE(Shows("Has invited you"));
     const MetricsRecord friends{{"page", "status"}, {"pane", "friends"}};
     EXPECT_TRUE(Eventually([&] { return PageNavigation::Current()->GetMetricsPageProperties() == friends; }))
-        << "once the other panes are there, too";
+        << "the pane of friends is selected after all panes are loaded";
 
     PageNavigation::Current()->GoBack();
     ASSERT_TRUE(Vanishes("Has invited you"));
     dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
-    EXPECT_TRUE(Shows("Has invited you")) << "not the first pane";
+    EXPECT_TRUE(Shows("Has invited you")) << "the pane is remembered in the history";
 }
 
 TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {
