@@ -12,7 +12,7 @@ namespace Tavu {
 
 /// The friends of the signed-in user. People who have invited the user come first, those whom the user has invited
 /// last. Main thread only.
-class FriendsPageDataSource : public Tavu::StatusPane {  // for qmllint
+class FriendsPageDataSource : public Tavu::StatusPane {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

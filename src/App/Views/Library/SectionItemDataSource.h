@@ -9,7 +9,7 @@ enum class SectionTile {
     Video,    ///< a film, a clip, or anything in a folder, with its own title
     Show,     ///< a show, with its year
     Episode,  ///< an episode, with title and poster of its show
-    Music,    ///< an artist, an album, a track
+    Music,    ///< an artist, an album or a track
     Photo     ///< a photo or an album of photos
 };
 

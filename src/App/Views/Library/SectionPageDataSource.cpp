@@ -260,7 +260,7 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
     OnPropertiesChanged();
 }
 
-// The forms of the list.
+// View types.
 
 bool SectionPageDataSource::IsAvailable(const Tavu::ViewType& viewType) const {
     const bool isRestricted =
@@ -280,10 +280,10 @@ void SectionPageDataSource::SelectViewType(const QString& title) {
     const auto chosen = std::ranges::find(viewTypes, title, [this](const auto& type) { return Kind().GetTitle(type); });
     const int place = int(chosen - viewTypes.begin());
     if (chosen == viewTypes.end() || !section_ || !IsAvailable(*chosen)) return;
-    if (place == view_) return LogExceptionIfFaulted(LoadChosenAsync());  // it may have failed before
+    if (place == view_) return LogExceptionIfFaulted(LoadChosenAsync());  // loads it again if it failed before
     Trace().Crumb("Setting view type ({0})", chosen->ToString());
     view_ = place;
-    // Such a list begins in its own order.
+    // A new view type starts with its default order, so the saved sort field is deleted.
     SectionMemory(*section_).Set({{SectionMemory::SortField, {}},
                                   {SectionMemory::ViewType, NameOf(ViewType())},
                                   {SectionMemory::MetadataType, NameOf(MetadataType())}});
@@ -291,14 +291,14 @@ void SectionPageDataSource::SelectViewType(const QString& title) {
     emit viewTypeChanged();
 }
 
-// Loading. A new run ends the one before.
+// Loading. A new run cancels the one before.
 
 void SectionPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
     SetSection(GetItem(parameter));
     SetBreadcrumbs();
     RestoreChoice();
     if (!GetFilterContext(parameter)) return;
-    // Only the whole list can be filtered.
+    // Only the first view type, which lists everything, has filters.
     view_ = 0;
     SetProperty(activePivot_, LibraryPivot::Browse, &SectionPageDataSource::activePivotChanged);
 }
@@ -307,7 +307,7 @@ Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter paramete
     return LoadSectionAsync(parameter, token);
 }
 
-/// What fails is told, and everything stays.
+/// Loads hubs and list again. After a failure, the page shows an error and keeps the items that it has.
 Async::Task<> SectionPageDataSource::RefreshStateAsync(std::stop_token token) {
     isListStale_ = true;
     const auto hubs = RetrieveSectionHubsAsync(token);

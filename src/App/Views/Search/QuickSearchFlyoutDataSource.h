@@ -11,7 +11,7 @@ namespace Tavu {
 
 /// The quick search: the best matches on the primary server, in a panel beside the page. The last results are kept and
 /// shown when the panel opens again. Main thread only.
-class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // for qmllint
+class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

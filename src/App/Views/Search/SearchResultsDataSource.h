@@ -147,7 +147,7 @@ private:
     bool isAnswered_ = false;  ///< by one server at least
     const std::shared_ptr<Categories> categories_ = Async::Make<Categories>();
     std::shared_ptr<SearchCategory> activeCategory_;
-    std::optional<Type> wantedCategory_;  ///< the active one of the search before
+    std::optional<Type> wantedCategory_;  ///< selected before this search
     Async::Latest run_{Token()};
 };
 

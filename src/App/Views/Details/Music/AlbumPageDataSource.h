@@ -46,7 +46,7 @@ class AlbumPageDataSource : public Tavu::RichMediaPageDataSource {
 public:
     AlbumPageDataSource() : RichMediaPageDataSource("album") {}
 
-    /// The songs come in several lists.
+    /// Null, because there is a list for each disc: see `ItemLists`.
     ListModel* ItemList() const override { return nullptr; }
     std::vector<ListModel*> ItemLists() const override;
     ListModel* DiscList() const { return discs_.get(); }

@@ -33,7 +33,7 @@ Tile {
     }
     Row {
         id: foot
-        readonly property real room: width - sign.width - spacing      // not "x", which depends on it from right to left
+        readonly property real room: width - sign.width - spacing      // "x" would cause a binding loop in RTL layouts
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
         spacing: Theme.s2
 
