@@ -50,7 +50,8 @@ void TavuItemPageDataSource::OnResumedState() {
     PageDataSource::OnResumedState();
     ShowBackgroundArt();
     OfferForSync();
-    TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));  // deleted meanwhile
+    // The copy may have been deleted since the user left this page.
+    TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));
 }
 
 void TavuItemPageDataSource::ShowBackgroundArt() { SetBackgroundArt(item_, ArtAttributes()); }
