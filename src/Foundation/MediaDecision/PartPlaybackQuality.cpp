@@ -43,7 +43,7 @@ Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
     co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
 }
 
-/// Players refuse such an address, too (see `WayTo`), but do not log why.
+/// Players refuse such an address, too (see `RouteTo`), but do not log why.
 Async::Task<bool> MayPlayFromAsync(TavuClient::Pointer server, QUrl address, std::stop_token token) {
     try {
         co_await CheckNameAsync(SenderOf(server->Connection()), address, token);

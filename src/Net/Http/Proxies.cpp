@@ -21,13 +21,13 @@ bool IsReachedDirectly(const QUrl& url) {
     return type == QNetworkProxy::NoProxy || type == QNetworkProxy::DefaultProxy;
 }
 
-Platform::Way WayTo(const QUrl& url) {
+Platform::Route RouteTo(const QUrl& url) {
     const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
     if (proxy.type() == QNetworkProxy::HttpProxy)
         return {.proxy = "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port())};
-    if (const QHostAddress ip = AddressInHostName(url); !ip.isNull()) return {.place = ip};
+    if (const QHostAddress ip = AddressInHostName(url); !ip.isNull()) return {.address = ip};
     if (IsWellKnown(url)) return {};
-    return {.mayLeadTo = [](const QHostAddress& place) { return !IsOfThisMachine(place); }};
+    return {.mayResolveTo = [](const QHostAddress& address) { return !IsOfThisMachine(address); }};
 }
 
 }  // namespace TavuNet

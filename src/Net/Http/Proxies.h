@@ -25,6 +25,6 @@ bool IsReachedDirectly(const QUrl& url);
 
 /// How a media player, which opens its connections itself, may reach `url`: the proxy to use, or the IP addresses to
 /// which the host name may resolve.
-Platform::Way WayTo(const QUrl& url);
+Platform::Route RouteTo(const QUrl& url);
 
 }  // namespace TavuNet

@@ -125,8 +125,8 @@ void Mpv::TakeEvents() {
     const Handle handle = handle_;
     while (self) {
         const mpv_event* event = library_.wait_event(handle.get(), 0);
-        if (event->event_id == MPV_EVENT_NONE) return emit toldAll();
-        if (!FollowSoundDevices(*event)) emit told(*event);
+        if (event->event_id == MPV_EVENT_NONE) return emit eventsDelivered();
+        if (!FollowSoundDevices(*event)) emit eventReceived(*event);
     }
 }
 
@@ -136,7 +136,7 @@ bool Mpv::FollowSoundDevices(const mpv_event& event) {
     const QByteArrayView property = static_cast<const mpv_event_property*>(event.data)->name;
     if (property == "current-ao") {
         isSilent_ = Value(event) == "null";
-        if (isSilent_ && !std::exchange(isToldOfDevices_, true)) Observe("audio-device-list");
+        if (isSilent_ && !std::exchange(isObservingDevices_, true)) Observe("audio-device-list");
     } else if (property == "audio-device-list") {
         // The first event only lists the present devices. A film that is just starting would never start if the output
         // changed then.
@@ -153,9 +153,9 @@ bool Mpv::IsList(const QUrl& address) {
 }
 
 /// Keeps a server, and a file that only claims to be a film, from making the player open other addresses.
-Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
+Mpv::Options Mpv::Confine(const QUrl& address, const Route& route) {
     Options options{{"access-references", "no"}};
-    QByteArray proxy = way.proxy;
+    QByteArray proxy = route.proxy;
     QByteArray network = "max_redirects=0";
     if (IsList(address)) {
         // The segments of a list are references, too; this demuxer follows no others. By default it would also wait for
@@ -163,9 +163,9 @@ Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
         options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
         if (address.scheme() == "http") network += ",protocol_whitelist=[http,tcp]";
     }
-    if (!way.place.isNull() || (address.scheme() == "http" && (IsList(address) || way.mayLeadTo))) {
-        if (!serverProxy_ || !serverProxy_->LeadsTo(address, way))
-            serverProxy_ = std::make_unique<OneServerProxy>(address, way);
+    if (!route.address.isNull() || (address.scheme() == "http" && (IsList(address) || route.mayResolveTo))) {
+        if (!serverProxy_ || !serverProxy_->LeadsTo(address, route))
+            serverProxy_ = std::make_unique<OneServerProxy>(address, route);
         proxy = serverProxy_->Address();
     }
     if (address.scheme() == "https")
@@ -176,15 +176,15 @@ Mpv::Options Mpv::Confine(const QUrl& address, const Way& way) {
     return options;
 }
 
-quint64 Mpv::Load(const QUrl& address, const Way& way, Options options) {
-    const Options confinement = Confine(address, way);
+quint64 Mpv::Load(const QUrl& address, const Route& route, Options options) {
+    const Options confinement = Confine(address, route);
     options.insert(options.end(), confinement.begin(), confinement.end());
     const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
     return Command({"loadfile", file, "replace", ToText(options)});
 }
 
-quint64 Mpv::Append(const QUrl& address, const Way& way) {
-    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, way))});
+quint64 Mpv::Append(const QUrl& address, const Route& route) {
+    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, route))});
 }
 
 bool Mpv::IsAlike(const QUrl& address, const QUrl& other) {

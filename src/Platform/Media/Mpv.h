@@ -47,11 +47,11 @@ public:
     const Handle& Shared() const { return handle_; }
 
     /// Opens `address` in place of the present file. `options` apply to it alone.
-    quint64 Load(const QUrl& address, const Way& way, Options options);
-    /// Appends `address` to the playlist; the present file was loaded with the same `way`. With the option
+    quint64 Load(const QUrl& address, const Route& route, Options options);
+    /// Appends `address` to the playlist; the present file was loaded with the same `route`. With the option
     /// "prefetch-playlist" libmpv opens it early, and with the options of the present file, so it has to be a file of
     /// the same server, as `IsAlike` checks.
-    quint64 Append(const QUrl& address, const Way& way);
+    quint64 Append(const QUrl& address, const Route& route);
     static bool IsAlike(const QUrl& address, const QUrl& other);
     /// Whether it is a playlist of segments (HLS or DASH), which names other addresses. A local file never counts as
     /// one: its segments were not downloaded with it.
@@ -76,13 +76,13 @@ public:
 
 signals:
     /// Every event of libmpv in order, except that log lines come last. `event` is valid until the slot returns.
-    void told(const mpv_event& event);
+    void eventReceived(const mpv_event& event);
     /// All events so far have been sent.
-    void toldAll();
+    void eventsDelivered();
 
 private:
     explicit Mpv(Handle handle);
-    Options Confine(const QUrl& address, const Way& way);
+    Options Confine(const QUrl& address, const Route& route);
     void TakeEvents();
     /// True when the event was about sound devices.
     bool FollowSoundDevices(const mpv_event& event);
@@ -93,7 +93,7 @@ private:
     std::unique_ptr<OneServerProxy> serverProxy_;  ///< resolves the server's name, and restricts lists; see `Confine`
     quint64 lastNumber_ = 0;
     bool isSilent_ = false;  ///< there was no sound device
-    bool isToldOfDevices_ = false;
+    bool isObservingDevices_ = false;
     QVariant devices_;
 };
 

@@ -22,8 +22,8 @@ bool IsSameServer(const QUrl& one, const QUrl& other) {
 /// opens a tunnel, through which both ends talk directly.
 class ProxiedRequest : public QObject {
 public:
-    ProxiedRequest(QTcpSocket* player, QUrl server, Way way)
-        : QObject(player), player_(*player), server_(std::move(server)), way_(std::move(way)) {
+    ProxiedRequest(QTcpSocket* player, QUrl server, Route route)
+        : QObject(player), player_(*player), server_(std::move(server)), route_(std::move(route)) {
         upstream_.setProxy(QNetworkProxy::NoProxy);
         upstream_.setReadBufferSize(MostWaiting);
         connect(player, &QTcpSocket::readyRead, this, &ProxiedRequest::TakeRequest);
@@ -51,15 +51,16 @@ private:
         if (end < 0 || request.size() != 3 || !IsSameServer(target, server_)) return Refuse();
         isTunnel_ = wantsTunnel;
         const QUrl path = target.adjusted(QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment);
-        head_ = request[0] + ' ' + (way_.proxy.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
+        head_ = request[0] + ' ' + (route_.proxy.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
         for (const QByteArray& line : lines)
             if (!line.toLower().startsWith("connection:")) head_ += line.trimmed() + "\r\n";
-        const QUrl next = way_.proxy.isEmpty() ? server_ : QUrl::fromEncoded(way_.proxy);
-        upstream_.connectToHost(way_.place.isNull() ? next.host() : way_.place.toString(), quint16(PortOf(next)));
+        const QUrl next = route_.proxy.isEmpty() ? server_ : QUrl::fromEncoded(route_.proxy);
+        upstream_.connectToHost(route_.address.isNull() ? next.host() : route_.address.toString(),
+                                quint16(PortOf(next)));
     }
 
     void SendRequest() {
-        if (way_.mayLeadTo && !way_.mayLeadTo(upstream_.peerAddress())) return Refuse();
+        if (route_.mayResolveTo && !route_.mayResolveTo(upstream_.peerAddress())) return Refuse();
         if (isTunnel_) {
             player_.write("HTTP/1.1 200 Connection established\r\n\r\n");
             return;
@@ -81,7 +82,7 @@ private:
 
     QTcpSocket& player_;
     const QUrl server_;
-    const Way way_;
+    const Route route_;
     QTcpSocket upstream_;
     QByteArray head_;
     bool isUnderWay_ = false;
@@ -90,18 +91,18 @@ private:
 
 }  // namespace
 
-OneServerProxy::OneServerProxy(const QUrl& server, const Way& way) : server_(server), way_(way) {
+OneServerProxy::OneServerProxy(const QUrl& server, const Route& route) : server_(server), route_(route) {
     connect(&listener_, &QTcpServer::newConnection, this, [this] {
-        while (QTcpSocket* player = listener_.nextPendingConnection()) new ProxiedRequest(player, server_, way_);
+        while (QTcpSocket* player = listener_.nextPendingConnection()) new ProxiedRequest(player, server_, route_);
     });
     listener_.listen(QHostAddress::LocalHost);
 }
 
 QByteArray OneServerProxy::Address() const { return "http://127.0.0.1:" + QByteArray::number(listener_.serverPort()); }
 
-bool OneServerProxy::LeadsTo(const QUrl& server, const Way& way) const {
-    return listener_.isListening() && IsSameServer(server, server_) && way.proxy == way_.proxy &&
-           bool(way.mayLeadTo) == bool(way_.mayLeadTo);
+bool OneServerProxy::LeadsTo(const QUrl& server, const Route& route) const {
+    return listener_.isListening() && IsSameServer(server, server_) && route.proxy == route_.proxy &&
+           bool(route.mayResolveTo) == bool(route_.mayResolveTo);
 }
 
 }  // namespace Platform

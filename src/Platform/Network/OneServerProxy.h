@@ -9,11 +9,11 @@
 namespace Platform {
 
 /// How to reach a server.
-struct Way {
-    QByteArray proxy = {};    ///< the proxy to the internet, "http://proxy.example:3128"; empty for a direct connection
-    QHostAddress place = {};  ///< the server's address, when its name need not be resolved
+struct Route {
+    QByteArray proxy = {};  ///< the proxy to the internet, "http://proxy.example:3128"; empty for a direct connection
+    QHostAddress address = {};  ///< the server's address, when its name need not be resolved
     /// Whether the server may have this address, asked each time that its name is resolved. Empty when it may have any.
-    std::function<bool(const QHostAddress&)> mayLeadTo = {};
+    std::function<bool(const QHostAddress&)> mayResolveTo = {};
 };
 
 /// A proxy on this machine through which a player reaches one server, and no other. Over plain HTTP, playlists name the
@@ -21,15 +21,15 @@ struct Way {
 /// player, and the proxy leads it to a server whose name need not be in DNS.
 class OneServerProxy : public QObject {
 public:
-    OneServerProxy(const QUrl& server, const Way& way);
+    OneServerProxy(const QUrl& server, const Route& route);
 
     /// "http://127.0.0.1:40123"
     QByteArray Address() const;
-    bool LeadsTo(const QUrl& server, const Way& way) const;
+    bool LeadsTo(const QUrl& server, const Route& route) const;
 
 private:
     const QUrl server_;
-    const Way way_;
+    const Route route_;
     QTcpServer listener_;
 };
 

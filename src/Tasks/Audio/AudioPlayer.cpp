@@ -42,7 +42,7 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
         SetPhase(Phase::Closed);
         co_return emit failed(startFailure_);
     }
-    connect(mpv_.get(), &Platform::Mpv::told, this, &AudioPlayer::OnTold);
+    connect(mpv_.get(), &Platform::Mpv::eventReceived, this, &AudioPlayer::OnEvent);
     for (const char* property : {"time-pos", "duration", "paused-for-cache"}) mpv_->Observe(property);
     SetVolume(volume_);
     SetMuted(isMuted_);
@@ -80,13 +80,13 @@ void AudioPlayer::Load() {
     mpv_->SetPaused(isPaused_);
     Platform::Mpv::Options options;
     if (position_ > 0ms) options.emplace_back("start", ToSeconds(position_));
-    loading_ = mpv_->Load(address_, WayTo(address_), std::move(options));
+    loading_ = mpv_->Load(address_, RouteTo(address_), std::move(options));
 }
 
 void AudioPlayer::SetNext(const QUrl& address) {
     if (std::exchange(next_, {}).loading) mpv_->Command({isCurrent_ ? "playlist-clear" : "stop"});
     if (isCurrent_ && Platform::Mpv::IsAlike(address, address_))
-        next_ = {.address = address, .loading = mpv_->Append(address, WayTo(address))};
+        next_ = {.address = address, .loading = mpv_->Append(address, RouteTo(address))};
 }
 
 void AudioPlayer::Stop() {
@@ -155,7 +155,7 @@ AudioPlayer::State AudioPlayer::CurrentState() const {
     return isBuffering_ ? State::Buffering : State::Playing;
 }
 
-void AudioPlayer::OnTold(const mpv_event& event) {
+void AudioPlayer::OnEvent(const mpv_event& event) {
     switch (event.event_id) {
         case MPV_EVENT_COMMAND_REPLY:
             for (const auto& [loading, entry] : {std::tie(loading_, entry_), std::tie(next_.loading, next_.entry)})

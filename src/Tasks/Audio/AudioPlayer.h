@@ -54,7 +54,7 @@ private:
     void SetPhase(Phase phase);
     void End(Phase phase);
     bool Drop();
-    void OnTold(const mpv_event& event);
+    void OnEvent(const mpv_event& event);
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();
     void OnEnd(const mpv_event_end_file& end);

@@ -38,7 +38,7 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
         co_await TavuNet::CheckNameAsync(TavuNet::SenderAt(address), address, run);
         if (!mpv_) {
             mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}});
-            connect(mpv_.get(), &Platform::Mpv::told, this, [this](const mpv_event& event) {
+            connect(mpv_.get(), &Platform::Mpv::eventReceived, this, [this](const mpv_event& event) {
                 if (event.event_id == MPV_EVENT_END_FILE) OnEnd(*static_cast<mpv_event_end_file*>(event.data));
             });
         }
@@ -52,7 +52,7 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
     themeLog.Debug("Playing foreground-only audio at {0}", address.toString());
     fading_.stop();
     SetVolume(0);
-    mpv_->Load(address, TavuNet::WayTo(address), {});
+    mpv_->Load(address, TavuNet::RouteTo(address), {});
     Fade(volume, 1500ms);
 }
 

@@ -259,18 +259,18 @@ TEST_F(MpvVideoPlayerTest, FollowsNoUnknownNameToThisMachine) {
 TEST_F(MpvVideoPlayerTest, FindsItsPlaceInAFilmBehindADoubtfulName) {
     const auto mpv = Await(Platform::Mpv::StartAsync({{"vo", "null"}, {"ao", "null"}}));
     double position = 0;
-    QObject::connect(mpv.get(), &Platform::Mpv::told, [&](const mpv_event& event) {
+    QObject::connect(mpv.get(), &Platform::Mpv::eventReceived, [&](const mpv_event& event) {
         if (event.event_id == MPV_EVENT_PROPERTY_CHANGE) position = Platform::Mpv::Value(event).toDouble();
     });
     mpv->Observe("time-pos");
-    QList<QHostAddress> places;
-    const auto judge = [&](const QHostAddress& place) {
-        places += place;
+    QList<QHostAddress> addresses;
+    const auto judge = [&](const QHostAddress& address) {
+        addresses += address;
         return true;
     };
-    mpv->Load(server.Url(film), {.mayLeadTo = judge}, {{"start", "754"}});
+    mpv->Load(server.Url(film), {.mayResolveTo = judge}, {{"start", "754"}});
     EXPECT_TRUE(Eventually([&] { return position > 754; }));
-    EXPECT_GE(places.size(), qsizetype(server.Log(film).size())) << "each request is judged";
+    EXPECT_GE(addresses.size(), qsizetype(server.Log(film).size())) << "each request is judged";
 }
 
 TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {

@@ -71,8 +71,8 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
         if (phase_ == Phase::Opening) Fail({.detail = startFailure_});
         co_return;
     }
-    connect(mpv_.get(), &Platform::Mpv::told, this, &MpvVideoPlayer::OnTold);
-    connect(mpv_.get(), &Platform::Mpv::toldAll, this, &MpvVideoPlayer::OnToldAll);
+    connect(mpv_.get(), &Platform::Mpv::eventReceived, this, &MpvVideoPlayer::OnEvent);
+    connect(mpv_.get(), &Platform::Mpv::eventsDelivered, this, &MpvVideoPlayer::OnEventsDelivered);
     mpv_->AddHook("on_preloaded");
     for (const char* property :
          {"time-pos", "duration", "seekable", "paused-for-cache", "cache-buffering-state", "aid"})
@@ -100,7 +100,7 @@ void MpvVideoPlayer::Load() {
     Platform::Mpv::Options options{{"aid", "auto"}};
     // To the beginning it would go as to any other place, and have a server convert the first piece twice.
     if (file_.source.startPosition > 0ms) options.emplace_back("start", ToSeconds(file_.source.startPosition));
-    file_.loading = mpv_->Load(file_.source.address, TavuNet::WayTo(file_.source.address), std::move(options));
+    file_.loading = mpv_->Load(file_.source.address, TavuNet::RouteTo(file_.source.address), std::move(options));
 }
 
 void MpvVideoPlayer::Stop() {
@@ -216,7 +216,7 @@ void MpvVideoPlayer::OnPictureReady(Decoder decoder) {
     ContinueWhenReady();
 }
 
-void MpvVideoPlayer::OnTold(const mpv_event& event) {
+void MpvVideoPlayer::OnEvent(const mpv_event& event) {
     switch (event.event_id) {
         case MPV_EVENT_COMMAND_REPLY: return OnCommandReply(event);
         case MPV_EVENT_START_FILE:
@@ -376,7 +376,7 @@ void MpvVideoPlayer::OnRestart() {
     }
 }
 
-void MpvVideoPlayer::OnToldAll() {
+void MpvVideoPlayer::OnEventsDelivered() {
     toldAt_ = Async::Clock::Current().Uptime();
     if (const auto hasPicture = std::exchange(file_.hasPicture, {})) Start(*hasPicture);
     if (const auto end = std::exchange(file_.end, {})) End(*end);

@@ -102,7 +102,7 @@ private:
     Async::Task<> WaitForSeekAsync(std::stop_token token);
     void Fail(const PlayerError& error);
 
-    void OnTold(const mpv_event& event);
+    void OnEvent(const mpv_event& event);
     void OnCommandReply(const mpv_event& event);
     void OnHook(quint64 hook);
     void OnAnswer(const QByteArray& property, const QVariant& value);
@@ -113,7 +113,7 @@ private:
     bool IsKnownGap(std::chrono::milliseconds end);
     void OnSoundLeapt(std::chrono::milliseconds end);
     void OnRestart();
-    void OnToldAll();
+    void OnEventsDelivered();
     void Start(bool hasPicture);
     void End(const mpv_event_end_file& end);
     bool HasPlayedAll() const;
