@@ -13,14 +13,14 @@ std::optional<MediaType> CreatePlayQueueParameters::QueueType() const {
     return container && !container->Children().empty() ? ToLeafMediaType(*container->Children().front()) : std::nullopt;
 }
 
-CreatePlayQueueParameters GetWishForSame(const PlayQueue& queue) {
+CreatePlayQueueParameters GetRequestToRecreate(const PlayQueue& queue) {
     const auto selected = queue.SelectedItem();
-    if (const auto& first = queue.GetOrigin().wish) {
-        auto wish = *first;
-        wish.selectedItem = selected;
-        wish.end = {};
-        wish.mayPlay = {};
-        return wish;
+    if (const auto& first = queue.GetOrigin().request) {
+        auto request = *first;
+        request.selectedItem = selected;
+        request.end = {};
+        request.mayPlay = {};
+        return request;
     }
     auto items = queue.GetContainer()->Children();
     std::erase_if(items, [&](const auto& item) {

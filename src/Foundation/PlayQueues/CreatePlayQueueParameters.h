@@ -39,7 +39,7 @@ struct CreatePlayQueueParameters {
 
 /// For a queue that its server has lost: the parameters to create it again with the same item selected, but without
 /// trailers and items of other libraries.
-CreatePlayQueueParameters GetWishForSame(const PlayQueue& queue);
+CreatePlayQueueParameters GetRequestToRecreate(const PlayQueue& queue);
 
 /// How a page plays a video that is part of a photo album.
 struct VideoPlayerOptions {

@@ -35,7 +35,7 @@ public:
         QStringList selectedAddresses = {};
         /// The parameters with which a queue of photos was created: it may have thousands, in an order that cannot be
         /// described to a server. Null after the user has edited the queue, and for other media.
-        std::shared_ptr<const CreatePlayQueueParameters> wish = {};
+        std::shared_ptr<const CreatePlayQueueParameters> request = {};
         std::optional<Version> version = {};  ///< its item may not be the first one: trailers come before a film
         /// Makes a client for the queue's server in the name of the user who edits it (see `EditTurn`). When empty,
         /// requests are made in the name of the present user.

@@ -58,13 +58,13 @@ QString GetQueueableAddress(const QString& address, MetadataType containerType, 
 /// How many trailers to play before the film. A request with trailers cannot name the item to begin with, so they are
 /// only possible when the queue begins with that item anyway. For a directory that only the server lists, this is not
 /// known here.
-int CountTrailers(const CreatePlayQueueParameters& wish) {
-    const auto& items = wish.container->Children();
-    if (wish.shuffle || items.empty() || items.front()->Type() != TavuItemType::MovieItem) return 0;
+int CountTrailers(const CreatePlayQueueParameters& request) {
+    const auto& items = request.container->Children();
+    if (request.shuffle || items.empty() || items.front()->Type() != TavuItemType::MovieItem) return 0;
     const TavuItem& first = *items.front();
-    const bool isListed = wish.directoryAddressToCreateFrom.isEmpty();
-    if (wish.selectedItem && (!isListed || wish.selectedItem->Address() != first.Address())) return 0;
-    const auto start = wish.offset ? wish.offset : GetActualViewOffset(first);
+    const bool isListed = request.directoryAddressToCreateFrom.isEmpty();
+    if (request.selectedItem && (!isListed || request.selectedItem->Address() != first.Address())) return 0;
+    const auto start = request.offset ? request.offset : GetActualViewOffset(first);
     if (start.value_or(std::chrono::milliseconds()).count()) return 0;
     return std::max(0, Preferences::Current()->NumberOfCinemaTrailers());
 }
@@ -87,19 +87,20 @@ Async::Task<> SelectItemAsync(Container queue, Item item, std::stop_token token)
 }
 
 /// Fails when the source was deleted, so that the user is told: servers make an empty queue of it.
-Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters wish, std::stop_token token) {
-    if (wish.playlist) {
-        co_await LoadPlaylistAsync(wish.playlist, token);
-    } else if (const auto& listed = wish.container->Children(); !listed.empty()) {
+Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters request, std::stop_token token) {
+    if (request.playlist) {
+        co_await LoadPlaylistAsync(request.playlist, token);
+    } else if (const auto& listed = request.container->Children(); !listed.empty()) {
         co_await GetDocumentOfAsync(listed.front(), listed.front()->Address(), token);
     }
 }
 
 /// Downloaded items are played from this device, whatever their server supports.
-bool LivesOnServer(const CreatePlayQueueParameters& wish) {
-    const auto& items = wish.container->Children();
+bool LivesOnServer(const CreatePlayQueueParameters& request) {
+    const auto& items = request.container->Children();
     if (!items.empty() && IsLocallySyncedItem(*items.front())) return false;
-    return !wish.directoryAddressToCreateFrom.isEmpty() || PlayQueueManager::CanUseServerPlayQueue(*wish.container);
+    return !request.directoryAddressToCreateFrom.isEmpty() ||
+           PlayQueueManager::CanUseServerPlayQueue(*request.container);
 }
 
 /// In lists of recommendations, only each item says which section it belongs to.
@@ -108,8 +109,8 @@ QString GetOfSection(const TavuContainer& container, std::string_view name) {
     return own.isEmpty() && !container.Children().empty() ? container.Children().front()->Get(name) : own;
 }
 
-Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType type, std::stop_token token) {
-    const TavuContainer& container = *wish.container;
+Async::Task<Container> CreateOnServer(CreatePlayQueueParameters request, MediaType type, std::stop_token token) {
+    const TavuContainer& container = *request.container;
     const auto& children = container.Children();
     const PlayQueueClient client(TavuClient::FromItem(container));
     const auto childType = children.empty() ? MetadataType::Unknown : ToMetadataType(children.front()->Type());
@@ -118,27 +119,27 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType 
     const auto leafType = orChildType(ToMetadataType(ToLeafType(container.type)));
     const QString sectionUuid = GetOfSection(container, "librarySectionUUID");
     const int sectionId = GetOfSection(container, "librarySectionID").toInt();
-    const PlayQueueClient::Order order{.isShuffled = wish.shuffle, .isContinuous = wish.continuous};
+    const PlayQueueClient::Order order{.isShuffled = request.shuffle, .isContinuous = request.continuous};
 
-    if (wish.createFromChildren) {
-        PlayQueueClient::LibrarySubset subset{sectionUuid,   sectionId, leafType,      childType,
-                                              containerType, {},        wish.unwatched};
+    if (request.createFromChildren) {
+        PlayQueueClient::LibrarySubset subset{sectionUuid,   sectionId, leafType,         childType,
+                                              containerType, {},        request.unwatched};
         for (const Item& child : children)
             if (const auto id = child->MetadataId()) subset.metadataIds << *id;
         const auto queue = co_await client.CreatePlayQueueFromLibrarySubsetAsync(type, order, subset, token);
-        if (wish.selectedItem) co_await SelectItemAsync(queue, wish.selectedItem, token);
+        if (request.selectedItem) co_await SelectItemAsync(queue, request.selectedItem, token);
         co_return queue;
     }
 
-    const QString& directory = wish.directoryAddressToCreateFrom;
+    const QString& directory = request.directoryAddressToCreateFrom;
     const QString address =
         GetQueueableAddress(directory.isEmpty() ? container.address : directory, containerType, sectionId);
-    const int trailers = type == MediaType::Video ? CountTrailers(wish) : 0;
-    const Item first = trailers ? nullptr : wish.selectedItem;
+    const int trailers = type == MediaType::Video ? CountTrailers(request) : 0;
+    const Item first = trailers ? nullptr : request.selectedItem;
     const auto queue =
         co_await client.CreatePlayQueueAsync({.mediaType = type,
                                               .order = order,
-                                              .content = {sectionUuid, address, leafType, wish.unwatched},
+                                              .content = {sectionUuid, address, leafType, request.unwatched},
                                               .extrasPrefixCount = trailers,
                                               .firstItemKey = first ? first->Address() : QString()},
                                              token);
@@ -146,20 +147,20 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType 
     co_return queue;
 }
 
-Async::Task<Container> CreateFromPlaylist(CreatePlayQueueParameters wish, MediaType type, std::stop_token token) {
-    const PlayQueueClient client(TavuClient::FromItem(*wish.playlist));
-    const Item first = wish.selectedItem;
+Async::Task<Container> CreateFromPlaylist(CreatePlayQueueParameters request, MediaType type, std::stop_token token) {
+    const PlayQueueClient client(TavuClient::FromItem(*request.playlist));
+    const Item first = request.selectedItem;
     const auto queue = co_await client.CreatePlayQueueAsync({.mediaType = type,
-                                                             .order = {.isShuffled = wish.shuffle},
-                                                             .playlistId = wish.playlist->Get("ratingKey"),
+                                                             .order = {.isShuffled = request.shuffle},
+                                                             .playlistId = request.playlist->Get("ratingKey"),
                                                              .firstItemKey = first ? first->Address() : QString()},
                                                             token);
     if (first) co_await SelectItemAsync(queue, first, token);
     co_return queue;
 }
 
-Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_token token) {
-    Container items = wish.container;
+Async::Task<Container> CreateHere(CreatePlayQueueParameters request, std::stop_token token) {
+    Container items = request.container;
     if (!items->Children().empty() && IsLocallySyncedItem(*items->Children().front()))
         items = co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token);
     // Pages load long lists in parts, and the container may be such a part.
@@ -170,47 +171,49 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
         const auto leaves = co_await LeafItemResolver::ResolveAsync(items, token);
         items = std::make_shared<TavuContainer>(*items, leaves->Children());
     }
-    co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
+    co_return CreateLocalPlayQueue(*items, request.selectedItem, {request.shuffle, request.unwatched},
+                                   Async::Clock::Current());
 }
 
-/// When the server does not answer, but the items were downloaded: the same request for the copies. Otherwise `wish`
+/// The same request for the copies, when the server does not answer, but the items were downloaded. Otherwise `request`
 /// itself.
-Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters wish, std::stop_token token) {
-    const auto& listed = wish.container->Children();
-    if (!wish.container->Client() || (!listed.empty() && IsLocallySyncedItem(*listed.front()))) co_return wish;
-    const bool isDirectory = !wish.directoryAddressToCreateFrom.isEmpty();
+Async::Task<CreatePlayQueueParameters> OrOfCopiesAsync(CreatePlayQueueParameters request, std::stop_token token) {
+    const auto& listed = request.container->Children();
+    if (!request.container->Client() || (!listed.empty() && IsLocallySyncedItem(*listed.front()))) co_return request;
+    const bool isDirectory = !request.directoryAddressToCreateFrom.isEmpty();
     const Container copies = co_await FindCopiesWithoutServerAsync(
-        TavuClient::FromItem(*wish.container)->DeviceId(),
-        isDirectory ? wish.directoryAddressToCreateFrom : wish.container->address, token);
-    if (!copies) co_return wish;
+        TavuClient::FromItem(*request.container)->DeviceId(),
+        isDirectory ? request.directoryAddressToCreateFrom : request.container->address, token);
+    if (!copies) co_return request;
 
     // The user may have selected items of the list, or filtered it. Pages load long lists in parts.
     TavuContainer::Items items = copies->Children();
     if (!isDirectory) {
-        const bool isWhole = wish.createFromChildren || wish.container->Get<int>("totalSize") <= std::ssize(listed);
+        const bool isWhole =
+            request.createFromChildren || request.container->Get<int>("totalSize") <= std::ssize(listed);
         QSet<QString> keys;
         for (const Item& item : listed) keys.insert(item->Get("ratingKey"));
         std::erase_if(items, [&](const Item& copy) {
             const bool isShown = std::ranges::any_of(std::array{"ratingKey", "parentRatingKey", "grandparentRatingKey"},
                                                      [&](const char* name) { return keys.contains(copy->Get(name)); });
-            return !isShown && (isWhole || !IsInFilteredList(*copy, wish.container->address));
+            return !isShown && (isWhole || !IsInFilteredList(*copy, request.container->address));
         });
     }
-    const Item selected = wish.selectedItem ? FindCopy(*copies, *wish.selectedItem) : nullptr;
-    if (items.empty() || (wish.selectedItem && wish.selectedItem->IsMediaItem() && !selected)) co_return wish;
-    wish.container = std::make_shared<TavuContainer>(*copies, std::move(items));
-    wish.selectedItem = selected;
-    wish.directoryAddressToCreateFrom.clear();
-    co_return wish;
+    const Item selected = request.selectedItem ? FindCopy(*copies, *request.selectedItem) : nullptr;
+    if (items.empty() || (request.selectedItem && request.selectedItem->IsMediaItem() && !selected)) co_return request;
+    request.container = std::make_shared<TavuContainer>(*copies, std::move(items));
+    request.selectedItem = selected;
+    request.directoryAddressToCreateFrom.clear();
+    co_return request;
 }
 
 /// Loading their list takes seconds, and the user wants to see one of them at once.
-bool HasVeryManyPhotos(const CreatePlayQueueParameters& wish, MediaType type) {
+bool HasVeryManyPhotos(const CreatePlayQueueParameters& request, MediaType type) {
     constexpr int many = 1000;
-    return type == MediaType::Photo && wish.selectedItem && wish.selectedItem->IsMediaItem() && !wish.shuffle &&
-           !wish.unwatched && !IsLocallySyncedItem(*wish.selectedItem) &&
-           wish.container->Get<int>("totalSize") > many &&
-           wish.container->Get<int>("totalSize") > int(wish.container->Children().size());
+    return type == MediaType::Photo && request.selectedItem && request.selectedItem->IsMediaItem() &&
+           !request.shuffle && !request.unwatched && !IsLocallySyncedItem(*request.selectedItem) &&
+           request.container->Get<int>("totalSize") > many &&
+           request.container->Get<int>("totalSize") > int(request.container->Children().size());
 }
 
 Async::Task<Container> CompleteAsync(Container queue, std::stop_token token) {
@@ -281,29 +284,31 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreatePlayQueueAsync(Crea
     return CreateAsync(std::move(parameters), creation_.Begin());
 }
 
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQueueParameters wish,
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQueueParameters request,
                                                                    std::stop_token token) {
-    const auto type = wish.QueueType();
-    if (type && !wish.playlist) wish = co_await OrOfCopiesAsync(wish, token);
-    PlayQueue::Origin origin{.sourcePlaylist = wish.playlist,
-                             .selectedAddresses = AddressesOf(wish.multiSelectedItems)};
-    if (wish.mediaIndex && wish.selectedItem) origin.version = {KeyOf(*wish.selectedItem), *wish.mediaIndex};
+    const auto type = request.QueueType();
+    if (type && !request.playlist) request = co_await OrOfCopiesAsync(request, token);
+    PlayQueue::Origin origin{.sourcePlaylist = request.playlist,
+                             .selectedAddresses = AddressesOf(request.multiSelectedItems)};
+    if (request.mediaIndex && request.selectedItem)
+        origin.version = {KeyOf(*request.selectedItem), *request.mediaIndex};
     Container queue;
-    if (type && wish.playlist) {
-        queue = co_await CreateFromPlaylist(wish, *type, token);
-    } else if (type && LivesOnServer(wish)) {
-        queue = co_await CreateOnServer(wish, *type, token);
+    if (type && request.playlist) {
+        queue = co_await CreateFromPlaylist(request, *type, token);
+    } else if (type && LivesOnServer(request)) {
+        queue = co_await CreateOnServer(request, *type, token);
     } else if (type) {
         // Another player gets the whole queue at once.
-        const bool isBegun = this == ApplicationPlayQueueManager::Current() && HasVeryManyPhotos(wish, *type);
-        queue = isBegun ? BeginLocalPlayQueue(*wish.container, wish.selectedItem) : co_await CreateHere(wish, token);
+        const bool isBegun = this == ApplicationPlayQueueManager::Current() && HasVeryManyPhotos(request, *type);
+        queue = isBegun ? BeginLocalPlayQueue(*request.container, request.selectedItem)
+                        : co_await CreateHere(request, token);
         origin.isLocal = true;
     }
-    Async::ThrowIfCanceled(wish.end);
+    Async::ThrowIfCanceled(request.end);
     if (queue && !queue->Children().empty()) {
-        if (type == MediaType::Photo) origin.wish = std::make_shared<CreatePlayQueueParameters>(wish);
+        if (type == MediaType::Photo) origin.request = std::make_shared<CreatePlayQueueParameters>(request);
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
-        if (wish.mayPlay && !co_await wish.mayPlay(created)) co_return nullptr;
+        if (request.mayPlay && !co_await request.mayPlay(created)) co_return nullptr;
         // A server that has lost its queues numbers new ones from the beginning, so this may have the number of the old
         // queue without being a later version of it.
         if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(*type);
@@ -312,8 +317,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
         co_return created;
     }
     // The user has watched everything, so all of it is queued.
-    if (type && std::exchange(wish.unwatched, false)) co_return co_await CreateAsync(wish, token);
-    if (queue && !origin.isLocal) co_await ExpectSourceAsync(wish, token);
+    if (type && std::exchange(request.unwatched, false)) co_return co_await CreateAsync(request, token);
+    if (queue && !origin.isLocal) co_await ExpectSourceAsync(request, token);
     throw TavuException(tr("The Play Queue does not contain any media"));
 }
 
@@ -355,7 +360,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(),
                        .sourcePlaylist = queue->GetOrigin().sourcePlaylist,
-                       .wish = queue->GetOrigin().wish});
+                       .request = queue->GetOrigin().request});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginningAsync(MediaType type, Related related) {

@@ -75,8 +75,9 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQ
     if (const auto* start = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) {
         playbackOrigin_ = start->playbackOrigin;
         // A slideshow begins, unless the user has chosen one photo.
-        const auto& wish = start->queue->GetOrigin().wish;
-        ShowPlaying(wish && !wish->selectedItem && start->queue->ItemCount() > 1 && !Page()->IsRemoteControlPage());
+        const auto& request = start->queue->GetOrigin().request;
+        ShowPlaying(request && !request->selectedItem && start->queue->ItemCount() > 1 &&
+                    !Page()->IsRemoteControlPage());
         co_return start->queue;
     }
     if (const auto* timelines = std::any_cast<RemoteTimelines>(&parameter))
@@ -312,9 +313,9 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
 
 /// Creates the queue again when the server has lost it, but not its photos.
 Async::Task<> PhotoGalleryPageDataSource::ReplaceLostQueueAsync(std::stop_token token) {
-    auto wish = GetWishForSame(*queue_);
-    wish.end = token;
-    const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
+    auto request = GetRequestToRecreate(*queue_);
+    request.end = token;
+    const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
     centeredId_ = queue->SelectedItemId();
     const Item shown = queue->GetItem(GetSelectedItem()->Address());  // the user may have moved on
     Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));

@@ -63,7 +63,7 @@ Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMedia
 
 Async::Task<> PlayThereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
     const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
-    if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*lost));
+    if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*lost));
     if (!playing.queue) co_return;
     playing.playbackOrigin = toPlayerOrigin;
     if (co_await StartAsync(page, playing, flags) && lost)
@@ -74,7 +74,8 @@ Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags fl
     const auto queue = playing.queue;
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());
-    if (co_await IsLostAsync(queue)) playing.queue = co_await CreateNewPlayQueueAsync(page, GetWishForSame(*queue));
+    if (co_await IsLostAsync(queue))
+        playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*queue));
     else if (!queue->IsLocal())
         co_await ApplicationPlayQueueManager::Current()->TrySetPlayQueueOwnershipAsync(
             queue, Preferences::Current()->DeviceUuid());
