@@ -40,14 +40,14 @@ ItemRow {
         glyph: "trash"
         text: qsTr("Remove")
         visible: line.item.canEdit
-        onClicked: if (!line.lines.isStumbledOn) line.list.Delete(line.item)
+        onClicked: if (!line.lines.isClickAccidental) line.list.Delete(line.item)
         onDoubleClicked: {}                            // is one click, or it would remove the next one, too
     }
     MouseArea {
         id: handle
 
         property NumberedEpisodeDataSource held
-        property PlayQueuePageDataSource heldIn        // which outlives the page
+        property PlayQueuePageDataSource heldList        // which outlives the page
         property real hold: 0                          // where in the line
         property real heldTop: 0                       // of the line, as it is held
         property real pointer: 0                       // in what is seen of the list, which may go on below it
@@ -59,9 +59,9 @@ ItemRow {
             if (held && held === line.item && place !== held.number) line.list.Move(held, place)
         }
         function drop() {
-            if (held) heldIn.Drop(held)
+            if (held) heldList.Drop(held)
             held = null
-            if (line.lines) line.lines.isHeld = false
+            if (line.lines) line.lines.isDragging = false
         }
 
         width: Theme.control
@@ -72,8 +72,8 @@ ItemRow {
         Accessible.ignored: true                       // the menu of the line does the same
         onPressed: mouse => {
             held = line.item
-            heldIn = line.list
-            line.lines.isHeld = true
+            heldList = line.list
+            line.lines.isDragging = true
             line.view.currentIndex = held.number       // which keeps its tile, also out of sight
             line.focus = true
             line.list.Move(held, held.number)          // or an answer of the server could move the others below it

@@ -10,9 +10,9 @@ FocusScope {
 
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
-    property bool isHeld: false                // one of the lines: then nothing scrolls by itself
-    property bool isAimedAt: false             // the pointer has moved or rested since the lines came below it
-    readonly property bool isStumbledOn: pointer.hovered && !isAimedAt
+    property bool isDragging: false                // one of the lines: then nothing scrolls by itself
+    property bool isPointerDeliberate: false             // the pointer has moved or rested since the lines came below it
+    readonly property bool isClickAccidental: pointer.hovered && !isPointerDeliberate
 
     // Without types: Qt 6.4 turns this loop into C++ that does not compile.
     function findScroller(item) {
@@ -24,7 +24,7 @@ FocusScope {
     // When something else plays, or the list comes back.
     function showCurrent() { following.start() }
     function goToCurrent() {
-        if (isHeld)
+        if (isDragging)
             return
         tiles.currentIndex = Math.max(0, list.currentRow)
         revealing.start()
@@ -38,7 +38,7 @@ FocusScope {
     implicitHeight: tiles.height
 
     // Whoever clicks once more on what has opened the list aims at none of its buttons.
-    Timer { interval: 1000; running: box.isStumbledOn; onTriggered: box.isAimedAt = true }
+    Timer { interval: 1000; running: box.isClickAccidental; onTriggered: box.isPointerDeliberate = true }
     HoverHandler {
         id: pointer
         property var origin: null
@@ -46,7 +46,7 @@ FocusScope {
         onPointChanged: {
             const place = point.scenePosition
             const way = origin ? Math.max(Math.abs(place.x - origin.x), Math.abs(place.y - origin.y)) : 0
-            if (way > Qt.styleHints.startDragDistance) box.isAimedAt = true        // no hand rests
+            if (way > Qt.styleHints.startDragDistance) box.isPointerDeliberate = true        // no hand rests
         }
     }
 
@@ -82,17 +82,17 @@ FocusScope {
         }
 
         property bool isNew: true
-        property var seen: null                     // a line that people look at, and where it was
+        property var scrollAnchor: null                     // a line that people look at, and where it was
         Connections {
             target: box.list
             function onRefreshing() {
                 const tile = tiles.TileAt(tiles.IndexInSight()) as PlayQueueLine
-                tiles.seen = tile ? { item: tile.item, row: tile.item.number, height: tile.height } : null
+                tiles.scrollAnchor = tile ? { item: tile.item, row: tile.item.number, height: tile.height } : null
             }
             function onPropertiesChanged() {
-                const shift = tiles.seen?.item ? tiles.seen.item.number - tiles.seen.row : 0
-                if (shift && box.scroller) box.scroller.scrollBy(shift * tiles.seen.height, false)
-                tiles.seen = null
+                const shift = tiles.scrollAnchor?.item ? tiles.scrollAnchor.item.number - tiles.scrollAnchor.row : 0
+                if (shift && box.scroller) box.scroller.scrollBy(shift * tiles.scrollAnchor.height, false)
+                tiles.scrollAnchor = null
                 // Of a long queue, a server sends another part after each change.
                 if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()
                 if (!tiles.isNew || !box.list.items.count) return
@@ -101,7 +101,7 @@ FocusScope {
             }
             function onReordered() { box.showCurrent() }
             function onReturned(row) {
-                if (box.isHeld)
+                if (box.isDragging)
                     return
                 tiles.currentIndex = row
                 revealing.start()

@@ -52,7 +52,7 @@ Async::Task<bool> AskAsync(QString title, QString question) {
 }  // namespace
 
 QString PlayQueuePageDataSource::Title() const {
-    const Item& playlist = IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : announced_;
+    const Item& playlist = IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : requestedPlaylist_;
     return playlist ? playlist->GetTitle() : tr("Play queue");
 }
 
@@ -106,7 +106,7 @@ Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
 
 void PlayQueuePageDataSource::Show(Queue queue) {
     queue_ = std::move(queue);
-    if (!unsettled_) misplaced_.clear();
+    if (!pendingChanges_) misplaced_.clear();
     const Item playlist = IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : nullptr;
     const bool canEdit = queue_ && !queue_->IsSynthetic() && !(playlist && playlist->GetBoolean("smart"));
     const auto make = [canEdit](const Item& item) {
@@ -137,7 +137,7 @@ void PlayQueuePageDataSource::ShowLatest(Queue queue) {
     });
     const bool isSame = queue_ && queue && queue->IsSameAs(*queue_);
     if (isSame && queue->IsShuffled() != queue_->IsShuffled()) isReordered_ = true;
-    if (!unsettled_ || !isThere || !isSame) return Show(std::move(queue));
+    if (!pendingChanges_ || !isThere || !isSame) return Show(std::move(queue));
     queue_ = std::move(queue);
     ShowSelected();
 }
@@ -163,7 +163,7 @@ void PlayQueuePageDataSource::ShowSelected() {
 // What the user wants.
 
 void PlayQueuePageDataSource::Load(NavigationParameter parameter) {
-    announced_ = GetItem(parameter);
+    requestedPlaylist_ = GetItem(parameter);
     Begin("loading active play queue", tr("Error"), [=, this] { return LoadOnceAsync(parameter); });
 }
 
@@ -194,38 +194,38 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
 /// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, leaves the
 /// player or makes room for the next user has changed it all the same.
 Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> entry) {
-    ++unsettled_;
+    ++pendingChanges_;
     const auto settle = qScopeGuard([this] {
-        if (--unsettled_ == 0) Show(queue_);
+        if (--pendingChanges_ == 0) Show(queue_);
     });
-    const Queue meant = queue_;
+    const Queue target = queue_;
     const auto end = PlayQueueManager::Get()->Token();
-    const auto turn = co_await ObtainEditTurnAsync(*meant, end);
+    const auto turn = co_await ObtainEditTurnAsync(*target, end);
     Async::ThrowIfCanceled(end);
     Async::ThrowIfCanceled(turn.ListToken());
-    const bool isOnShow = queue_ && queue_->IsSameAs(*meant);
+    const bool isOnShow = queue_ && queue_->IsSameAs(*target);
     Queue edited;
     bool isOutdated = false;
     try {
-        edited = co_await edit(turn.Own(isOnShow ? *queue_ : *meant));
+        edited = co_await edit(turn.Own(isOnShow ? *queue_ : *target));
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(turn.ListToken());
         const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-        isOutdated = entry && meant->IsPlaylist() && refusal && refusal->statusCode == 404;
+        isOutdated = entry && target->IsPlaylist() && refusal && refusal->statusCode == 404;
         if (!isOutdated) throw;
     }
     if (isOutdated) {  // another device has taken something out
-        edited = co_await LoadPlaylistAsync(meant->GetOrigin().sourcePlaylist, end);
+        edited = co_await LoadPlaylistAsync(target->GetOrigin().sourcePlaylist, end);
         if (HasEntry(*edited, *entry)) edited = co_await edit(turn.Own(*edited));
     }
-    if (edited && edited->IsSameAs(*meant)) queue_ = edited;
+    if (edited && edited->IsSameAs(*target)) queue_ = edited;
 }
 
 void PlayQueuePageDataSource::Move(Row* row, int place) {
     if (!CanEdit()) return;
     if (!row->previousNumber) {
         row->previousNumber = row->Number();
-        ++unsettled_;
+        ++pendingChanges_;
     }
     Items().Move(row->Number(), std::clamp(place, 0, Items().Count() - 1));
     Renumber();
@@ -243,7 +243,7 @@ void PlayQueuePageDataSource::Drop(Row* row) {
               IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
               [=, this] { return EditAsync([=, this](Queue queue) { return PlaceAsync(queue, id, order); }, id); });
     }
-    if (--unsettled_ == 0) Show(queue_);
+    if (--pendingChanges_ == 0) Show(queue_);
 }
 
 /// To where it is in `order`, as the user has left the list: behind the nearest line above that is in its place, too.
@@ -281,7 +281,7 @@ Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(Queue queue, int id, std::
 
 void PlayQueuePageDataSource::Delete(Row* row) {
     if (!row->canEdit) return;
-    if (std::exchange(row->previousNumber, {})) --unsettled_;  // nobody can let go of it any more
+    if (std::exchange(row->previousNumber, {})) --pendingChanges_;  // nobody can let go of it any more
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
     Renumber();

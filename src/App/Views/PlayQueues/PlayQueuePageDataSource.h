@@ -134,11 +134,11 @@ private:
 
     const TavuNet::MediaType type_;
     Queue queue_;
-    PlayQueue::Item announced_;   ///< the playlist that `Load` is to bring; null for none
-    std::optional<int> playing_;  ///< see `Follow`
+    PlayQueue::Item requestedPlaylist_;  ///< the playlist that `Load` is to bring; null for none
+    std::optional<int> playing_;         ///< see `Follow`
     bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
-    int unsettled_ = 0;         ///< edits that it has yet to answer, and lines that the user holds
+    int pendingChanges_ = 0;    ///< edits that it has yet to answer, and lines that the user holds
     QSet<int> misplaced_;       ///< lines that the server did not move: they are not where the user sees them
     bool isReordered_ = false;  ///< see `reordered`
 };

@@ -37,7 +37,7 @@ PageBase* FindPage() {
 }
 
 /// The user stays where he was, and knows that he left that player.
-void Leave(PageBase& page) {
+void LeaveRemoteControlPage(PageBase& page) {
     if (page.IsInPage() && page.IsRemoteControlPage()) page.GoBack();
 }
 
@@ -61,7 +61,7 @@ Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMedia
     return PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
 }
 
-Async::Task<> PlayThereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
+Async::Task<> PlayOnPlayerAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
     const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
     if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*lost));
     if (!playing.queue) co_return;
@@ -85,32 +85,32 @@ Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags fl
 }
 
 /// The player may be busy: then the user chooses what goes on there.
-Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, Playing playing, bool isWorthAQuestion,
-                             Async::Deferral) {
+Async::Task<> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
+                                    Async::Deferral) {
     co_await Async::Enter{Async::Home::Main()};  // when everybody knows of the other player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
-    if (isWorthAQuestion && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
+    if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
     for (const Start& each : playing) {
-        co_await PlayThereAsync(page, each, FlagsFor(each, playing));
+        co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing));
         Async::ThrowIfCanceled(selection);  // it has refused, and is being left
     }
 }
 
 /// Back from a player that was left or lost, if the user wants that. Otherwise a page that controls it has nothing to
 /// show any more, and goes.
-Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral) {
+Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral) {
     const auto& players = *PlayerSubscriptionManager::Current();
     std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });  // only it can reach that
     const auto goesOnThere = [&](const Start& each) { return players.IsGoingOnThere(each.queue->Type()); };
     if (std::erase_if(playing, goesOnThere) > 0)
         Toast::Show({.title = QObject::tr("Players"),
                      .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
-    if (playing.empty()) co_return Leave(page);
+    if (playing.empty()) co_return LeaveRemoteControlPage(page);
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, players.ReasonOfLoss());
     question.token = page.PageScope().Token();
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
-    if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
+    if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);
 
     // Photos that the player never got are still on the screen, and stay there.
     const bool isWatching = page.IsMediaPlayerPage() && !page.IsRemoteControlPage();
@@ -122,22 +122,22 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, Playing playing
 
 }  // namespace
 
-HandOver::HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> musicThere)
-    : music_(std::move(music)), musicThere_(std::move(musicThere)) {
+HandOver::HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic)
+    : music_(std::move(music)), remoteMusic_(std::move(remoteMusic)) {
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &HandOver::OnSelectedPlayerChanged);
 }
 
 void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer,
                                        const Async::Deferral& deferral) {
     if (!oldPlayer) {
-        musicThere_->FollowPlayer();
-        return GoThere(newPlayer, deferral);
+        remoteMusic_->FollowPlayer();
+        return HandOverTo(newPlayer, deferral);
     }
     Playing playing;
     // Between two songs only the player itself knows that it goes on.
-    if (musicThere_->IsWanted() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
-        playing.push_back(musicThere_->GetPlaying());
-    musicThere_->FollowPlayer();
+    if (remoteMusic_->IsWanted() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
+        playing.push_back(remoteMusic_->GetPlaying());
+    remoteMusic_->FollowPlayer();
     PageBase* page = FindPage();
     if (!page) return;
     if (newPlayer) {
@@ -146,14 +146,14 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
     }
     if (page->IsRemoteControlPage()) playing.push_back(page->GetPlaying());
     std::erase_if(playing, HasNoQueue);
-    if (!playing.empty()) return LogExceptionIfFaulted(GoOnHereAsync(*page, oldPlayer, playing, deferral));
+    if (!playing.empty()) return LogExceptionIfFaulted(ContinueHereAsync(*page, oldPlayer, playing, deferral));
     if (page->IsMusicPlayerPage() && page->IsRemoteControlPage() &&
         !PlayerSubscriptionManager::Current()->ReasonOfLoss().isEmpty())
         Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
-    Leave(*page);
+    LeaveRemoteControlPage(*page);
 }
 
-void HandOver::GoThere(const Player& player, const Async::Deferral& deferral) {
+void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral) {
     PageBase* page = FindPage();
     if (!page) return;
     const bool isMusicPlaying = music_->IsPlaying();
@@ -164,13 +164,13 @@ void HandOver::GoThere(const Player& player, const Async::Deferral& deferral) {
     if (playing.empty()) return;
 
     const auto timelines = page->GetTimelineData(TimelineDataTarget::Controller);
-    const bool isWorthAQuestion = std::ranges::any_of(playing, [&](const Start& each) {
+    const bool shouldAskUser = std::ranges::any_of(playing, [&](const Start& each) {
         const MediaType type = each.queue->Type();
         return type == MediaType::Photo ||
                IsLocalPlayerPlaying(type, timelines.GetTimeline(type)->playState.value_or(TimelineState::Stopped));
     });
     if (isMusicPlaying) music_->Obey(PlayerOrder::Pause());
-    const auto handOver = GoOnThereAsync(*page, player, playing, isWorthAQuestion, deferral);
+    const auto handOver = ContinueOnPlayerAsync(*page, player, playing, shouldAskUser, deferral);
     LogExceptionIfFaulted(handOver);
     if (isMusicPlaying)
         LogExceptionIfFaulted(ResumeIfLostAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
@@ -182,7 +182,7 @@ Async::Task<> HandOver::ResumeIfLostAsync(Async::Task<> handOver, std::stop_toke
         co_await handOver;
     } catch (const std::exception&) {  // it is in the log
         const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
-        if (isLost && !musicThere_->IsWanted())  // else the user is asked about it
+        if (isLost && !remoteMusic_->IsWanted())  // else the user is asked about it
             music_->Obey(PlayerOrder::Play());
     }
 }

@@ -14,17 +14,17 @@ class RemoteControlMusicPlayerFacet;
 class HandOver : public QObject, public Async::Object {
 public:
     /// The music of this device, and that of the player which the user controls.
-    HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> musicThere);
+    HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic);
 
 private:
     using Player = EventManager::Player;
 
     void OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer, const Async::Deferral& deferral);
-    void GoThere(const Player& player, const Async::Deferral& deferral);
+    void HandOverTo(const Player& player, const Async::Deferral& deferral);
     Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);
 
     const std::shared_ptr<MusicPlayer> music_;
-    const std::shared_ptr<RemoteControlMusicPlayerFacet> musicThere_;
+    const std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic_;
 };
 
 }  // namespace Tavu

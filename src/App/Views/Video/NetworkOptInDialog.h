@@ -4,8 +4,8 @@
 
 namespace Tavu {
 
-/// Asks how to play a video on a network where data cost money. Who closes the question does not play it.
-/// It closes when `token` stops.
+/// Asks the user how to play a video on a metered network. Closing the dialog means `Stop`. The dialog closes by itself
+/// when `token` stops.
 Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token token);
 
 }  // namespace Tavu

@@ -3,13 +3,13 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// How a video is played: its quality, its sound, its subtitles, and what the server does for that.
+// The menu for the quality, audio and subtitles of a video. Below it stands how the server converts them.
 KeyboardScroller {
     id: menu
 
     required property VideoPlayerPageDataSource dataSource
-    required property real room            // in the window
-    required property Item card            // around it
+    required property real room            // the width that the window has for the menu
+    required property Item card            // the card that contains the menu
     readonly property real columnWidth: Math.min(232, Theme.narrow ? room : (room - 2 * Theme.s3) / 3)
 
     component Choices: Column {
@@ -64,7 +64,8 @@ KeyboardScroller {
             rightPadding: Theme.s3
             text: {
                 const data = menu.dataSource
-                // The last two come a while after a choice. Their lines wait for them, so that nothing moves under the pointer.
+                // The transcode descriptions arrive a while after a choice. Their lines are reserved, so that nothing
+                // moves under the pointer.
                 return [data.playbackDescription].concat(data.qualityLimitationReason || [], data.videoTranscodeDescription, data.audioTranscodeDescription).join("\n")
             }
             font: Theme.caption

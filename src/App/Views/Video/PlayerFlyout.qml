@@ -2,12 +2,12 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// What opens above a button of the player, in which it stands, and above the time. Arrow keys lead through it.
+// A popup above a button of the player, which is its parent, and above the time line. Arrow keys move the focus in it.
 Popup {
     id: flyout
 
     required property string name              // for the screen reader
-    required property Item row                 // of the button, somewhere below the time
+    required property Item row                 // the row of the button, below the time line
     default property alias content: body.data
 
     function toggle() {
@@ -23,10 +23,10 @@ Popup {
     topMargin: Theme.titleBar + Theme.s2
     padding: Theme.s3
     focus: true
-    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent     // the button itself closes it, too
+    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent     // a press on the button closes it, too
     background: Card {}
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
-    exit: null                                 // the next key is for the button again
+    exit: null                                 // closes at once, so that the next key goes to the button
 
     contentItem: FocusScope {                  // qmllint disable deferred-property-id
         implicitWidth: body.childrenRect.width

@@ -18,10 +18,10 @@ FocusScope {
     signal playQueueRequested(place: point)
     signal shareRequested(place: rect)
 
-    // A click leaves the keyboard where it is: the next press of Space is for the film.
-    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
-    // Its digits may change without moving anything.
-    component Clock: PlainText {
+    // A click does not take the keyboard focus, so that Space still plays and pauses the film.
+    component PanelButton: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
+    // A time whose width stays the same while its digits change.
+    component TimeLabel: PlainText {
         id: clock
         property string widestText: text
         width: Math.ceil(widest.advanceWidth)
@@ -30,13 +30,13 @@ FocusScope {
         TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
-    // While the user is here they stay.
+    // The controls stay visible while the pointer is over them or a menu is open.
     readonly property bool isPointerOver: overTop.hovered || overBottom.hovered
     readonly property bool isMenuOpen: volume.visible || choices.visible || isPopupOpen
     onIsPointerOverChanged: controls.isPointerOver = isPointerOver
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
 
-    // It is next to all buttons, wherever they stand.
+    // Up and Down lead from all buttons to the time line, wherever the buttons are.
     function goToTime(event: var) {
         event.accepted = time.visible
         if (time.visible) time.forceActiveFocus(Qt.OtherFocusReason)
@@ -50,8 +50,8 @@ FocusScope {
         Keys.onDownPressed: event => panel.goToTime(event)
 
         HoverHandler { id: overTop }
-        // Otherwise the title bar has one.
-        Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
+        // Outside of full screen, the title bar has the Back button.
+        PanelButton { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
         Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.pageMargin - top.gap } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
         Column {
             anchors { left: image.visible ? image.right : back.right; leftMargin: image.visible || back.visible ? Theme.s4 : Theme.pageMargin - top.gap; right: share.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
@@ -69,7 +69,7 @@ FocusScope {
                 }
             }
         }
-        Key {
+        PanelButton {
             id: share
             anchors { right: parent.right; verticalCenter: parent.verticalCenter }
             glyph: "share"
@@ -83,7 +83,7 @@ FocusScope {
         id: bottom
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; bottomMargin: Theme.s4 }
         spacing: Theme.s2
-        LayoutMirroring.enabled: false                 // time runs the same way everywhere
+        LayoutMirroring.enabled: false                 // also in right-to-left languages
         LayoutMirroring.childrenInherit: true
 
         HoverHandler { id: overBottom }
@@ -91,14 +91,15 @@ FocusScope {
             width: parent.width
             height: 28
 
-            // They leave the line between them as long as it is, also when an hour is over.
-            Clock { id: elapsed; anchors.verticalCenter: parent.verticalCenter; text: panel.controls.elapsed; widestText: panel.controls.total; color: Theme.text }
+            // Both times are as wide as the total, so that the time line keeps its length when an hour is over.
+            TimeLabel { id: elapsed; anchors.verticalCenter: parent.verticalCenter; text: panel.controls.elapsed; widestText: panel.controls.total; color: Theme.text }
             Item {
                 id: line
                 anchors { left: elapsed.right; leftMargin: Theme.s4; right: remaining.left; rightMargin: Theme.s4 }
                 height: parent.height
 
-                // A stream that a server converts in one piece shows how far it is, and no more.
+                // The user cannot seek in a stream that the server converts in one piece, so this line only shows the
+                // progress.
                 ProgressLine {
                     anchors.verticalCenter: parent.verticalCenter
                     width: parent.width
@@ -119,7 +120,7 @@ FocusScope {
                     }
                     onPressedChanged: if (!pressed) panel.controls.EndScrubbing()
 
-                    // A key that is held is repeated sooner.
+                    // Seeks after the last press of an arrow key. A key that is held repeats faster than this.
                     Timer { id: lastKey; interval: 700; onTriggered: panel.controls.EndScrubbing() }
                 }
                 Column {
@@ -137,28 +138,28 @@ FocusScope {
 
                         Picture { anchors { fill: parent; margins: 2 } source: panel.controls.preview }
                     }
-                    Clock { anchors.horizontalCenter: parent.horizontalCenter; text: panel.controls.elapsed; color: Theme.text }
+                    TimeLabel { anchors.horizontalCenter: parent.horizontalCenter; text: panel.controls.elapsed; color: Theme.text }
                 }
             }
-            Clock { id: remaining; anchors { right: parent.right; verticalCenter: parent.verticalCenter } text: panel.controls.remaining; widestText: "\u2212" + panel.controls.total; horizontalAlignment: Text.AlignRight; color: Theme.textSoft }
+            TimeLabel { id: remaining; anchors { right: parent.right; verticalCenter: parent.verticalCenter } text: panel.controls.remaining; widestText: "\u2212" + panel.controls.total; horizontalAlignment: Text.AlignRight; color: Theme.textSoft }
         }
         Item {
             width: parent.width
             height: others.y + others.height + (isStacked ? 0 : 8)
 
-            // There is no room for all buttons beside each other.
+            // Whether the window is too narrow for all buttons in one row.
             readonly property real behindMiddle: transport.width - play.x - play.width / 2
             readonly property bool isStacked: 2 * (behindMiddle + others.width) > width
             Keys.onUpPressed: event => panel.goToTime(event)
 
             Row {
                 id: transport
-                x: Math.min(parent.width / 2 + parent.behindMiddle, parent.width) - width      // "Play" stands in the middle
+                x: Math.min(parent.width / 2 + parent.behindMiddle, parent.width) - width      // centres "Play"
                 height: 64
                 spacing: Theme.narrow ? Theme.s2 : Theme.s3
 
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: panel.controls.canSkipPrevious; onClicked: panel.controls.SkipPrevious() }
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepBack() }
+                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: panel.controls.canSkipPrevious; onClicked: panel.controls.SkipPrevious() }
+                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepBack() }
                 ActionButton {
                     id: play
                     implicitHeight: 64
@@ -172,22 +173,22 @@ FocusScope {
                     background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: parent.parent; radius: parent.radius; tint: Theme.ink } }
                     onClicked: panel.controls.TogglePlayPause()
                 }
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "stop-fill"; text: qsTr("Stop"); visible: panel.controls.canStop; onClicked: panel.controls.Stop() }
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepForward() }
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: panel.controls.canSkipNext; onClicked: panel.controls.SkipNext() }
+                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "stop-fill"; text: qsTr("Stop"); visible: panel.controls.canStop; onClicked: panel.controls.Stop() }
+                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepForward() }
+                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: panel.controls.canSkipNext; onClicked: panel.controls.SkipNext() }
             }
             Row {
                 id: others
                 x: parent.isStacked ? (parent.width - width) / 2 : parent.width - width + Theme.s3
                 y: parent.isStacked ? 64 : 8
 
-                Key {
+                PanelButton {
                     glyph: "list-ol"
                     text: qsTr("Play queue")
                     visible: panel.dataSource.isPlayQueueButtonVisible
                     onClicked: panel.playQueueRequested(bottom.mapToItem(null, Qt.point(bottom.width, -Theme.s2)))
                 }
-                Key {
+                PanelButton {
                     id: volumeButton
                     glyph: panel.controls.isMuted ? "volume-mute" : "volume-up"
                     text: qsTr("Volume")
@@ -220,9 +221,9 @@ FocusScope {
                     }
                 }
                 PlayersButton { focusPolicy: Qt.TabFocus; command: panel.players; row: bottom }
-                Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); visible: panel.controls.hasPicture; checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
-                Key { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
-                Key {
+                PanelButton { glyph: "aspect-ratio"; text: qsTr("Zoom"); visible: panel.controls.hasPicture; checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
+                PanelButton { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
+                PanelButton {
                     id: more
                     glyph: "three-dots"
                     text: qsTr("Quality, audio, subtitles")

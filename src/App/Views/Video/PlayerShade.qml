@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// With it the controls can be read on every picture.
+// Darkens the top and bottom of the picture, so that the controls are readable on it.
 Item {
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
 

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// One of the items that people choose from when a video is over.
+/// An item that the user can choose when a video has ended.
 class PostPlayItem : public TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -22,20 +22,20 @@ class PostPlayItem : public TavuItemDataSource {
 public:
     using TavuItemDataSource::TavuItemDataSource;
 
-    /// Of the show, for an episode.
+    /// The title of the item, or of the show for an episode.
     QString Title() const;
     /// "S2 · E5"; empty for anything else than an episode.
     QString Episode() const;
-    /// When it was first shown, behind the number of an episode.
+    /// The number of an episode, and the date when the item was first released.
     QString Subtitle() const;
     QString EpisodeName() const { return Item()->IsEpisodeItem() ? Item()->Get("title") : QString(); }
     QString Summary() const { return Item()->Get("summary"); }
     QString Image() const;
-    QString CoverArt() const;  ///< of the season
+    QString CoverArt() const;  ///< the poster of the season
     QString BackgroundImage() const;
 };
 
-/// What people see when a video of a queue is over: that one, the next one, and what else they might like.
+/// The screen after a video of a queue: the video that has ended, the next one, and suggestions.
 class PostPlayDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -49,7 +49,7 @@ class PostPlayDataSource : public BindableBase {
 public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
 
-    /// `next` is null behind the last one.
+    /// `next` is null after the last item of the queue.
     PostPlayDataSource(Item previous, Item next);
 
     bool IsShowing() const { return isShowing_; }

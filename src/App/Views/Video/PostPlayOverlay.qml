@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// After a video: what comes next begins when the ring is full, unless the user moves on.
+// The post-play screen. The next video starts when the ring is full, unless the user moves the focus.
 FocusScope {
     id: screen
 
@@ -19,18 +19,18 @@ FocusScope {
             leave.stop()
             arrive.start()
         } else {
-            moveOn()
+            cancelCountdown()
             arrive.stop()
             leave.start()
         }
     }
 
-    // The page counts; the ring only shows it.
+    // The page runs the countdown; the ring only shows it.
     function countDown() {
         countdown.duration = page.StartPostPlayCountdown()
         countdown.start()
     }
-    function moveOn() {
+    function cancelCountdown() {
         countdown.stop()
         page.StopPostPlayCountdown()
     }
@@ -64,7 +64,7 @@ FocusScope {
         anchors { fill: parent; topMargin: Theme.titleBar }
         contentHeight: Math.max(height, choice.height + related.height + 2 * Theme.s6)
         interactive: contentHeight > height
-        clip: interactive                      // else it would go on below the buttons of the title bar
+        clip: interactive                      // or the content would scroll below the buttons of the title bar
 
         Grid {
             id: choice
@@ -86,7 +86,7 @@ FocusScope {
                     picture: screen.next?.image ?? ""
                     focus: true
                     onClicked: screen.page.ChoosePostPlayItem(screen.next)
-                    onFocusChanged: if (!focus) screen.moveOn()
+                    onFocusChanged: if (!focus) screen.cancelCountdown()
 
                     Rectangle {
                         anchors.centerIn: parent

@@ -24,7 +24,7 @@ void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
     status_ = {.player = playback_->Player()->name};
     if (std::exchange(data_->isAttaching, true)) return OnChanged();
     hasBegun_ = false;
-    // A clip among photos belongs to their queue, which the player has already.
+    // A video in a photo album belongs to the queue of photos, which the player already has.
     LogExceptionIfFaulted(type == MediaType::Photo
                               ? playback_->ObeyAsync(PlayerOrder::Play())
                               : playback_->PlayMediaAsync({.queue = data_->GetPlayQueue(),
@@ -39,7 +39,7 @@ void RemoteVideoPlayerInteractiveViewModel::End() {
     pause_.reset();
 }
 
-// What the player tells.
+// What the player reports.
 
 void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
     const TimelineData& timeline = playback_->Timeline();
@@ -47,7 +47,7 @@ void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
     ShowStatus();
     FollowQueue();
     if (timeline.position) {
-        data_->initialPosition = *timeline.position;  // there it could go on here
+        data_->initialPosition = *timeline.position;  // where this device would resume
         data_->GetItem()->SetViewOffset(*timeline.position);
     }
 
@@ -65,7 +65,7 @@ Async::Task<> RemoteVideoPlayerInteractiveViewModel::EndLaterAsync(std::stop_tok
     emit ended();
 }
 
-/// Its queue comes a moment after the player has told of it.
+/// The queue arrives a moment after the timeline that names it.
 void RemoteVideoPlayerInteractiveViewModel::FollowQueue() {
     const MediaType type = data_->ContextualMediaType();
     if (type != MediaType::Video || !playback_ || !playback_->IsUpToDate()) return;
@@ -104,7 +104,7 @@ bool RemoteVideoPlayerInteractiveViewModel::CanSkipPrevious() const {
 
 Async::Task<> RemoteVideoPlayerInteractiveViewModel::ObeyAsync(PlayerOrder::Any order) {
     const auto playback = playback_;
-    if (std::holds_alternative<PlayerOrder::Stop>(order)) emit ended();  // which may let go of it
+    if (std::holds_alternative<PlayerOrder::Stop>(order)) emit ended();  // a slot may reset `playback_`
     if (!playback) co_return;
     const auto state = playback->Timeline().playState;
     const VideoPlayerOptions& options = data_->Options();

@@ -9,23 +9,23 @@
 
 namespace Tavu {
 
-/// The controls over a video that the user controls on another player. They show what that player tells, and follow it
-/// to whatever it plays next. Main thread only.
+/// The controls for a video that plays on another player. They show the state that the player reports, and follow it to
+/// the next video. Main thread only.
 class RemoteVideoPlayerInteractiveViewModel : public VideoControls {
     Q_OBJECT
 public:
     using Data = std::shared_ptr<VideoPlayerPageDataSource>;
 
-    /// A player that has stopped for so long has not just gone on to the next video.
+    /// A player also reports a stop between two videos. Only when it has stopped for this long, playback is over.
     static constexpr std::chrono::seconds LongestPause{3};
 
-    /// Has the selected player play what `data` has, unless it does already.
+    /// Starts the item of `data` on the selected player, unless the player plays it already (`isAttaching`).
     void Start(Data data);
-    /// Another page is there. The player goes on.
+    /// The user has left the page for another one. The player keeps playing.
     void Hide() { widget_->Clear(); }
-    /// The page is left for good.
+    /// The page was closed and will not come back.
     void End();
-    /// Playing begins anew when the player has stopped.
+    /// `Play` starts the video again when the player has stopped.
     Async::Task<> ObeyAsync(PlayerOrder::Any order) override;
 
     bool IsPlaying() const override { return playback_ && playback_->IsPlaying(); }
@@ -42,7 +42,7 @@ public:
     void SetMuted(bool isMuted) override;
 
 signals:
-    /// The video is over there, and nothing has followed it; or the user wants it to end.
+    /// The player has stopped and no other video has followed, or the user has pressed Stop.
     void ended();
 
 protected:
@@ -63,7 +63,7 @@ private:
     RemoteControlStatus status_;
     const std::shared_ptr<MediaWidget> widget_ = Async::Make<MediaWidget>();
     bool hasBegun_ = false;
-    std::optional<Async::Latest> pause_;  ///< while the player has stopped
+    std::optional<Async::Latest> pause_;  ///< the wait for `LongestPause` while the player reports a stop
 };
 
 }  // namespace Tavu

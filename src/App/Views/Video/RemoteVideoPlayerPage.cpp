@@ -39,7 +39,7 @@ void RemoteVideoPlayerPage::OnResumedState() {
 }
 
 Async::Task<> RemoteVideoPlayerPage::StartAsync(std::stop_token visit) {
-    co_await Async::Enter{Async::Home::Main()};  // nobody leaves a page while he comes to it
+    co_await Async::Enter{Async::Home::Main()};  // a page cannot be left while the navigation to it is still going on
     Async::ThrowIfCanceled(visit);
     if (!PlayerSubscriptionManager::Current()->Player()) co_return GoBack();
     controls_->Start(std::shared_ptr<VideoPlayerPageDataSource>(DataSource().KeepAlive(), &DataSource()));

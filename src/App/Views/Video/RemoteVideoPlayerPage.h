@@ -7,8 +7,9 @@
 
 namespace Tavu {
 
-/// A video that plays on the player which the user controls: its picture, and the controls. Opened with what is to be
-/// played there, or with that player's timelines, to join. Goes when the video is over.
+/// The page of a video on the player that the user controls: a still picture and the controls. Its parameter is either
+/// what to play there, or the timelines of the player, to join what it already plays. The page closes when the video
+/// has ended.
 class RemoteVideoPlayerPage : public SuspendResumePage<VideoPlayerPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -32,7 +33,7 @@ public:
     void OnLoadedState() override;
     void OnResumedState() override;
 
-    /// Above its button: `place` is where its lower right corner comes to be in the window.
+    /// `place` is the lower right corner of the popup, in window coordinates.
     Q_INVOKABLE void OpenPlayQueue(QPointF place);
 
 private:

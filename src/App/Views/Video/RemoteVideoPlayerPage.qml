@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// A video that plays on another player. Its picture stands still here, and the controls never go.
+// The controls of a video that plays on another player, over a still picture. They never hide.
 FocusScope {
     id: player
 
@@ -11,7 +11,7 @@ FocusScope {
 
     focus: true
     Keys.onSpacePressed: page.controls.TogglePlayPause()
-    Keys.onEscapePressed: page.OnBackPress()   // from the time line, which has all keys for itself
+    Keys.onEscapePressed: page.OnBackPress()
     Component.onCompleted: panel.playButton.focus = true
 
     Rectangle { anchors.fill: parent; color: "black" }

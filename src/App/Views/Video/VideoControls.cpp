@@ -8,7 +8,7 @@ namespace Tavu {
 using namespace std::chrono_literals;
 
 VideoControls::VideoControls() {
-    connect(this, &VideoControls::heldChanged, this, [this] { Interact(); });
+    connect(this, &VideoControls::interactionChanged, this, [this] { Interact(); });
 }
 
 void VideoControls::Obey(PlayerOrder::Any order) { TavuNet::LogExceptionIfFaulted(ObeyAsync(std::move(order))); }
@@ -29,7 +29,7 @@ void VideoControls::Scrub(double position) {
 void VideoControls::EndScrubbing() {
     const auto position = std::exchange(scrubbed_, {});
     if (!position) return;
-    // At the end of the line there is still something to see.
+    // The end of the time line leads to the last second of the video, so that it does not just end.
     Obey(PlayerOrder::SeekTo{std::min(*position, std::max<Time>(Duration() - 1s, 0ms))});
     emit positionChanged();
     Interact();

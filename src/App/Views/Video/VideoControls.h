@@ -5,22 +5,23 @@
 
 namespace Tavu {
 
-/// What the controls over a video show and do, wherever it plays. Times are milliseconds. Main thread only.
+/// The state and the commands of the controls over a video, whether it plays here or on another player. Times are
+/// milliseconds. Main thread only.
 class VideoControls : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    /// Or will as soon as it can.
+    /// Also true while the video still opens or buffers.
     Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY propertiesChanged)
     Q_PROPERTY(bool canPlay READ CanPlay NOTIFY propertiesChanged)
-    /// There is another way to end it than to leave its page.
+    /// Whether there is a Stop button: a video on another player keeps playing when its page is closed.
     Q_PROPERTY(bool canStop READ CanStop NOTIFY propertiesChanged)
     Q_PROPERTY(bool canSeek READ CanSeek NOTIFY propertiesChanged)
     Q_PROPERTY(bool canStep READ CanStep NOTIFY propertiesChanged)
     Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY propertiesChanged)
     Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY propertiesChanged)
     Q_PROPERTY(bool canSetVolume READ CanSetVolume NOTIFY propertiesChanged)
-    /// People may choose how it looks and sounds.
+    /// Whether the video plays on this device: only then are there buttons for zoom, quality, streams and sharing.
     Q_PROPERTY(bool hasPicture READ HasPicture CONSTANT)
     Q_PROPERTY(double duration READ GetDuration NOTIFY propertiesChanged)
     Q_PROPERTY(double position READ GetPosition NOTIFY positionChanged)
@@ -32,8 +33,8 @@ class VideoControls : public Tavu::BindableBase {
     Q_PROPERTY(int volumePercent READ VolumePercent WRITE SetVolumePercent NOTIFY volumeChanged)
     Q_PROPERTY(bool isMuted READ IsMuted WRITE SetMuted NOTIFY volumeChanged)
     Q_PROPERTY(bool isZoomed MEMBER isZoomed_ NOTIFY isZoomedChanged)
-    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_ NOTIFY heldChanged)
-    Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY heldChanged)
+    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_ NOTIFY interactionChanged)
+    Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY interactionChanged)
 
 public:
     using Time = std::chrono::milliseconds;
@@ -50,18 +51,18 @@ public:
     virtual bool CanSetVolume() const { return true; }
     virtual bool HasPicture() const { return false; }
 
-    /// While the user looks for a place, that one.
+    /// The playback position or, while the user is scrubbing, the chosen one.
     Time Position() const { return scrubbed_.value_or(PlayedPosition()); }
     QString Total() const;
     QString Elapsed() const;
     QString Remaining() const;
 
-    // The user looks for a place in the video, which goes on meanwhile.
+    // Scrubbing: the user looks for a position while the video keeps playing. `EndScrubbing` seeks to it.
 
     Q_INVOKABLE void Scrub(double position);
     Q_INVOKABLE void EndScrubbing();
     bool IsScrubbing() const { return scrubbed_.has_value(); }
-    /// The scene there; empty when the server has none.
+    /// The thumbnail for the chosen position; empty when the server has none.
     virtual QString Preview() const { return {}; }
 
     virtual int VolumePercent() const = 0;
@@ -77,21 +78,21 @@ public:
     Q_INVOKABLE void SkipNext() { Obey(PlayerOrder::SkipNext()); }
     virtual Async::Task<> ObeyAsync(PlayerOrder::Any order) = 0;
 
-    /// The user did something. Controls that go when he only watches stay for a while.
+    /// To be called after each input of the user. Controls that hide by themselves then stay visible for a while.
     Q_INVOKABLE virtual void Interact() {}
 
 signals:
     void positionChanged();
     void volumeChanged();
     void isZoomedChanged();
-    void heldChanged();
+    void interactionChanged();
 
 protected:
     virtual Time PlayedPosition() const = 0;
     virtual Time Duration() const = 0;
     void StopScrubbing() { scrubbed_.reset(); }
 
-    /// The user is at the controls, though he does nothing.
+    /// These keep the controls visible without any input.
     bool isPointerOver_ = false;
     bool isMenuOpen_ = false;
 

@@ -12,7 +12,7 @@ void VideoMediaControls::OnNavigatedTo(NavigationMode, IPageBase& page) {
 
 void VideoMediaControls::Show(const VideoPlayerFacet& player, const IPageBase& page) {
     const auto item = qobject_cast<VideoPlayerPageDataSource*>(page.UntypedDataSource())->GetItem();
-    if (!item) return;  // the user has left before it was loaded
+    if (!item) return;  // the page was left before its item was loaded
     const auto timeline = player.GetMediaTimelineData(TimelineDataTarget::Controller);
     widget_->Show(*item, timeline.value_or(TavuNet::TimelineData()), {player.CanSkipNext(), player.CanSkipPrevious()});
 }

@@ -7,8 +7,8 @@ namespace Tavu {
 
 class VideoPlayerFacet;
 
-/// Shows the video that plays on a page in the desktop's media widget. Comes after its `VideoPlayerFacet`. Main thread
-/// only.
+/// Shows the video of a page in the desktop's media widget. To be added to the page after its `VideoPlayerFacet`. Main
+/// thread only.
 class VideoMediaControls : public PageFacet {
 public:
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;

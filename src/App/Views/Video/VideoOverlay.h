@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// A picture that the server wants to have over the video, as the sign of a channel. Main thread only.
+/// A picture that the server places over the video, such as the logo of a channel. Main thread only.
 class VideoOverlay : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -13,24 +13,24 @@ class VideoOverlay : public BindableBase {
     Q_PROPERTY(QString image READ Image CONSTANT)
     Q_PROPERTY(int width READ Width CONSTANT)
     Q_PROPERTY(int height READ Height CONSTANT)
-    Q_PROPERTY(int marginAside READ MarginAside CONSTANT)
-    Q_PROPERTY(int marginAbove READ MarginAbove CONSTANT)
+    Q_PROPERTY(int horizontalMargin READ HorizontalMargin CONSTANT)
+    Q_PROPERTY(int verticalMargin READ VerticalMargin CONSTANT)
     Q_PROPERTY(bool isAtTop READ IsAtTop CONSTANT)
     Q_PROPERTY(bool isAtLeft READ IsAtLeft CONSTANT)
 
 public:
     VideoOverlay(const TavuNet::TavuItem& item, TavuNet::TavuTag tag);
 
-    /// Null for an item without.
+    /// Null when the item has no overlay.
     static std::shared_ptr<VideoOverlay> Find(const TavuNet::TavuItem& item);
 
     const QString& Image() const { return image_; }
     int Width() const { return tag_.Get<int>("width"); }
     int Height() const { return tag_.Get<int>("height"); }
-    /// On both sides.
-    int MarginAside() const { return tag_.Get<int>("marginLeft"); }
-    /// Below, too.
-    int MarginAbove() const { return tag_.Get<int>("marginTop"); }
+    /// The distance from the left or right edge.
+    int HorizontalMargin() const { return tag_.Get<int>("marginLeft"); }
+    /// The distance from the top or bottom edge.
+    int VerticalMargin() const { return tag_.Get<int>("marginTop"); }
     bool IsAtTop() const { return tag_.Get("alignVertical") == "top"; }
     bool IsAtLeft() const { return tag_.Get("alignHorizontal") == "left"; }
 

@@ -25,10 +25,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// What comes after a short video begins at once.
+/// After a shorter video the next one starts at once, without the post-play screen.
 constexpr auto ShortestWithPostPlay = 5min;
 
-/// It did not answer, or said that it fails.
+/// Whether the server did not answer, or answered with a server error (5xx).
 bool IsServersFault(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
@@ -96,7 +96,7 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
         if (next == PlayedFilm::Next::Back) return Page()->GoBack();
         LogExceptionIfFaulted(MoveOnAsync(1, next, "postplay", film_->Interrupt()));
     });
-    FollowSuspension();  // the window may close before there is anything to play
+    FollowSuspension();  // the application may close before the film opens
 }
 
 void VideoPlayerFacet::StartFilm() {
@@ -113,12 +113,12 @@ void VideoPlayerFacet::FollowSuspension() {
 
 void VideoPlayerFacet::OnAppResumed() {
     if (!std::exchange(isSuspended_, false) || !film_) return;
-    film_->SetPlayWanted(false);  // nobody may be in the room
+    film_->SetPlayWanted(false);  // stays paused, since the user may not be back yet
     StartFilm();
 }
 
 void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
-    suspension_.reset();  // it can come when this waits for its end
+    suspension_.reset();  // or a suspension could stop the film once more while it ends here
     const bool wasCompleted = film_->StopReason() == MediaStopReason::Completed;
     LogExceptionIfFaulted(film_->EndAsync(MediaStopReason::Stopped));
     EndPlaybackSession(film_->Screen().data->GetItem().get());
@@ -143,7 +143,7 @@ Async::Task<> VideoPlayerFacet::ObeyAsync(PlayerOrder::Any order) {
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::Play&) {
-    if (auto* music = IMusicPlayer::Current()) music->Obey(PlayerOrder::Pause());  // another device may have begun it
+    if (auto* music = IMusicPlayer::Current()) music->Obey(PlayerOrder::Pause());  // a controller may have started it
     if (!film_) return;
     const auto& data = *film_->Screen().data;
     if (data.IsPostPlayShowing() && data.PostPlay()->NextItem())
@@ -179,7 +179,7 @@ void VideoPlayerFacet::Do(const PlayerOrder::SeekTo& order) {
     if (film_) film_->SeekTo(order.position);
 }
 
-/// Who chooses a volume wants to hear it, also from another device, which knows of no silence here.
+/// Setting the volume also unmutes the player, because a controller does not know that it is muted.
 void VideoPlayerFacet::Do(const PlayerOrder::SetVolume& order) {
     if (!film_) return;
     Player()->SetVolume(order.level);
@@ -190,7 +190,7 @@ void VideoPlayerFacet::ChangeQuality(VideoQualitySetting setting) {
     auto& data = *film_->Screen().data;
     const VideoQuality* quality = VideoQuality::Find(setting);
     data.userSelectedVideoQuality = *quality;
-    data.forceMediaDecision = {};  // what failed before may work now
+    data.forceMediaDecision = {};  // ways to play that have failed may work with another quality
     Preferences::Current()->SetVideoQuality(GetMediaLocation(*data.GetItem()), *quality);
     film_->Restart("quality");
 }
@@ -199,7 +199,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     return film_ ? GetVideoTimeline(*film_, targets) : std::nullopt;
 }
 
-// What comes next.
+// The next video.
 
 bool VideoPlayerFacet::CanSkipNext() const { return film_ && CanSkip(*film_->Screen().data, 1); }
 bool VideoPlayerFacet::CanSkipPrevious() const { return film_ && CanSkip(*film_->Screen().data, -1); }
@@ -208,7 +208,7 @@ void VideoPlayerFacet::Skip(int direction) {
     if (!film_ || !CanSkip(*film_->Screen().data, direction)) return;
     const VideoPlayerOptions& options = film_->Screen().data->Options();
     if (const auto& skip = direction > 0 ? options.skipNext : options.skipPrevious) return skip->execute();
-    // Further than a skip that is still under way.
+    // Adds to a skip that still waits for the server.
     const int distance = direction + (skip_.token.stop_requested() ? 0 : skip_.distance);
     skip_ = {distance, film_->Interrupt()};
     if (!distance) return Do(PlayerOrder::Play());
@@ -221,11 +221,11 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     Do(PlayerOrder::Pause());
     if (const auto& onEnded = data->Options().onEnded) onEnded();
     const auto* players = PlayerSubscriptionManager::Current();
-    if (players && players->Player()) co_return;  // what follows, follows there
+    if (players && players->Player()) co_return;  // playback continues on the selected player
     if (!data->Options().hasPostPlay) co_return;
     if (!data->GetPlayQueue()) co_return Page()->GoBack();
     auto* queues = ApplicationPlayQueueManager::Current();
-    if (!queues) co_return;  // Tavu ends
+    if (!queues) co_return;  // the application is closing
     const auto queue =
         co_await queues->TryRefreshPlayQueueAsync(data->ContextualMediaType(), PlayQueueClient::Related::Include);
     Async::ThrowIfCanceled(token);
@@ -241,11 +241,11 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     if (data->PostPlay() == shown) data->PostPlay()->SetSuggestions(suggestions);
 }
 
-/// Asks the server what comes next.
+/// Loads the next item for the post-play screen.
 Async::Task<> VideoPlayerFacet::PreparePostPlayAsync(std::stop_token token) {
     const auto data = film_->Screen().data;
     auto* queues = ApplicationPlayQueueManager::Current();
-    if (!data->GetPlayQueue() || !queues) co_return;  // nothing follows, or Tavu ends
+    if (!data->GetPlayQueue() || !queues) co_return;  // no queue, or the application is closing
     const auto queue =
         co_await queues->TryRefreshPlayQueueAsync(data->ContextualMediaType(), PlayQueueClient::Related::Include);
     Async::ThrowIfCanceled(token);
@@ -268,27 +268,27 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     const VideoScreen screen = film_->Screen();
     const auto before = screen.data->GetPlayQueue();
     const bool isSameQueue = before && parameter.queue && parameter.queue->IsSameAs(*before);
-    // Nobody chooses the languages of a trailer before the film.
+    // The languages of a trailer say nothing about those of the film that follows.
     const bool isClip = screen.data->GetItem() && screen.data->GetItem()->Type() == TavuItemType::ClipItem;
     const auto mediaBefore = isSameQueue && !isClip ? screen.data->GetMedia() : nullptr;
     hasOldPicture_ = true;
     LogExceptionIfFaulted(film_->EndAsync(MediaStopReason::Skipped));
     BeginFilm(screen);
     const std::stop_token start = film_->Interrupt();
-    LogExceptionIfFaulted(film_->SaySoWhenSlowAsync(start));
+    LogExceptionIfFaulted(film_->ShowOpeningWhenSlowAsync(start));
     co_await LoadAsync(std::move(parameter), mediaBefore, start);
 }
 
-/// A server that fails may do so for a moment only.
+/// Tries again for the time of `RetryPeriod`, because a server may fail only for a moment.
 Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams parameter,
                                           std::shared_ptr<TavuMedia> mediaBefore, std::stop_token token) {
     const auto data = film_->Screen().data;
-    const Time end = Async::Clock::Current().Uptime() + Patience;
+    const Time end = Async::Clock::Current().Uptime() + RetryPeriod;
     while (true) {
         std::exception_ptr failure;
         try {
             co_await data->InitializeFromNavigationParameterAsync(parameter, token);
-            // In the languages of what played before in the same queue, whatever the server would choose.
+            // Keep the languages of the previous item of the queue, whatever the server would select.
             if (mediaBefore && data->GetMedia() && data->CanSetStreams())
                 co_await TryKeepLanguagesAsync(mediaBefore, data->GetItem(), data->GetMedia(), token);
         } catch (...) {
@@ -302,7 +302,7 @@ Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams paramete
             co_return Page()->GoBack();
         }
         data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Opening…")));
-        co_await Async::Clock::Current().DelayAsync(PauseBetweenTries, token);
+        co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     }
 }
 

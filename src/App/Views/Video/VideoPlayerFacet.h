@@ -8,8 +8,8 @@
 
 namespace Tavu {
 
-/// Plays the videos of a page, one after the other: gives each a player, passes on what the user wants, and finds what
-/// comes next. The page shows `Player`'s picture. Main thread only.
+/// Plays the videos of a page, one after the other: makes the player, carries out the user's commands, and finds the
+/// next video. The page shows the picture of `Player`. Main thread only.
 class VideoPlayerFacet : public QObject, public PageFacet, public IMediaPlayerFacet {
     Q_OBJECT
 public:
@@ -18,29 +18,31 @@ public:
 
     explicit VideoPlayerFacet(MakePlayer makePlayer) : makePlayer_(std::move(makePlayer)) {}
 
-    // All of these are null, zero or false while nobody is on the page, or nothing plays.
+    // All of these are null, zero or false while the user is on another page, or nothing plays.
 
     VideoPlayer* Player() const { return film_ ? film_->Screen().player.get() : nullptr; }
-    /// What stands in its picture.
+    /// The subtitles that the page shows over the picture.
     VideoSubtitles* Subtitles() const { return film_ ? film_->Screen().subtitles.get() : nullptr; }
     PlayerState State() const { return film_ ? film_->State() : PlayerState::Closed; }
-    /// The first picture has been there.
+    /// Whether the first picture of the film has been shown.
     bool IsMediaStarted() const { return film_ && film_->IsStarted(); }
-    /// The player still has the last picture of the item before.
+    /// Whether the player still shows the last picture of the previous item.
     bool IsPictureOld() const { return hasOldPicture_; }
-    /// In the part that plays.
+    /// The position in the present part of the film.
     Time Position() const { return film_ && film_->Playback() ? film_->Position() : Time(); }
     Time Duration() const { return film_ && film_->Playback() ? film_->Playback()->Current().duration : Time(); }
-    /// Not in a stream that a server converts in one piece.
+    /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return film_ && film_->CanSeek(); }
     bool CanSkipNext() const override;
     bool CanSkipPrevious() const override;
 
-    /// What the user wants, here or at another device. Fails with a `TavuErrorException` that tells why not.
+    /// Carries out a command of the user, given here or on another device. Fails with a `TavuErrorException` that
+    /// contains the reason.
     Async::Task<> ObeyAsync(PlayerOrder::Any order);
 
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
-    /// An item of the queue that plays, as somebody has chosen it: `origin` is a word of the usage metrics.
+    /// Plays another item of the present queue. `origin` says where in the application the user chose it, for the usage
+    /// metrics.
     void PlayItem(std::shared_ptr<TavuNet::TavuItem> item, const QString& origin);
 
     /// None while nothing plays.
@@ -51,14 +53,14 @@ public:
     void OnLoadedState() override { OnResumedState(); }
     void OnResumedState() override { StartFilm(); }
     void OnAppResumed() override;
-    /// The time to note down figures.
+    /// Saves the playing time so far, for the usage metrics.
     void SaveMetrics() {
         if (film_) film_->SaveMetrics();
     }
 
 signals:
     void playerChanged();
-    /// What can be done now, and what is told, is another.
+    /// The available controls or the timeline have changed.
     void changed();
 
 private:
@@ -79,13 +81,13 @@ private:
 
     VideoScreen MakeScreen();
     void BeginFilm(VideoScreen screen);
-    /// While Tavu closes or the machine sleeps, nothing begins: `OnAppResumed` catches up on it.
+    /// Does nothing while the application closes or the machine sleeps; then `OnAppResumed` starts the film later.
     void StartFilm();
-    /// The application closes, or the machine goes to sleep.
+    /// Stops the film when the application closes or the machine goes to sleep.
     void FollowSuspension();
     void ChangeQuality(VideoQualitySetting setting);
 
-    // What comes next.
+    // The next video.
     void Skip(int direction);
     Async::Task<> MoveOnAsync(int distance, PlayedFilm::Next next, QString origin, std::stop_token token);
     Async::Task<> PreparePostPlayAsync(std::stop_token token);
@@ -94,9 +96,9 @@ private:
 
     const MakePlayer makePlayer_;
     std::optional<Async::Scope> visit_;
-    std::shared_ptr<PlayedFilm> film_;  ///< null while nobody is on the page
-    bool hasOldPicture_ = false;        ///< of the film before this one
-    /// How far, as long as the server is asked what is there.
+    std::shared_ptr<PlayedFilm> film_;  ///< null while the user is on another page
+    bool hasOldPicture_ = false;        ///< see `IsPictureOld`
+    /// A skip that waits for the server: by how many items, and the token that cancels it.
     struct {
         int distance = 0;
         std::stop_token token;

@@ -52,17 +52,17 @@ void VideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
 
 void VideoPlayerInteractiveViewModel::Interact() {
     SetProperty(isInteractive_, true, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
-    static_cast<void>(HideLaterAsync(rest_.Begin()));
+    static_cast<void>(HideLaterAsync(autoHide_.Begin()));
 }
 
-bool VideoPlayerInteractiveViewModel::AreHeld() const {
+bool VideoPlayerInteractiveViewModel::MustStayVisible() const {
     const bool isPointerOver = isPointerOver_ && !Preferences::Current()->RemoteControlFriendlyInterface();
     return isPointerOver || isMenuOpen_ || IsScrubbing();
 }
 
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
-    if (IsPlaying() && !AreHeld())
+    if (IsPlaying() && !MustStayVisible())
         SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 

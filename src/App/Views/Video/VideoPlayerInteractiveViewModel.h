@@ -5,8 +5,8 @@
 
 namespace Tavu {
 
-/// The controls over a video that plays here. They come when the user does something, and go when he only watches.
-/// Times are milliseconds in the part that plays. Main thread only.
+/// The controls over a video that plays on this device. They appear with every input, and hide while the user only
+/// watches. Times are milliseconds in the present part of the film. Main thread only.
 class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
     Q_OBJECT
     QML_ELEMENT
@@ -19,19 +19,19 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
 
 public:
-    /// The controls stay for so long after the last thing that the user did.
+    /// How long the controls stay visible after the last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
 
     explicit VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet);
 
     VideoPlayer* Player() const { return facet_->Player(); }
     VideoSubtitles* Subtitles() const { return facet_->Subtitles(); }
-    /// Until the first picture since the user came.
+    /// Whether the artwork covers the player: until the first picture since the page was opened.
     bool HasPoster() const { return hasPoster_; }
     bool IsPictureOld() const { return facet_->IsPictureOld(); }
     bool IsOpening() const { return Player() && Player()->State() == PlayerState::Opening; }
     bool IsSounding() const { return facet_->State() == PlayerState::Playing; }
-    /// The controls can be seen. They always can unless something plays.
+    /// Whether the controls are visible. They always are while nothing plays.
     bool IsInteractive() const { return isInteractive_; }
 
     bool IsPlaying() const override { return isPlaying_; }
@@ -59,14 +59,14 @@ protected:
 private:
     void FollowPlayer();
     void OnChanged();
-    bool AreHeld() const;
+    bool MustStayVisible() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
     bool hasPoster_ = true;
     bool isPlaying_ = false;
     bool isInteractive_ = true;
-    Async::Latest rest_{Token()};
+    Async::Latest autoHide_{Token()};
 };
 
 }  // namespace Tavu

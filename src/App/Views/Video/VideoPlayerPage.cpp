@@ -25,7 +25,7 @@ namespace {
 constexpr std::chrono::milliseconds PostPlayCountdown = std::chrono::seconds(10);
 const QString postPlayOrigin = QStringLiteral("postplay");
 
-/// Moves the keyboard from one thing to the next, or presses it.
+/// Whether the key moves the keyboard focus or presses the focused control.
 bool IsForControls(int key) {
     switch (key) {
         case Qt::Key_Left:
@@ -86,7 +86,7 @@ Async::Task<> VideoPlayerPage::ObeyItselfAsync(PlayerOrder::Any order) {
 
 bool VideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress(); }
 
-/// While nobody sees the controls, a key that is for them only brings them.
+/// While the controls are hidden, a key that is meant for them only makes them appear.
 bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     if (event.type() != QEvent::KeyPress || DataSource().IsPostPlayShowing()) return false;
     const bool wereHidden = !controls_->IsInteractive();
@@ -111,11 +111,12 @@ void VideoPlayerPage::OpenPlayQueue(QPointF place) {
 
 void VideoPlayerPage::Share(const QRectF& place) {
     const auto& item = DataSource().GetItem();
-    auto* shown = dynamic_cast<PageBase*>(PageNavigation::Current());  // a clip is a page within that of its photos
+    auto* shown = dynamic_cast<PageBase*>(
+        PageNavigation::Current());  // the page of a video in a photo album is part of the album's page
     if (item && shown) shown->OpenFlyout(MakeShareMenu(ShareData(*item)), place);
 }
 
-// After a video.
+// The post-play screen.
 
 void VideoPlayerPage::ChoosePostPlayItem(PostPlayItem* item) {
     DataSource().OnChosenAfterPlay();
@@ -130,7 +131,7 @@ int VideoPlayerPage::StartPostPlayCountdown() {
 Async::Task<> VideoPlayerPage::CountDownAsync(std::stop_token token) {
     const std::stop_token sleep = AppLifetimeStatus::Current()->CancellationToken();
     co_await Async::Clock::Current().DelayAsync(PostPlayCountdown, token);
-    if (sleep.stop_requested()) co_return;  // nobody may be in the room
+    if (sleep.stop_requested()) co_return;  // the machine has slept, and the user may not be back yet
     HidePostPlay(DataSource().PostPlay()->NextItem());
 }
 
@@ -147,7 +148,7 @@ void VideoPlayerPage::OnPostPlayHidden() {
     else LogExceptionIfFaulted(PlayRelatedAsync(choice->item));
 }
 
-/// When that is impossible, people may choose again.
+/// When the item cannot be played, the post-play screen comes back.
 Async::Task<> VideoPlayerPage::PlayRelatedAsync(std::shared_ptr<TavuItem> item) {
     const bool isStarted = co_await PlayOnDeckVideoAsync(*this, item, postPlayOrigin);
     if (!isStarted && IsInPage() && DataSource().PostPlay()) DataSource().ShowPostPlay();

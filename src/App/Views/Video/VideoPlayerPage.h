@@ -38,15 +38,15 @@ public:
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedFrom(NavigationMode mode) override;
 
-    /// Above its button: `place` is where its lower right corner comes to be in the window.
+    /// `place` is the lower right corner of the popup, in window coordinates.
     Q_INVOKABLE void OpenPlayQueue(QPointF place);
-    /// The ways to tell others what plays, at the button at `place` in the window.
+    /// Opens the share menu for the present item. `place` is the button, in window coordinates.
     Q_INVOKABLE void Share(const QRectF& place);
 
-    // After a video. What was chosen begins when the screen with the choice has gone.
+    // The post-play screen. The chosen item starts when the screen has faded out.
 
     Q_INVOKABLE void ChoosePostPlayItem(Tavu::PostPlayItem* item);
-    /// The next item begins after so many milliseconds, unless somebody does something.
+    /// Starts the next item after the returned number of milliseconds, unless `StopPostPlayCountdown` is called before.
     Q_INVOKABLE int StartPostPlayCountdown();
     Q_INVOKABLE void StopPostPlayCountdown() { countdown_.End(); }
     Q_INVOKABLE void OnPostPlayHidden();

@@ -1,8 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// A video over the whole window, and over it, from the back to the front: the server's own picture, subtitles, the
-// controls, messages, and at the end what comes next.
+// A video that fills the window. Above it, from back to front: the server's overlay, subtitles, controls, messages, and
+// at the end the post-play screen.
 FocusScope {
     id: player
 
@@ -12,18 +12,18 @@ FocusScope {
     readonly property bool hasPostPlay: postPlay.visible
     readonly property real footHeight: panel.bottomHeight
 
-    // The keyboard is where people look.
-    readonly property Item place: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
-    onPlaceChanged: {
-        place.focus = true
-        panel.playButton.focus = true          // where it begins when the controls come
+    // The keyboard focus is in the front layer.
+    readonly property Item focusTarget: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
+    onFocusTargetChanged: {
+        focusTarget.focus = true
+        panel.playButton.focus = true          // has the focus when the controls appear
     }
 
     focus: true
     Keys.onSpacePressed: if (!hasPostPlay) controls.TogglePlayPause()
-    Keys.onEscapePressed: page.OnBackPress()   // from the time line, which has all keys for itself
+    Keys.onEscapePressed: page.OnBackPress()
 
-    // It also tells of a pointer that rests while something moves below it.
+    // The handler also reports a pointer that rests while an item moves below it.
     HoverHandler {
         property point last
         onPointChanged: {
@@ -54,8 +54,8 @@ FocusScope {
     BusyLine { width: parent.width; running: player.controls.isOpening }
     BetterImage {
         readonly property VideoOverlay what: player.dataSource.overlay
-        x: what?.isAtLeft ? what.marginAside : parent.width - width - (what?.marginAside ?? 0)
-        y: what?.isAtTop ? what.marginAbove : parent.height - height - (what?.marginAbove ?? 0)
+        x: what?.isAtLeft ? what.horizontalMargin : parent.width - width - (what?.horizontalMargin ?? 0)
+        y: what?.isAtTop ? what.verticalMargin : parent.height - height - (what?.verticalMargin ?? 0)
         width: what?.width ?? 0
         height: what?.height ?? 0
         source: what?.image ?? ""
@@ -69,8 +69,8 @@ FocusScope {
     SubtitleOverlay {
         anchors.fill: parent
         subtitles: player.controls.subtitles
-        covered: panel.visible ? panel.bottomHeight : 0
-        visible: !player.controls.isScrubbing      // the preview stands in their place
+        coveredHeight: panel.visible ? panel.bottomHeight : 0
+        visible: !player.controls.isScrubbing      // the preview would cover them
     }
     PlayerPanel {
         id: panel
@@ -81,7 +81,7 @@ FocusScope {
         isPopupOpen: player.page.isPopupOpen || player.page.wishes.flyout !== null
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
-        enabled: !player.hasPostPlay           // no arrow key leads to what is fading away below it
+        enabled: !player.hasPostPlay           // or arrow keys could reach the controls while they fade out
         onBackRequested: player.page.GoBack()
         onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
         onShareRequested: place => player.page.Share(place)

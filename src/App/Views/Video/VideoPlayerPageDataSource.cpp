@@ -30,24 +30,25 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int LookUpsOfSession = 2;
-constexpr auto PauseBetweenLookUps = 400ms;
+constexpr int SessionAttempts = 2;
+constexpr auto SessionRetryPause = 400ms;
 
-/// Who has been watching for longer may have fallen asleep, unless it was many short ones.
+/// After a longer session the user may have fallen asleep, so the next video gets no countdown, unless the last one was
+/// a short one.
 constexpr auto LongestSessionWithCountdown = 2h;
 constexpr auto ShortVideo = 20min;
 
 constexpr auto PreviewInterval = 2s;
 
-/// What a server does with the picture or the sound, as it says itself.
+/// How the server converts the video or the audio, according to its transcode session.
 QString DescribeDecision(const TavuItem& session, std::string_view decision) {
     return session.Get(decision) == "copy" ? VideoPlayerPageDataSource::tr("Direct Stream")
                                            : VideoPlayerPageDataSource::tr("Transcode");
 }
 
-/// Lines that stay the same keep the keyboard.
+/// Replaces the lines only if they differ, so that the focused line keeps the keyboard.
 template <class Line>
-void Offer(ObservableCollection<Line>& list, std::vector<std::shared_ptr<Line>> lines) {
+void SetLines(ObservableCollection<Line>& list, std::vector<std::shared_ptr<Line>> lines) {
     if (std::ranges::equal(list, lines, [](const auto& a, const auto& b) { return *a == *b; })) return;
     list.Clear();
     list.Append(std::move(lines));
@@ -187,7 +188,7 @@ Async::Task<> VideoPlayerPageDataSource::ReloadItemAsync(std::stop_token token) 
     OnPropertiesChanged();
 }
 
-// How it is played.
+// The progress of playback.
 
 void VideoPlayerPageDataSource::OnPartOpening(std::shared_ptr<PartDecision> decision) {
     SetPartDecision(std::move(decision));
@@ -223,7 +224,7 @@ Async::Task<> VideoPlayerPageDataSource::UpdateMediaInformationAsync(TavuClient:
     }
     const QString session = videoTranscodeSessionId;
     const QString address = "/transcode/sessions/" + EscapeDataString(session);
-    for (int attempt = 0; attempt < LookUpsOfSession; ++attempt) {
+    for (int attempt = 0; attempt < SessionAttempts; ++attempt) {
         if (AppLifetimeStatus::Current()->IsSuspending()) co_return;
         try {
             const auto container = co_await client->GetContainerAsync(address, token);
@@ -234,7 +235,7 @@ Async::Task<> VideoPlayerPageDataSource::UpdateMediaInformationAsync(TavuClient:
         } catch (const TavuException&) {
             Trace().Failed("getting transcode session {0}", session);
         }
-        co_await Async::Clock::Current().DelayAsync(PauseBetweenLookUps, token);
+        co_await Async::Clock::Current().DelayAsync(SessionRetryPause, token);
     }
 }
 
@@ -286,7 +287,7 @@ void VideoPlayerPageDataSource::ShowPostPlay() {
          {"type", ToPostPlayMetricsType(*item_, isFromPlaylist ? PlayedFrom::Playlist : PlayedFrom::Item)}});
 }
 
-// What people see.
+// What the page shows.
 
 QString VideoPlayerPageDataSource::Title() const { return item_ ? ToTitleWithRelation(*item_) : QString(); }
 
@@ -371,13 +372,13 @@ QString VideoPlayerPageDataSource::PreviewThumbnail(Time position) const {
     return ToTranscodedImageSource(*client, path).Key();
 }
 
-// What people choose.
+// The menus.
 
 void VideoPlayerPageDataSource::ComputeQualities() {
     std::vector<std::shared_ptr<VideoQualityDataSource>> lines;
     for (const VideoQuality& quality : decision_->availableVideoQualities)
         lines.push_back(Async::Make<VideoQualityDataSource>(quality));
-    Offer(*qualities_, std::move(lines));
+    SetLines(*qualities_, std::move(lines));
 
     const VideoQuality current = decision_->videoQuality.value_or(*VideoQuality::Find(VideoQualitySetting::Original));
     const auto rate = [](const VideoQuality& quality) {
@@ -395,7 +396,7 @@ void VideoPlayerPageDataSource::SetAvailableStreams() {
     const auto set = [&](StreamList& list, TavuStreamType type) {
         const auto selected = GetSelectedStream(*media_, type);
         const int id = selected ? selected->Id() : TavuStream::NoStreamId;
-        Offer(list, GetStreamDataSources(*media_, type));
+        SetLines(list, GetStreamDataSources(*media_, type));
         MarkSelected(list, FindRow(list, [id](const StreamDataSource& line) { return line.Id() == id; }));
     };
     set(*audioStreams_, TavuStreamType::Audio);

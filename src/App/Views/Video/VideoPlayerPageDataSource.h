@@ -13,8 +13,8 @@
 
 namespace Tavu {
 
-/// What a page knows of the video that it plays: which item, which version, from where on; and what people see of that.
-/// `VideoPlayerFacet` plays it, and tells here how.
+/// The data of a page that plays a video: the item, its version and position, and the texts and menus of the page.
+/// `VideoPlayerFacet` plays the video, and reports its progress here.
 class VideoPlayerPageDataSource : public PageDataSource {
     Q_OBJECT
     QML_ELEMENT
@@ -48,9 +48,9 @@ public:
 
     const Item& GetItem() const { return item_; }
     const Media& GetMedia() const { return media_; }
-    /// Which version of the item that is.
+    /// The index of `GetMedia` among the versions of the item; none when it is not one of them.
     std::optional<int> MediaIndex() const;
-    /// Null for a single item. The newest version that has what plays.
+    /// Null for a single item. Otherwise the newest version of the queue that still contains the present item.
     const Queue& GetPlayQueue() const { return playQueue_; }
     void OnPlayQueueChanged(const Queue& queue);
     const VideoPlayerOptions& Options() const { return options_; }
@@ -58,38 +58,38 @@ public:
     const QString& PlaybackOrigin() const { return playbackOrigin_; }
     MediaSelection Selection() const;
     bool IsMediaSelectedByUser() const { return isMediaSelectedByUser_; }
-    /// Whether people may change sound and subtitles.
+    /// Whether the user may select other audio and subtitles.
     bool CanSetStreams() const;
 
-    /// With what it could go on elsewhere. The queue is null when there is none.
+    /// The parameters to continue playback on another player. Their queue is null for a single item.
     PlayQueuePageNavigationParams GetPlaying() const {
         return {.queue = playQueue_, .mediaIndex = MediaIndex(), .viewOffset = initialPosition};
     }
 
-    /// Where in the item the next start begins. Goes on with what plays.
+    /// The position in the item where playback starts the next time. It follows the playback position.
     Time initialPosition{};
-    bool isAttaching = false;  ///< another player plays it already
+    bool isAttaching = false;  ///< another player plays the item already, and the page only joins it
     ForceMediaDecisions forceMediaDecision;
-    std::optional<VideoQuality> userSelectedVideoQuality;  ///< for this item alone
-    QString videoTranscodeSessionId;                       ///< of the part that plays; empty when it plays as it is
+    std::optional<VideoQuality> userSelectedVideoQuality;  ///< for the present item only
+    QString videoTranscodeSessionId;                       ///< of the present part; empty for direct play
 
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
-    /// Another item, while the page stays.
+    /// Replaces the item while the page stays open.
     Async::Task<> InitializeFromNavigationParameterAsync(NavigationParameter parameter, std::stop_token token);
     /// Asks the server for the item again.
     Async::Task<> ReloadItemAsync(std::stop_token token);
 
-    /// What the other player goes on with. `mediaIndex` is the version of the selected item.
+    /// Shows the queue that another player plays now. `mediaIndex` is the version of its selected item.
     void ShowPlayQueue(Queue queue, std::optional<int> mediaIndex);
 
-    // How it is played, as `VideoPlayerFacet` tells it.
+    // The progress of playback, as `VideoPlayerFacet` reports it.
 
     void OnPartOpening(std::shared_ptr<PartDecision> decision);
-    /// After a change of streams that needed no new start.
+    /// After other streams were selected without a restart of the player.
     void SetPartDecision(std::shared_ptr<PartDecision> decision);
-    /// Other streams are selected now, or could not be.
+    /// Other streams were selected, or their selection has failed.
     void OnStreamsChanged() { SetAvailableStreams(); }
-    /// Learns from the server how it converts the part.
+    /// Asks the server how it converts the part.
     Async::Task<> OnPartOpenedAsync(TavuNet::TavuClient::Pointer client, Time duration, std::stop_token token);
     void UpdateTranscodeSessionFromContainer(const TavuNet::TavuContainer& container);
     const Item& TranscodeSession() const { return transcodeSession_; }  ///< null without one
@@ -97,7 +97,7 @@ public:
     const QString& VideoPlayerStatus() const { return playerStatus_; }
     void SetVideoPlayerStatus(const QString& status) { playerStatus_ = status; }
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
-    /// Null takes it away.
+    /// Null removes the message.
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
     void SetQualityLimitationReason(const QString& reason);
     bool IsQualityLimitationActive() const { return !qualityLimitationReason_.isEmpty() || IsRelayActive(); }
@@ -107,10 +107,10 @@ public:
     bool IsPostPlayShowing() const { return postPlay_ && postPlay_->IsShowing(); }
     void SetPostPlay(const Queue& queue, Item next);
     void ShowPostPlay();
-    /// The user chose there what comes next, so he is awake.
+    /// The user has chosen an item on the post-play screen, so somebody is still watching.
     void OnChosenAfterPlay() { hasChosenAfterPlay_ = true; }
 
-    // What people see.
+    // What the page shows.
 
     QString Title() const;
     QString Subtitle() const;
@@ -124,20 +124,20 @@ public:
     bool IsPlayQueueButtonVisible() const {
         return playQueue_ && !playQueue_->IsSynthetic() && options_.hasPlayQueueButton;
     }
-    /// Null when the server wants none.
+    /// Null when the server has none.
     VideoOverlay* Overlay() const { return overlay_.get(); }
     bool HasVideoPreviewThumbnails() const;
-    /// Of the part that plays at this position in it; empty when the server has none.
+    /// The thumbnail for a position in the present part; empty when the server has none.
     QString PreviewThumbnail(Time position) const;
 
     using QualityList = ObservableCollection<VideoQualityDataSource>;
     using StreamList = ObservableCollection<StreamDataSource>;
     QualityList* Qualities() const { return qualities_.get(); }
     StreamList* AudioStreams() const { return audioStreams_.get(); }
-    /// Begins with none.
+    /// The first line turns subtitles off.
     StreamList* SubtitleStreams() const { return subtitleStreams_.get(); }
 
-    // What people choose. The chosen line is marked at once.
+    // The menus. The chosen line is marked at once, before the player has changed.
 
     Q_INVOKABLE void ChooseQuality(int row);
     Q_INVOKABLE void ChooseAudioStream(int row);

@@ -4,19 +4,19 @@
 
 namespace Tavu {
 
-/// A film that got no farther from where it failed has not played since: its file may be damaged there.
+/// A film that fails again this close to its last failure has not played since: its file may be damaged there.
 constexpr std::chrono::seconds ShortestPlay{1};
 
 std::optional<ForceMediaDecisions> FilmFailures::GetWaysToAvoid(const PlayerError& error, Time place,
-                                                                bool wasPlayedAsItIs, ForceMediaDecisions avoided) {
+                                                                bool wasDirectPlay, ForceMediaDecisions avoided) {
     using enum ForceMediaDecision;
     using enum PlayerError::Cause;
     const Time now = Async::Clock::Current().Uptime();
     if (!since_ || std::chrono::abs(place - place_) > ShortestPlay) place_ = place, since_ = now;
-    isServersFault_ = error.IsAboutConnection() && now - *since_ < Patience;
+    isServersFault_ = error.IsAboutConnection() && now - *since_ < RetryPeriod;
     if (isServersFault_) return avoided;
     if (error.cause == FileNotFound || error.cause == Other) return std::nullopt;
-    const auto before = std::exchange(avoided, avoided | (wasPlayedAsItIs ? NoDirectPlay : NoDirectStream));
+    const auto before = std::exchange(avoided, avoided | (wasDirectPlay ? NoDirectPlay : NoDirectStream));
     if (error.cause == Damaged) avoided |= NoDirectPlay | NoDirectStream;
     return avoided == before ? std::nullopt : std::optional(avoided);
 }

@@ -5,21 +5,21 @@
 
 namespace Tavu {
 
-/// Decides what becomes of a film that fails. A server that went away is asked again for a while; else the film is
-/// played in another way, until none is left. Belongs to one film.
+/// Decides how to continue after a film has failed. While the server seems to be away, the film is tried again in the
+/// same way for some time; otherwise in another way, until none is left. Belongs to one film.
 class FilmFailures {
 public:
     using Time = std::chrono::milliseconds;
 
-    /// What the next start has to avoid; none when there is no use in another one. `place` is where in the film it
-    /// failed, `avoided` what this start has left out.
-    std::optional<ForceMediaDecisions> GetWaysToAvoid(const PlayerError& error, Time place, bool wasPlayedAsItIs,
+    /// The decisions that the next start has to avoid; none when another start is of no use. `place` is the position in
+    /// the film where it failed, `avoided` what the failed start has avoided already.
+    std::optional<ForceMediaDecisions> GetWaysToAvoid(const PlayerError& error, Time place, bool wasDirectPlay,
                                                       ForceMediaDecisions avoided);
-    /// The last one was, and may be over soon.
+    /// Whether the last failure was a lost connection, which may soon be back.
     bool IsServersFault() const { return isServersFault_; }
 
 private:
-    // Of the first failure at the place where it failed last.
+    // The first failure at the present position.
     Time place_{};
     std::optional<Time> since_;  ///< by the clock's `Uptime`
     bool isServersFault_ = false;

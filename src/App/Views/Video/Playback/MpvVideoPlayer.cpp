@@ -17,27 +17,27 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr TavuNet::Log mpvLog{"MpvVideoPlayer"};
-constexpr auto tellPositionEvery = 250ms;
+constexpr auto positionInterval = 250ms;
 constexpr auto longestQuietSeek = 1s;
 constexpr auto shortestGap = 2s;
-/// A file's length is not exact, so its end comes a little early now and then.
+/// The duration of a file is not exact, so its end may come a little early.
 constexpr auto endTolerance = 5s;
-/// A decoder shows nothing before each of its threads has a picture to work at: with eight of them a film begins 0.1 s
-/// later. These are enough for this many pixels.
+/// A decoder outputs nothing before each of its threads has a picture to decode: with eight threads, a film starts 0.1
+/// s later. Four are fast enough for this many pixels.
 constexpr int quickThreads = 4, quickPixels = 1920 * 1088;
 
 const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
-    {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
+    {"video-timing-offset", "0"},  // or drawing the window would wait for the next picture of the film
     {"sid", "no"},
-    {"sub-demuxer", "lavf"},  // others follow a list that is only called subtitles
+    {"sub-demuxer", "lavf"},  // other demuxers would follow a playlist that pretends to be subtitles
 };
 
 std::chrono::milliseconds ToTime(const QVariant& seconds) {
     return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
 }
 
-/// What turns pictures by so many degrees.
+/// The filter that turns pictures by this many degrees.
 QByteArray ToFilter(int rotation) {
     switch (rotation) {
         case 90: return "lavfi=[transpose=clock]";
@@ -85,10 +85,11 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
 }
 
 void MpvVideoPlayer::Open(Source source) {
-    Leave();
-    if (phase_ != Phase::Closed) gapEnds_.clear();  // else the same film goes on after a failure
+    AbandonFile();
+    if (phase_ != Phase::Closed)
+        gapEnds_.clear();  // `Closed` follows a failure, after which the same film continues with the same gaps
     file_ = {.source = std::move(source)};
-    file_.position = file_.toldPosition = file_.soughtPosition = file_.source.startPosition;
+    file_.position = file_.reportedPosition = file_.seekTarget = file_.source.startPosition;
     isPaused_ = true;
     SetPhase(Phase::Opening);
     if (mpv_) Load();
@@ -98,20 +99,21 @@ void MpvVideoPlayer::Open(Source source) {
 void MpvVideoPlayer::Load() {
     mpv_->SetPaused(isPaused_);
     Platform::Mpv::Options options{{"aid", "auto"}};
-    // To the beginning it would go as to any other place, and have a server convert the first piece twice.
+    // libmpv would seek to the beginning as to any other position, and the server would convert the first segment
+    // twice.
     if (file_.source.startPosition > 0ms) options.emplace_back("start", ToSeconds(file_.source.startPosition));
     file_.loading = mpv_->Load(file_.source.address, TavuNet::RouteTo(file_.source.address), std::move(options));
 }
 
 void MpvVideoPlayer::Stop() {
     if (phase_ == Phase::Closed || phase_ == Phase::Stopped) return;
-    Leave();
+    AbandonFile();
     if (mpv_) mpv_->Command({"stop"});
     SetPhase(Phase::Stopped);
 }
 
-void MpvVideoPlayer::Leave() {
-    question_.End();
+void MpvVideoPlayer::AbandonFile() {
+    statusRequest_.End();
     EndSeek(false);
     file_.isCurrent = false;
     file_.hasPicture.reset();
@@ -121,13 +123,13 @@ void MpvVideoPlayer::Leave() {
 }
 
 Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) {
-    const bool isLong = seek_ && seek_->isLong;  // who moves on still waits
+    const bool isLong = seek_ && seek_->isLong;  // after a slow seek, the next one counts as buffering at once
     EndSeek(false);
     const Async::Completion<bool> end;
     if (phase_ == Phase::Opening || phase_ == Phase::Playing) {
         seek_ = {.isLong = isLong, .end = end};
-        file_.position = file_.soughtPosition = position;
-        file_.bytesPlayed = 0;  // nothing from there yet
+        file_.position = file_.seekTarget = position;
+        file_.bytesPlayed = 0;  // nothing was read from the new position yet
         if (phase_ == Phase::Playing) BeginSeek();
     } else {
         end.Set(false);
@@ -137,11 +139,11 @@ Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) 
 
 void MpvVideoPlayer::BeginSeek() {
     seek_->command = mpv_->Command({"seek", ToSeconds(file_.position), "absolute+exact"});
-    TavuNet::LogExceptionIfFaulted(WaitForSeekAsync(waiting_.Begin()));
+    TavuNet::LogExceptionIfFaulted(WaitForSeekAsync(slowSeek_.Begin()));
 }
 
 void MpvVideoPlayer::EndSeek(bool hasArrived) {
-    waiting_.End();
+    slowSeek_.End();
     if (const auto seek = std::exchange(seek_, {})) seek->end.Set(hasArrived);
 }
 
@@ -151,7 +153,7 @@ void MpvVideoPlayer::OnSeekOver(bool hasArrived) {
     if (State() != before) emit stateChanged();
 }
 
-/// Meanwhile people see the old picture, and wonder.
+/// A seek that takes longer counts as buffering, because the user still sees the old picture.
 Async::Task<> MpvVideoPlayer::WaitForSeekAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(longestQuietSeek, token);
     seek_->isLong = true;
@@ -250,18 +252,19 @@ void MpvVideoPlayer::OnCommandReply(const mpv_event& event) {
     else seek_->isAccepted = true;
 }
 
-/// The file is open, and waits before it makes decoders.
+/// The file is open, and libmpv waits before it creates the decoders.
 void MpvVideoPlayer::OnHook(quint64 hook) {
     if (!file_.isCurrent) return mpv_->Continue(hook);
     file_.hook = hook;
     mpv_->Ask("track-list");
 }
 
-/// To the questions of `OnHook`, `OnTracks` and `OnRestart`, in their order.
+/// Answers to the requests of `OnHook`, `OnTracks` and `OnRestart`, in their order.
 void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
     OnChange(property, value);
     if (property == "track-list") OnTracks(value.toList());
-    // From there libmpv counts, so the whole film would stand at wrong places.
+    // When the first segments are missing, libmpv counts from the first one that it gets, so all positions would be
+    // wrong.
     if (property == "demuxer-start-time" && IsGap({}, ToTime(value)) && !IsKnownGap(ToTime(value)))
         return Fail({PlayerError::Cause::ConnectionLost});
     if (property == "vo-configured") file_.hasPicture = value.toBool();
@@ -272,7 +275,7 @@ void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value)
 }
 
 void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
-    std::map<int, int> numbers;  // by the place in the file
+    std::map<int, int> numbers;  // libmpv's ids of the audio tracks, by stream index
     for (const QVariant& track : tracks) {
         const QVariantMap facts = track.toMap();
         if (facts["type"] == "video") {
@@ -298,7 +301,8 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
 void MpvVideoPlayer::ContinueWhenReady() {
     if (!file_.hook || !file_.isKnown || !decoder_) return;
     if (decoder_ == Decoder::Processor) {
-        // Left to itself, libmpv ends the program when it draws a film from a phone that was held upright.
+        // libmpv's software renderer would crash with a film that has to be turned, such as one from a phone held
+        // upright. So a filter turns it.
         mpv_->Set("video-rotate", "no");
         mpv_->Set("vf", ToFilter(file_.rotation));
     }
@@ -306,7 +310,7 @@ void MpvVideoPlayer::ContinueWhenReady() {
 }
 
 void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value) {
-    if (!value.isValid()) return;  // as all are once a file is closed
+    if (!value.isValid()) return;  // no property has a value once the file is closed
     if (property == "time-pos") {
         OnPosition(ToTime(value));
     } else if (property == "duration") {
@@ -314,7 +318,7 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
     } else if (property == "file-size") {
         file_.size = value.toLongLong();
     } else if (property == "stream-pos") {
-        if (!seek_) file_.bytesPlayed = value.toLongLong();  // else it is that of before
+        if (!seek_) file_.bytesPlayed = value.toLongLong();  // during a seek it is still the old one
     } else if (property == "seekable") {
         file_.canSeek = value.toBool();
     } else if (property == "paused-for-cache") {
@@ -331,24 +335,25 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
 }
 
 void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
-    if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
-    if (position == file_.soughtPosition) return;   // libmpv also says that while it gets over a gap
+    if (phase_ != Phase::Playing || seek_) return;  // during a seek it may still be the old position
+    if (position == file_.seekTarget) return;       // libmpv also reports this position while it skips a gap
     if (IsGap(file_.position, position) && !IsKnownGap(position)) return Fail({PlayerError::Cause::ConnectionLost});
     file_.position = position;
-    if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
-    file_.toldPosition = position;
+    if (std::chrono::abs(position - file_.reportedPosition) < positionInterval) return;
+    file_.reportedPosition = position;
     if (file_.size) mpv_->Ask("stream-pos");
     emit positionChanged();
 }
 
-/// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps.
+/// libmpv skips the segments of a playlist that it cannot load, and does not report that: the position jumps.
 bool MpvVideoPlayer::IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const {
-    // This thread may have been busy while the film went on.
-    const auto silence = phase_ == Phase::Opening ? 0ms : Async::Clock::Current().Uptime() - toldAt_;
+    // The position also jumps when this thread was busy while the film went on.
+    const auto silence = phase_ == Phase::Opening ? 0ms : Async::Clock::Current().Uptime() - lastEventAt_;
     return std::chrono::abs(end - begin) > shortestGap + silence && Platform::Mpv::IsList(file_.source.address);
 }
 
-/// When it leaps to the same place after the film was reopened, the server has nothing to play before that.
+/// When the position jumps to the same place again after the film was reopened, the server does not have what comes
+/// before.
 bool MpvVideoPlayer::IsKnownGap(std::chrono::milliseconds end) {
     if (std::ranges::any_of(gapEnds_, [=](auto known) { return std::chrono::abs(known - end) < shortestGap; }))
         return true;
@@ -356,35 +361,36 @@ bool MpvVideoPlayer::IsKnownGap(std::chrono::milliseconds end) {
     return false;
 }
 
-/// Behind a gap the sound goes on at once, but the picture only with the second key frame. Nobody is to see that before
-/// the film goes back. The first key frame comes a moment after the sound.
-void MpvVideoPlayer::OnSoundLeapt(std::chrono::milliseconds end) {
+/// After a gap the audio continues at once, but the picture only with the second key frame. The user must not see that
+/// picture before the film is reopened at the gap. After a known gap the film seeks to the first key frame, which comes
+/// a moment after the audio.
+void MpvVideoPlayer::OnAudioJump(std::chrono::milliseconds end) {
     if (seek_ || !IsGap(file_.position, end)) return;
     if (IsKnownGap(end)) TavuNet::LogExceptionIfFaulted(SeekAsync(end + 100ms));
     else Fail({PlayerError::Cause::ConnectionLost});
 }
 
-/// It begins to play, or goes on after a seek.
+/// Playback starts, or continues after a seek.
 void MpvVideoPlayer::OnRestart() {
     if (phase_ == Phase::Opening) {
         mpv_->Ask("vo-configured");
     } else if (seek_ && seek_->isAccepted) {
         OnSeekOver(true);
-        file_.toldPosition = file_.position;
+        file_.reportedPosition = file_.position;
         emit positionChanged();
         emit seekCompleted();
     }
 }
 
 void MpvVideoPlayer::OnEventsDelivered() {
-    toldAt_ = Async::Clock::Current().Uptime();
+    lastEventAt_ = Async::Clock::Current().Uptime();
     if (const auto hasPicture = std::exchange(file_.hasPicture, {})) Start(*hasPicture);
     if (const auto end = std::exchange(file_.end, {})) End(*end);
 }
 
 void MpvVideoPlayer::Start(bool hasPicture) {
     using enum PlayerError::Cause;
-    // Without a picture it would go on as sound alone.
+    // libmpv would play the audio alone when it cannot decode the picture.
     if (!hasPicture) return file_.hadDecodingTrouble ? Fail({Damaged}) : OnUnplayable(NoDecoder);
     if (seek_) BeginSeek();
     SetPhase(Phase::Playing);
@@ -395,9 +401,9 @@ void MpvVideoPlayer::End(const mpv_event_end_file& end) {
     using enum PlayerError::Cause;
     switch (end.reason) {
         case MPV_END_FILE_REASON_EOF:
-            // libmpv takes a lost connection for the end.
+            // libmpv reports a lost connection as the end of the file.
             if (!HasPlayedAll()) return Fail({ConnectionLost});
-            Leave();
+            AbandonFile();
             SetPhase(Phase::Stopped);
             emit ended();
             return;
@@ -410,12 +416,13 @@ void MpvVideoPlayer::End(const mpv_event_end_file& end) {
 }
 
 void MpvVideoPlayer::OnUnplayable(PlayerError::Cause error) {
-    Leave();
-    mpv_->Command({"stop"});  // else its sound may begin
-    TavuNet::LogExceptionIfFaulted(TellWhyUnplayableAsync(file_.source.address, error, question_.Begin()));
+    AbandonFile();
+    mpv_->Command({"stop"});  // or its audio may start
+    TavuNet::LogExceptionIfFaulted(DiagnoseAsync(file_.source.address, error, statusRequest_.Begin()));
 }
 
-/// Some files are shorter than they say; those were read to their last bytes.
+/// Whether the file was played to its end. Some files are shorter than their duration; they were read to their last
+/// bytes.
 bool MpvVideoPlayer::HasPlayedAll() const {
     if (file_.source.address.isLocalFile()) return true;  // there is no connection to lose
     const auto missing = file_.duration - file_.position;
@@ -424,18 +431,20 @@ bool MpvVideoPlayer::HasPlayedAll() const {
     return file_.size > 0 && double(file_.size - file_.bytesPlayed) < missingBytes / 2;
 }
 
-/// `error` is what libmpv says. It takes a file that breaks off for a bad one, so the server is asked once more.
-Async::Task<> MpvVideoPlayer::TellWhyUnplayableAsync(QUrl address, PlayerError::Cause error, std::stop_token token) {
+/// `error` is what libmpv reports. To libmpv a file whose connection breaks off is a damaged one, so the server is
+/// asked for the real reason.
+Async::Task<> MpvVideoPlayer::DiagnoseAsync(QUrl address, PlayerError::Cause error, std::stop_token token) {
     using enum PlayerError::Cause;
     if (address.isLocalFile()) co_return Fail({error});
-    // The pieces of a list are what the server has made for us, so they did not arrive.
+    // The server has made the segments of a playlist for this player, so they are not damaged: they did not arrive.
     if (error != FileNotFound && Platform::Mpv::IsList(address)) co_return Fail({ConnectionLost});
     const int status = co_await TavuNet::GetStatusOfFileAsync(address, token);
     mpvLog.Error("Could not play {0}: status {1}", address, status);
     if (status == 0) Fail({ServerNotFound});
     else if (status == 404) Fail({FileNotFound});
     else if (status < 300 && error != FileNotFound) Fail({error});
-    else if (status >= 500 || status < 300) Fail({ConnectionLost});  // or just was
+    else if (status >= 500 || status < 300)
+        Fail({ConnectionLost});  // a server that answers now may have failed a moment ago
     else Fail({status >= 400 ? Refused : UnknownFormat});
 }
 
@@ -443,13 +452,13 @@ void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     mpvLog.Debug("{0}: {1}", source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
     // "Invalid audio PTS: 799.994667 -> 807.994667"
-    if (line.startsWith("Invalid audio PTS")) OnSoundLeapt(ToTime(line.trimmed().split(' ').last()));
-    // libmpv would read on from the old place up to the new one.
+    if (line.startsWith("Invalid audio PTS")) OnAudioJump(ToTime(line.trimmed().split(' ').last()));
+    // libmpv would read everything between the old position and the new one.
     if (seek_ && line.startsWith("Seek failed")) Fail({PlayerError::Cause::ConnectionLost});
 }
 
 void MpvVideoPlayer::Fail(const PlayerError& error) {
-    Leave();
+    AbandonFile();
     if (mpv_) mpv_->Command({"stop"});
     SetPhase(Phase::Closed);
     emit failed(error);

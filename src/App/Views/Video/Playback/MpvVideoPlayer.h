@@ -9,12 +9,13 @@
 
 namespace Tavu {
 
-/// Plays with libmpv, which loads when the first player is made. A film begins when a `VideoPicture` shows this player.
+/// Plays with libmpv, which is loaded with the first player. A film starts only when a `VideoPicture` shows this
+/// player.
 class MpvVideoPlayer : public VideoPlayer, public Async::Object {
     Q_OBJECT
 
 public:
-    /// `options` of libmpv's come on top of those that every film has.
+    /// `options` are added to the libmpv options that every film has.
     static std::shared_ptr<MpvVideoPlayer> Make(Platform::Mpv::Options options = {});
 
     void Open(Source source) override;
@@ -41,13 +42,14 @@ public:
 
     // For `VideoPicture`.
 
-    /// What to draw; null until `pictureWanted`.
+    /// The handle from which the pictures are drawn; null until `pictureWanted`.
     Platform::Mpv::Handle Handle() const { return mpv_ ? mpv_->Shared() : nullptr; }
-    /// Who makes pictures of a film. A card that is not there would be looked for, again and again.
+    /// What decodes a film. On a device without a graphics card libmpv must not look for one, since it would do so
+    /// again and again.
     enum class Decoder { GraphicsCard, Processor };
-    /// From now on the pictures can be drawn. Films wait for that.
+    /// `VideoPicture` can draw from now on. Opened files wait for this before they start.
     void OnPictureReady(Decoder decoder);
-    /// It fills the item, and loses what is too much.
+    /// Crops the picture to fill the item.
     void SetZoomed(bool isZoomed);
 
 signals:
@@ -56,37 +58,37 @@ signals:
 private:
     enum class Phase { Closed, Opening, Playing, Stopped };
 
-    /// What is known of the file that was opened last.
+    /// The file that was opened last.
     struct File {
         Source source;
-        quint64 loading = 0;                          ///< the number of its command
-        qint64 entry = 0;                             ///< libmpv's number for it
-        bool isCurrent = false;                       ///< else events still tell of the file before
-        std::optional<quint64> hook;                  ///< at which it waits for `ContinueWhenReady`
-        bool isKnown = false;                         ///< its tracks and duration
-        std::vector<std::optional<int>> audioTracks;  ///< libmpv's numbers for those of the source
-        std::map<int, int> subtitles;                 ///< and for these, by their place in the file
+        quint64 loading = 0;                          ///< the number of the command that loads it
+        qint64 entry = 0;                             ///< libmpv's id of its playlist entry
+        bool isCurrent = false;                       ///< false while events are still about the previous file
+        std::optional<quint64> hook;                  ///< the libmpv hook at which it waits for `ContinueWhenReady`
+        bool isKnown = false;                         ///< whether its tracks and duration are known
+        std::vector<std::optional<int>> audioTracks;  ///< libmpv's track ids of `source.audioTracks`
+        std::map<int, int> subtitles;                 ///< libmpv's track ids of the subtitles, by stream index
 
-        std::chrono::milliseconds position{}, toldPosition{}, duration{};
-        std::chrono::milliseconds soughtPosition{};  ///< where it was sent last
-        bool canSeek = true;                         ///< until it is known
+        std::chrono::milliseconds position{}, reportedPosition{}, duration{};
+        std::chrono::milliseconds seekTarget{};  ///< the position of the last seek or, before that, of the start
+        bool canSeek = true;                     ///< assumed until libmpv reports it
         bool isBuffering = false;
         double bufferingProgress = 0;
         int audioTrack = -1;
 
-        // To be judged when the log was read, too.
+        // Handled in `OnEventsDelivered`: the log lines, which come last, may explain them.
         std::optional<bool> hasPicture;
         std::optional<mpv_event_end_file> end;
 
-        int rotation = 0;  ///< by how many degrees its pictures are to be turned
+        int rotation = 0;  ///< by how many degrees its pictures have to be turned
         bool hadDecodingTrouble = false;
-        qint64 size = 0, bytesPlayed = 0;  ///< 0 when it has no size
+        qint64 size = 0, bytesPlayed = 0;  ///< in bytes; `size` is 0 when it is unknown
     };
 
     struct Seek {
-        quint64 command = 0;      ///< none until the file plays
-        bool isAccepted = false;  ///< so the next restart of the player is due to it
-        bool isLong = false;      ///< the server has to send what is there
+        quint64 command = 0;      ///< the number of the command; 0 until the file plays
+        bool isAccepted = false;  ///< libmpv has taken the command, so its next "playback restart" event ends the seek
+        bool isLong = false;      ///< takes so long that it counts as buffering
         Async::Completion<bool> end;
     };
 
@@ -94,8 +96,8 @@ private:
     void Load();
     void SetPaused(bool isPaused);
     void SetPhase(Phase phase);
-    /// Ends what goes on in the file; its events are no longer ours.
-    void Leave();
+    /// Ends the seek and the request that belong to the present file, and ignores its further events.
+    void AbandonFile();
     void BeginSeek();
     void EndSeek(bool hasArrived);
     void OnSeekOver(bool hasArrived);
@@ -111,19 +113,19 @@ private:
     void OnPosition(std::chrono::milliseconds position);
     bool IsGap(std::chrono::milliseconds begin, std::chrono::milliseconds end) const;
     bool IsKnownGap(std::chrono::milliseconds end);
-    void OnSoundLeapt(std::chrono::milliseconds end);
+    void OnAudioJump(std::chrono::milliseconds end);
     void OnRestart();
     void OnEventsDelivered();
     void Start(bool hasPicture);
     void End(const mpv_event_end_file& end);
     bool HasPlayedAll() const;
     void OnUnplayable(PlayerError::Cause error);
-    Async::Task<> TellWhyUnplayableAsync(QUrl address, PlayerError::Cause error, std::stop_token token);
+    Async::Task<> DiagnoseAsync(QUrl address, PlayerError::Cause error, std::stop_token token);
     void OnLog(const QByteArray& source, const QByteArray& line);
     void ContinueWhenReady();
 
     std::unique_ptr<Platform::Mpv> mpv_;
-    QString startFailure_;            ///< why there will never be one
+    QString startFailure_;            ///< why libmpv could not be started; then it never will be
     std::optional<Decoder> decoder_;  ///< none until the pictures can be drawn
 
     Phase phase_ = Phase::Closed;
@@ -133,10 +135,10 @@ private:
     bool isZoomed_ = false;
     File file_;
     std::optional<Seek> seek_;
-    std::vector<std::chrono::milliseconds> gapEnds_;  ///< where it went on behind missing pieces
-    std::chrono::milliseconds toldAt_{};              ///< the last news, by the clock's `Uptime`
-    Async::Latest waiting_{Token()};                  ///< for its end
-    Async::Latest question_{Token()};                 ///< to the server, what was wrong
+    std::vector<std::chrono::milliseconds> gapEnds_;  ///< the positions where playback continued after missing segments
+    std::chrono::milliseconds lastEventAt_{};         ///< when the last events came, by the clock's `Uptime`
+    Async::Latest slowSeek_{Token()};                 ///< until the seek counts as buffering
+    Async::Latest statusRequest_{Token()};            ///< asks the server why the file cannot be played
 };
 
 }  // namespace Tavu

@@ -27,40 +27,40 @@ using Force = TimelineSenderManager::Force;
 
 namespace {
 
-/// What may be missing at the end of a stream whose length nobody knows.
-constexpr auto LongestRest = 10s;
-/// Who saw less has only looked into it.
+/// A film that ends this much earlier than its duration says counts as complete.
+constexpr auto EndTolerance = 10s;
+/// A shorter view does not count as watching.
 constexpr auto ShortestView = 60s;
 
-/// In this order: else people would resume in the credits.
+/// Waits for the last timeline, because the server would store its position after this, and resume in the credits.
 Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, std::shared_ptr<TavuItem> item) {
     co_await lastTimeline.Ended();
     co_await SetItemWatchedAsync(item, true);
 }
 
-/// It may be away for a moment. False when nobody would wait any longer.
-Async::Task<bool> IsThereSoonAsync(QString serverId, std::stop_token token) {
+/// Waits for a server that may be away for a moment. False when it has not come back within `RetryPeriod`.
+Async::Task<bool> WaitUntilReachableAsync(QString serverId, std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(serverId);
     if (!server || co_await server->IsReachableAsync(token)) co_return true;
     Async::Scope patience(token);
-    patience.EndAfter(Patience);
+    patience.EndAfter(RetryPeriod);
     co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
     Async::ThrowIfCanceled(token);
-    co_return co_await server->IsReachableAsync(token);  // it may have come back since it was asked last
+    co_return co_await server->IsReachableAsync(token);  // it may have come back since it was last tested
 }
 
 }  // namespace
 
-// From the wish to the first picture.
+// The start, up to the first picture.
 
 void PlayedFilm::Start() {
     const std::stop_token start = next_.Begin();
-    LogExceptionIfFaulted(SaySoWhenSlowAsync(start));
+    LogExceptionIfFaulted(ShowOpeningWhenSlowAsync(start));
     LogExceptionIfFaulted(StartAsync({}, start));
 }
 
-/// A part that opens speaks for itself.
-Async::Task<> PlayedFilm::SaySoWhenSlowAsync(std::stop_token start) {
+/// Once a part opens, `PlayedPart` shows the messages.
+Async::Task<> PlayedFilm::ShowOpeningWhenSlowAsync(std::stop_token start) {
     co_await Async::Clock::Current().DelayAsync(LongestQuietStart, start);
     if (session_ || IsOver()) co_return;
     screen_.data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Opening…")));
@@ -70,8 +70,8 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     const auto& data = screen_.data;
     if (!data->IsDataLoaded()) co_return;
     const auto* reports = TimelineSenderManager::Current();
-    if (!reports) co_return;                 // Tavu ends
-    const auto kept = reports->KeepAlive();  // then it goes a moment before us
+    if (!reports) co_return;                 // the application is closing
+    const auto kept = reports->KeepAlive();  // it has to outlive this coroutine
     stopReason_ = MediaStopReason::NotStopped;
     isBeingLeft_ = false;
     data->SetModelessMessage({});
@@ -87,7 +87,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     } catch (const VideoRefusal& reason) {
         refusal = reason;
     }
-    Async::ThrowIfCanceled(token);  // an answer that was already here comes in spite of it
+    Async::ThrowIfCanceled(token);  // an answer that had arrived before the cancellation is still delivered
     if (refusal) {
         co_await ShowFailureAsync(refusal->title, refusal->what(), token);
         co_return Close(MediaStopReason::Failure);
@@ -96,7 +96,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     session_.emplace(playback, Token());
     data->SetModelessMessage({});
     OpenPart(playback->startPosition);
-    if (!timeline_) {  // from now on servers are told of it, beginning with this moment
+    if (!timeline_) {  // from now on the server receives timelines of this film
         const auto& item = data->GetItem();
         const auto& played = playback->choice.item;
         const bool isCopy = played != item && IsLocallySyncedItem(*played);
@@ -107,13 +107,13 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
 }
 
 void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
-    // Nobody looks at it any more.
+    // The user is leaving this film, or it is over.
     if (isBeingLeft_ || (IsOver() && stopReason_ != MediaStopReason::Failure)) return;
     videoLog.Debug("Restarting video playback (reason: {0})", reason);
     const auto end = EndAsync(MediaStopReason::Restart);
     restartReason_ = reason;
     const std::stop_token start = next_.Begin();
-    LogExceptionIfFaulted(SaySoWhenSlowAsync(start));
+    LogExceptionIfFaulted(ShowOpeningWhenSlowAsync(start));
     LogExceptionIfFaulted(RestartAsync(end, std::move(serverDecision), start));
 }
 
@@ -153,20 +153,20 @@ Async::Task<> PlayedFilm::GoToNextPartAsync(Time position, std::stop_token) {
     OpenPart(position);
 }
 
-// How it goes on.
+// During playback.
 
 void PlayedFilm::OnOpened() {
     const Time duration = Playback()->Current().duration;
-    // The server may have taken the part for longer than it is.
+    // The duration that the server gave may have been too long.
     if (const Time position = part_->Position(); duration > 0ms && position >= duration) {
-        if (Playback()->IsLastPart()) return OpenPart(std::max(duration - ShortestRest, 0ms));
+        if (Playback()->IsLastPart()) return OpenPart(std::max(duration - ShortestRemainder, 0ms));
         return LogExceptionIfFaulted(GoToNextPartAsync(position - duration, session_->scope.Token()));
     }
-    LogExceptionIfFaulted(LearnHowItIsPlayedAsync(part_->Token()));
+    LogExceptionIfFaulted(LoadPlaybackDetailsAsync(part_->Token()));
     emit changed();
 }
 
-Async::Task<> PlayedFilm::LearnHowItIsPlayedAsync(std::stop_token token) {
+Async::Task<> PlayedFilm::LoadPlaybackDetailsAsync(std::stop_token token) {
     VideoPlayback& playback = *session_->playback;
     co_await screen_.data->OnPartOpenedAsync(playback.Current().client, playback.Duration(), token);
     if (!std::exchange(playback.isReported, true)) metrics_.ReportItemStart(*screen_.data, playback, restartReason_);
@@ -204,22 +204,22 @@ void PlayedFilm::OnEnded() {
     const VideoPlayback& playback = *session_->playback;
     const Time position = part_->Position(), duration = playback.Current().duration;
     videoLog.Debug("Media ended ({0})", playback.ToPositionInItem(position).count());
-    const bool isCutOff = position + LongestRest < duration;
-    // A stream without a length ends when its connection does.
+    const bool isCutOff = position + EndTolerance < duration;
+    // A stream of unknown length also ends when its connection is lost.
     if (isCutOff && screen_.player->Duration() == 0ms) return OnFailed({PlayerError::Cause::ConnectionLost});
     const bool isLast = playback.IsLastPart();
     const bool isSeen = isLast ? playback.IsWatchedAt(position) : position >= duration * 0.9;
-    // There is no more of the file, so it would end there again.
+    // The file itself is incomplete, so it would end there again.
     if (isCutOff && !isSeen) return DeclareFailure(tr("Its file ends early"));
     if (isLast) Close(MediaStopReason::Completed);
     else LogExceptionIfFaulted(GoToNextPartAsync(0ms, session_->scope.Token()));
 }
 
-// When something goes wrong.
+// Failures.
 
 void PlayedFilm::OnFailed(const PlayerError& error) { LogExceptionIfFaulted(OnFailedAsync(error, part_->Token())); }
 
-/// `token` is that of the part.
+/// `token` is the token of the part.
 Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token) {
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
@@ -229,22 +229,23 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     videoLog.Error("Video playback failed: {0} - State: {1}", error.Message(), EnumName(screen_.player->State()));
     const auto server = part.client ? part.client->Server() : nullptr;
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
-        // Maybe it was the server that ended it, and says why.
+        // The server may have ended the session. Then its answer to a timeline says so, and why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
         const bool isLate = error.cause == PlayerError::Cause::Late;
-        if (isLate && screen_.player->State() != PlayerState::Opening) co_return;  // it has begun, or failed by itself
+        if (isLate && screen_.player->State() != PlayerState::Opening)
+            co_return;  // playback has started meanwhile, or failed with an error of its own
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());
     if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(GetReason(error));
-    if (server && error.cause != PlayerError::Cause::Damaged && !co_await IsThereSoonAsync(server->id, token))
+    if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token))
         co_return DeclareFailure(GetReason(error));
-    if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(PauseBetweenTries, token);
+    if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     screen_.data->forceMediaDecision = *avoided;
     Restart({}, part.playback->serverMediaDecision);
 }
 
-/// In words for people. Codes stand in the log.
+/// The reason in words for the user. The log has the code.
 QString PlayedFilm::GetReason(const PlayerError& error) const {
     using enum PlayerError::Cause;
     switch (error.cause) {
@@ -264,11 +265,11 @@ QString PlayedFilm::GetReason(const PlayerError& error) const {
 
 void PlayedFilm::DeclareFailure(const QString& reason) {
     screen_.data->SetVideoPlayerStatus(reason);  // controllers show it
-    const auto timeline = timeline_;             // its server hears of the failure, too
+    const auto timeline = timeline_;             // kept until the server has been told of the failure, too
     LogExceptionIfFaulted(EndAsync(MediaStopReason::Failure));
     screen_.data->SetModelessMessage(
         Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("The video failed to play\n\n%1").arg(reason)));
-    screen_.data->forceMediaDecision = {};  // whoever plays it again may have mended the server
+    screen_.data->forceMediaDecision = {};  // when the user tries again, the server may have been repaired
     failures_.reset();
     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, Token()));
     emit changed();
@@ -280,7 +281,7 @@ Async::Task<> PlayedFilm::ShowFailureAsync(QString title, QString text, std::sto
     co_await ShowSimpleDialogAsync(title, text, token);
 }
 
-// What its server wants.
+// The orders of the server.
 
 void PlayedFilm::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
     const auto client = session_ ? Playback()->Current().client : nullptr;
@@ -289,7 +290,7 @@ void PlayedFilm::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) 
     const auto order = orders_.Read(decision, *Playback(), screen_.player->State());
     if (const auto* wanted = std::get_if<ServerMediaDecision>(&order)) return Restart("timeline", *wanted);
     const bool isConverted = !Playback()->Current().Decision().directPlay;
-    const bool isFollowed = decision.HasDecisionPart();  // it follows this one already
+    const bool isFollowed = decision.HasDecisionPart();  // the film already follows this decision
     if (isConverted && !isFollowed && !answer->Children().empty())
         screen_.data->UpdateTranscodeSessionFromContainer(*answer);
     const auto* termination = std::get_if<ServerTermination>(&order);
@@ -310,7 +311,7 @@ Async::Task<> PlayedFilm::ShowOrderAsync(QString text, std::stop_token token) {
     if (screen_.data->ModelessMessage() == message.get()) screen_.data->SetModelessMessage({});
 }
 
-// What the user wants.
+// The commands of the user.
 
 void PlayedFilm::SetPlayWanted(bool isWanted) {
     isPlayWanted_ = isWanted;
@@ -338,7 +339,7 @@ Async::Task<> PlayedFilm::SelectStreamAsync(TavuStreamType type, int id) {
     const auto item = co_await ChooseStreamAsync(before, media, type, id);
     Async::ThrowIfCanceled(Token());
     if (IsOver()) co_return;
-    // What was begun meanwhile may have the former stream.
+    // A start that began meanwhile may use the previous stream.
     if (!playback || Playback() != playback.get()) co_return Restart("streams");
     const std::stop_token token = session_->scope.Token();
     const bool canGoOn = co_await Async::Make<VideoPlaybackPlanner>(screen_.data)->CanGoOnAsync(playback, item, token);
@@ -346,7 +347,7 @@ Async::Task<> PlayedFilm::SelectStreamAsync(TavuStreamType type, int id) {
     if (!canGoOn) co_return Restart("streams");
     if (part_) part_->SwitchStream(type);
     screen_.data->SetPartDecision(playback->Current().playback->decision);
-    LogExceptionIfFaulted(LearnHowItIsPlayedAsync(token));
+    LogExceptionIfFaulted(LoadPlaybackDetailsAsync(token));
     emit changed();
 }
 
@@ -362,10 +363,11 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     stopReason_ = reason;
     screen_.data->SetModelessMessage({});
     auto* reports = TimelineSenderManager::Current();
-    // Its server knows of it since it opened, and ends what it did for it only when it hears of the end.
+    // The server has known of the film since it opened, and ends its conversion only after a timeline that says
+    // "stopped".
     const bool isLeft = reason != MediaStopReason::Restart && reason != MediaStopReason::Failure;
     const bool isToldOf = session_ && (isStarted_ || (isLeft && timeline_ && reports));
-    if (!isToldOf && reports) reports->TellControllers(Force::No);  // they wait for it
+    if (!isToldOf && reports) reports->TellControllers(Force::No);  // they wait for news of the film
     if (!session_) co_return emit changed();
     wasSuccessful_ = isStarted_ && reason != MediaStopReason::Failure && !(part_ && part_->HasStalled());
     place_ = {Playback()->choice.media->Id(), Playback()->current, Position()};
@@ -377,11 +379,11 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     std::optional<Async::Task<>> told;
     if (isToldOf) told = reports->TrySendTimelineAsync(Force::Yes, {});
     if (isStarted_ && reason != MediaStopReason::Restart) {
-        TellHowFarItWent(*told);
+        UpdateWatchState(*told);
         metrics_.ReportItemEnd(*screen_.data, part.Decision(), reason);
     }
     if (reason != MediaStopReason::Restart) {
-        timeline_.reset();  // the next page would speak for it
+        timeline_.reset();  // or the next page would fill the timelines of this film
         isStarted_ = false;
     }
     session_.reset();
@@ -394,7 +396,7 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     if (told) co_await told->Ended();
 }
 
-void PlayedFilm::TellHowFarItWent(const Async::Task<>& lastTimeline) {
+void PlayedFilm::UpdateWatchState(const Async::Task<>& lastTimeline) {
     const auto& item = screen_.data->GetItem();
     const Time inFilm = Playback()->ToPositionInItem(place_->position);
     if (stopReason_ == MediaStopReason::Completed || Playback()->IsWatchedAt(place_->position)) {

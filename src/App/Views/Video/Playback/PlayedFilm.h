@@ -10,85 +10,86 @@
 
 namespace Tavu {
 
-/// A film, from the wish to see it to the wish for another one: goes from part to part, finds another way when
-/// something fails, does what its server wants, and tells how far it went. All that is known of it ends with it. Main
+/// Plays one item, from the first start until another item takes its place: opens part after part, tries another way
+/// after a failure, obeys the server, and reports the position. The state of playback ends with this object. Main
 /// thread only.
 class PlayedFilm : public QObject, public Async::Object {
     Q_OBJECT
 public:
     using Time = std::chrono::milliseconds;
     using ServerDecision = std::optional<ServerMediaDecision>;
-    /// What comes after it.
+    /// What follows the film: the post-play screen, the next item at once, or the previous page.
     enum class Next { PostPlay, AtOnce, Back };
 
     explicit PlayedFilm(VideoScreen screen) : screen_(std::move(screen)) {}
 
-    /// Plays what the page knows, from where it was.
+    /// Plays the item of the page from its last position.
     void Start();
-    /// The same in another way. `reason` is a word of the usage metrics; null when neither user nor server want that.
+    /// Starts the item again, in another way. `reason` is a word for the usage metrics; null when the reason is a
+    /// failure, not the user or the server.
     void Restart(const QString& reason, ServerDecision serverDecision = {});
-    /// The user reads that it is opening when it takes long until `start` has led to something to play.
-    Async::Task<> SaySoWhenSlowAsync(std::stop_token start);
-    /// Lets go of what plays. Servers, pages and metrics are told before it returns; the task ends when servers have
-    /// ended what they did for it.
+    /// Shows the message "Opening…" when a start takes long. `start` is the token of that start.
+    Async::Task<> ShowOpeningWhenSlowAsync(std::stop_token start);
+    /// Ends playback. Before this returns, pages and metrics are updated and the last timeline is on its way to the
+    /// server. The task ends when the servers have ended their conversions.
     Async::Task<> EndAsync(MediaStopReason reason);
-    /// The same, and the user reads why.
+    /// Ends playback, and shows the reason in a dialog.
     Async::Task<> ShowFailureAsync(QString title, QString text, std::stop_token token);
-    /// Ends what is about to happen, like a start: the token is for what happens instead, mostly another film. Until
-    /// the user goes on with this one, nothing begins it anew.
+    /// Cancels a start that is under way. The token is for what happens instead, mostly the start of another film.
+    /// Until the user plays this film again, `Restart` does nothing.
     std::stop_token Interrupt() {
         isBeingLeft_ = true;
         return next_.Begin();
     }
 
-    // What the user wants.
+    // The commands of the user.
 
     void SetPlayWanted(bool isWanted);
     void Stop();
     void SeekTo(Time position);
-    /// Another sound, or other subtitles. Fails with a `TavuException` when they cannot be selected.
+    /// Selects another audio or subtitle stream. Fails with a `TavuException` when that is impossible.
     Async::Task<> SelectStreamAsync(TavuNet::TavuStreamType type, int id);
 
-    /// What its server says to a timeline: it may want the film to be played in another way, or to end.
+    /// Handles the server's answer to a timeline: it may order that the film is played in another way, or that it ends.
     void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
 
-    // How it goes.
+    // The state of playback.
 
     const VideoScreen& Screen() const { return screen_; }
-    /// Null unless it plays, or is about to go on after a failure.
+    /// Null unless the film plays, or waits to continue after a failure.
     const VideoPlayback* Playback() const { return session_ ? session_->playback.get() : nullptr; }
-    /// In the part.
+    /// The position in the present part.
     Time Position() const { return part_ ? part_->Position() : place_ ? place_->position : Time(); }
     PlayerState State() const { return part_ ? part_->State() : screen_.player->State(); }
-    /// Not in a stream that a server converts in one piece.
+    /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return part_ && part_->CanSeek(); }
-    /// The first picture has been there since it was last begun; a restart does not count.
+    /// Whether the first picture has been shown since the first start. It stays true during a restart.
     bool IsStarted() const { return isStarted_; }
     MediaStopReason StopReason() const { return stopReason_; }
-    /// Nothing follows by itself.
+    /// Whether playback has ended, and will not continue by itself.
     bool IsOver() const;
-    /// It has failed, and its server is not to blame.
+    /// Whether the film has failed, and for another reason than a lost connection.
     bool IsBroken() const { return failures_ && !failures_->IsServersFault(); }
     bool WasSuccessful() const { return wasSuccessful_; }
     void SaveMetrics() { metrics_.Save(); }
 
 signals:
-    /// What can be done now, and what is told, is another.
+    /// The available controls or the timeline have changed.
     void changed();
     void opening();
     void over(Tavu::PlayedFilm::Next next);
 
 private:
-    // From the wish to the first picture.
+    // The start, up to the first picture.
     Async::Task<> StartAsync(ServerDecision serverDecision, std::stop_token token);
     Async::Task<> RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token);
     void OpenPart(Time position);
     Async::Task<> GoToNextPartAsync(Time position, std::stop_token token);
     bool IsPlayWanted() const { return isPlayWanted_.value_or(screen_.data->Options().autoPlay); }
 
-    // How it goes on.
+    // During playback.
     void OnOpened();
-    Async::Task<> LearnHowItIsPlayedAsync(std::stop_token token);
+    Async::Task<> LoadPlaybackDetailsAsync(std::stop_token token);
     void OnStarted();
     void OnStateChanged();
     void OnPositionChanged();
@@ -101,9 +102,9 @@ private:
     // The end.
     void DeclareFailure(const QString& reason);
     void Close(MediaStopReason reason);
-    void TellHowFarItWent(const Async::Task<>& lastTimeline);
+    void UpdateWatchState(const Async::Task<>& lastTimeline);
 
-    /// From one start to the next.
+    /// What belongs to one start, until the next one.
     struct Session {
         Session(std::shared_ptr<VideoPlayback> playback, std::stop_token film)
             : playback(std::move(playback)), scope(std::move(film)) {}
@@ -115,22 +116,22 @@ private:
     };
 
     const VideoScreen screen_;
-    Async::Latest next_{Token()};  ///< what is about to happen
+    Async::Latest next_{Token()};  ///< the start that is under way, or what follows the film
     std::optional<Session> session_;
-    std::shared_ptr<PlayedPart> part_;  ///< null between two of them
+    std::shared_ptr<PlayedPart> part_;  ///< null between two parts
     MediaStopReason stopReason_ = MediaStopReason::NotStopped;
     std::shared_ptr<TimelineSendContext> timeline_;
     VideoPlaybackMetrics metrics_{Async::Clock::Current()};
 
     bool isBeingLeft_ = false;
-    std::optional<bool> isPlayWanted_;    ///< none until the user says so
-    std::optional<Time> wantedPosition_;  ///< said before there was anything to play
-    std::optional<VideoPlace> place_;     ///< where it stopped
+    std::optional<bool> isPlayWanted_;    ///< none until the user has pressed Play or Pause
+    std::optional<Time> wantedPosition_;  ///< of a seek that came before the film was ready
+    std::optional<VideoPlace> place_;     ///< where playback ended last
     QString restartReason_;
     bool isStarted_ = false;
-    bool hasPlayed_ = false;  ///< some of the file, so this device can
+    bool hasPlayed_ = false;  ///< the first picture of the present file was shown, so this device can play it
     bool wasSuccessful_ = false;
-    std::optional<FilmFailures> failures_;  ///< since it played well
+    std::optional<FilmFailures> failures_;  ///< none before the first failure
     ServerOrders orders_;
 };
 

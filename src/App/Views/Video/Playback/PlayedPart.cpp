@@ -17,13 +17,13 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto LongestStart = 15s;
-/// Longer ones are explained.
+/// After this time the reason of the stall is shown.
 constexpr auto LongestStall = 3s;
-/// A server ends what nobody asks for.
+/// A server ends conversions that nobody pings.
 constexpr auto PingInterval = 30s;
 constexpr auto BufferingTimelineInterval = 5s;
 
-/// The streams that a file has, in the order that players give them.
+/// The audio streams of the file, in the order in which players list them.
 std::vector<std::shared_ptr<TavuStream>> GetAudioStreams(const PartDecision& decision) {
     std::vector<std::shared_ptr<TavuStream>> streams;
     for (const auto& stream : decision.part->Streams())
@@ -32,14 +32,14 @@ std::vector<std::shared_ptr<TavuStream>> GetAudioStreams(const PartDecision& dec
     return streams;
 }
 
-/// Among these; below 0 without one.
+/// The index of the selected stream among `GetAudioStreams`; below 0 without one.
 int GetSelectedAudioTrack(const PartDecision& decision) {
     const auto streams = GetAudioStreams(decision);
     const auto found = std::ranges::find(streams, decision.part->GetSelectedStream(TavuStreamType::Audio));
     return found == streams.end() ? -1 : int(found - streams.begin());
 }
 
-/// Those of a film on this device, which no server sends beside it.
+/// The index of the selected subtitles in a file on this device. For all others, the server sends subtitles separately.
 std::optional<int> GetSubtitlesInFile(const PartDecision& decision) {
     const auto stream = decision.part->GetSelectedStream(TavuStreamType::Subtitle);
     return stream && IsOnThisDevice(*decision.item) ? stream->Get<std::optional<int>>("index") : std::nullopt;
@@ -47,7 +47,7 @@ std::optional<int> GetSubtitlesInFile(const PartDecision& decision) {
 
 VideoPlayer::Source ToSource(const PartPlaybackContext& part, PlayedPart::Time position) {
     VideoPlayer::Source source{.address = part.source, .startPosition = position - part.streamOffset};
-    if (!part.Decision().directPlay) return source;  // there is only what was asked for
+    if (!part.Decision().directPlay) return source;  // a converted stream contains only the selected tracks
     for (const auto& stream : GetAudioStreams(part.Decision()))
         source.audioTracks.push_back({stream->GetFirstOf({"title", "language"}), stream->Get("language"),
                                       stream->Get<std::optional<int>>("index")});
@@ -71,8 +71,8 @@ PlayedPart::PlayedPart(VideoScreen screen, std::shared_ptr<PartPlaybackContext> 
                        bool isPlayWanted)
     : screen_(std::move(screen)), context_(std::move(context)), position_(position), isPlayWanted_(isPlayWanted) {
     const auto follow = [this](auto signal, auto hook) {
-        connect(screen_.player.get(), signal, this, [this, hook](const auto&... news) {
-            if (!Token().stop_requested()) (this->*hook)(news...);
+        connect(screen_.player.get(), signal, this, [this, hook](const auto&... arguments) {
+            if (!Token().stop_requested()) (this->*hook)(arguments...);
         });
     };
     follow(&VideoPlayer::opened, &PlayedPart::OnOpened);
@@ -89,11 +89,11 @@ PlayedPart::PlayedPart(VideoScreen screen, std::shared_ptr<PartPlaybackContext> 
     });
 }
 
-// How it begins.
+// The start.
 
 void PlayedPart::Open() {
     videoLog.Crumb(TavuEventLevel::Debug, "Media loading");
-    LogExceptionIfFaulted(screen_.subtitles->StopAsync());  // those of the part before
+    LogExceptionIfFaulted(screen_.subtitles->StopAsync());  // the subtitles of the previous part
     screen_.data->videoTranscodeSessionId = context_->sessionId;
     screen_.data->OnPartOpening(context_->playback->decision);
     screen_.player->Open(ToSource(*context_, position_));
@@ -105,7 +105,7 @@ Async::Task<> PlayedPart::WatchStartAsync(std::stop_token token) {
     isStartSlow_ = true;
     if (screen_.player->State() == PlayerState::Opening) OnStateChanged();
     co_await Async::Clock::Current().DelayAsync(LongestStart - LongestQuietStart, token);
-    const bool isOpen = stalls_ != nullptr;  // a slow server is on its way
+    const bool isOpen = stalls_ != nullptr;  // the server is slow, but does send the file
     if (isOpen) co_await Async::Clock::Current().DelayAsync(LongestStart, token);
     if (screen_.player->State() == PlayerState::Opening) emit failed({PlayerError::Cause::Late});
 }
@@ -127,18 +127,19 @@ void PlayedPart::OnStarted() {
     emit started();
 }
 
-// What the user wants.
+// The commands of the user.
 
 void PlayedPart::SetPlayWanted(bool isWanted) {
     isPlayWanted_ = isWanted;
     isWanted ? screen_.player->Play() : screen_.player->Pause();
     const PlayerState state = screen_.player->State();
-    if (state == PlayerState::Closed || state == PlayerState::Opening) OnStateChanged();  // the player says nothing now
+    if (state == PlayerState::Closed || state == PlayerState::Opening)
+        OnStateChanged();  // in these states the player emits no signal
 }
 
 void PlayedPart::SeekTo(Time position) {
     position_ = position;
-    WatchForStalls(PlayerState::SkipStarted);  // every player waits then
+    WatchForStalls(PlayerState::SkipStarted);  // a player always buffers during a seek, which is no stall
     LogExceptionIfFaulted(screen_.player->SeekAsync(position));
 }
 
@@ -149,7 +150,7 @@ void PlayedPart::SwitchStream(TavuStreamType type) {
     screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);
 }
 
-// How it goes.
+// The state of playback.
 
 PlayerState PlayedPart::State() const {
     const PlayerState state = screen_.player->State();
@@ -165,10 +166,11 @@ void PlayedPart::OnStateChanged() {
                    screen_.player->Position().count());
     const auto before = std::exchange(state_, state);
     if (state != before) {
-        meanwhile_.End();
-        if (state == PlayerState::Paused) LogExceptionIfFaulted(PingAsync(meanwhile_.Begin()));
-        if (state == PlayerState::Buffering) LogExceptionIfFaulted(TellWhileBufferingAsync(meanwhile_.Begin()));
-        if (before == PlayerState::Buffering) HideMessage();  // why it took so long is over with it
+        periodicRequests_.End();
+        if (state == PlayerState::Paused) LogExceptionIfFaulted(PingAsync(periodicRequests_.Begin()));
+        if (state == PlayerState::Buffering)
+            LogExceptionIfFaulted(SendTimelinesWhileBufferingAsync(periodicRequests_.Begin()));
+        if (before == PlayerState::Buffering) HideMessage();  // the reason of the stall is of no interest any more
     }
     screen_.data->SetVideoPlayerStatus(GetStatus());
     ShowBuffering();
@@ -231,7 +233,7 @@ void PlayedPart::HideMessage() {
     if (screen_.data->ModelessMessage() == message_.get()) screen_.data->SetModelessMessage({});
 }
 
-// What servers are to know meanwhile.
+// Requests that keep the servers informed.
 
 Async::Task<> PlayedPart::PingAsync(std::stop_token token) {
     using namespace UniversalTranscode;
@@ -245,7 +247,7 @@ Async::Task<> PlayedPart::PingAsync(std::stop_token token) {
     }
 }
 
-Async::Task<> PlayedPart::TellWhileBufferingAsync(std::stop_token token) {
+Async::Task<> PlayedPart::SendTimelinesWhileBufferingAsync(std::stop_token token) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(BufferingTimelineInterval, token);
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::No, token);

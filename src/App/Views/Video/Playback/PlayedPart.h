@@ -9,37 +9,38 @@
 
 namespace Tavu {
 
-/// Most have begun by then. Others leave people before an old picture, who wonder.
+/// Most videos start within this time. For others the user gets a message, because the old picture stays in view.
 inline constexpr std::chrono::seconds LongestQuietStart{3};
 
-/// What a film plays on: the player of a page, the subtitles in its picture, and what the page shows around that.
+/// What a film needs from its page: the player, the subtitles over the picture, and the data that the page shows.
 struct VideoScreen {
     std::shared_ptr<VideoPlayer> player;
     std::shared_ptr<VideoSubtitles> subtitles;
     std::shared_ptr<VideoPlayerPageDataSource> data;
 };
 
-/// One part of a film, from the moment its file opens: follows the player, says how it goes, and keeps the server's
-/// conversion alive. It is silent as soon as its owner lets go. Main thread only.
+/// Plays one part of a film: follows the player, reports its state, and keeps the server's conversion alive. Emits
+/// nothing more once its owner has released it. Main thread only.
 class PlayedPart : public QObject, public Async::Object {
     Q_OBJECT
 public:
     using Time = std::chrono::milliseconds;
 
-    /// `context` learns how long the file really is.
+    /// `context` receives the real duration of the file.
     PlayedPart(VideoScreen screen, std::shared_ptr<PartPlaybackContext> context, Time position, bool isPlayWanted);
 
     void Open();
     void SetPlayWanted(bool isWanted);
     void SeekTo(Time position);
     bool CanSeek() const { return context_->streamOffset == Time() && screen_.player->CanSeek(); }
-    /// After another stream of this type was selected in a file that plays as it is.
+    /// Plays the stream of this type that has just been selected. Only for direct play.
     void SwitchStream(TavuNet::TavuStreamType type);
 
-    /// The player's. After a failure the film may wait for its server, and go on by itself as the user wants: that
-    /// counts as buffering or paused. One that opens for long counts as buffering, and as paused if it is not to play.
+    /// The state of the player, except while that is closed or opening. Then a part that the user has paused counts as
+    /// paused. Otherwise, a closed player counts as buffering, because after a failure the film may wait for its server
+    /// and continue by itself, and so does one that takes long to open.
     PlayerState State() const;
-    /// In the part.
+    /// The position in the part.
     Time Position() const { return position_; }
     bool HasStalled() const { return hasStalled_; }
 
@@ -48,7 +49,7 @@ signals:
     void started();
     void ended();
     void failed(const Tavu::PlayerError& error);
-    /// It does not arrive fast enough, and the player has waited for seconds.
+    /// The player has been buffering for seconds, because the data arrive too slowly.
     void stalled();
     void stateChanged();
     void positionChanged();
@@ -68,7 +69,7 @@ private:
     void HideMessage();
 
     Async::Task<> PingAsync(std::stop_token token);
-    Async::Task<> TellWhileBufferingAsync(std::stop_token token);
+    Async::Task<> SendTimelinesWhileBufferingAsync(std::stop_token token);
 
     const VideoScreen screen_;
     const std::shared_ptr<PartPlaybackContext> context_;
@@ -76,13 +77,13 @@ private:
     bool isPlayWanted_;
     bool isStartSlow_ = false;
     bool hasStalled_ = false;
-    std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< from the moment when the file is open
-    std::shared_ptr<ModelessMessageDataSource> message_;              ///< the last one that this part has shown
-    std::optional<PlayerState> state_;                                ///< the last one that was told
-    Async::Latest meanwhile_{Token()};                                ///< what is done again and again in that state
+    std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< null until the file is open
+    std::shared_ptr<ModelessMessageDataSource> message_;              ///< the last message that this part has shown
+    std::optional<PlayerState> state_;                                ///< the last state that was reported
+    Async::Latest periodicRequests_{Token()};  ///< repeated while the part is paused or buffering
 };
 
-/// Ends what a server did for a part that is over.
+/// Ends the server's conversion of a part that is over.
 Async::Task<> StopConversionAsync(PartPlaybackContext part);
 
 }  // namespace Tavu

@@ -8,10 +8,10 @@ namespace Tavu {
 struct PlayerError {
     enum class Cause {
         Other,           ///< as `detail` says
-        Late,            ///< it did not begin in time
+        Late,            ///< playback did not start in time
         ConnectionLost,  ///< the server stopped sending it
         ServerNotFound,
-        Refused,  ///< the server does not give it away
+        Refused,  ///< the server refuses to send it
         FileNotFound,
         UnknownFormat,
         NoDecoder,
@@ -23,7 +23,7 @@ struct PlayerError {
 
     bool IsAboutConnection() const { return cause == Cause::ConnectionLost || cause == Cause::ServerNotFound; }
 
-    /// For the log and the usage metrics; for people only where it has no code.
+    /// For the log and the usage metrics. The user reads it only when it has no code.
     QString Message() const;
 };
 

@@ -11,10 +11,11 @@ using namespace TavuNet;
 
 namespace {
 
-/// The places before and behind what plays. It goes on when somebody takes it out of the queue, whose selection is then
-/// what comes next.
-std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> GetPlacesAround(const VideoPlayerPageDataSource& data,
-                                                                         const PlayQueue& queue) {
+/// The indexes of the previous and the next item. An item that was removed from the queue keeps playing, while the
+/// queue has already selected the one after it. Then the neighbours are those in the last version of the queue that
+/// contains the item.
+std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> FindNeighbours(const VideoPlayerPageDataSource& data,
+                                                                        const PlayQueue& queue) {
     const auto& items = queue.GetContainer()->Children();
     const auto find = [&](std::optional<int> id) {
         return std::ranges::find(items, id, &TavuItem::PlayQueueItemId) - items.begin();
@@ -29,7 +30,7 @@ std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> GetPlacesAround(const V
         }
     }
     const auto id = queue.SelectedItemId();
-    if (!id || find(id) == std::ssize(items)) return std::nullopt;  // nobody could tell the entries apart
+    if (!id || find(id) == std::ssize(items)) return std::nullopt;  // entries without ids cannot be told apart
     return std::pair(find(id) - 1, find(id) + 1);
 }
 
@@ -42,11 +43,11 @@ std::shared_ptr<PlayQueue> GetCurrentQueue(const VideoPlayerPageDataSource& data
 
 PlayQueue::Item GetNeighbour(const VideoPlayerPageDataSource& data, const std::shared_ptr<PlayQueue>& queue,
                              int distance) {
-    const auto around = queue ? GetPlacesAround(data, *queue) : std::nullopt;
-    if (!around) return nullptr;
+    const auto neighbours = queue ? FindNeighbours(data, *queue) : std::nullopt;
+    if (!neighbours) return nullptr;
     const auto& items = queue->GetContainer()->Children();
-    if (distance < 0 ? around->first < 0 : around->second >= std::ssize(items)) return nullptr;
-    const auto place = distance < 0 ? around->first + distance + 1 : around->second + distance - 1;
+    if (distance < 0 ? neighbours->first < 0 : neighbours->second >= std::ssize(items)) return nullptr;
+    const auto place = distance < 0 ? neighbours->first + distance + 1 : neighbours->second + distance - 1;
     return items[std::size_t(std::clamp<std::ptrdiff_t>(place, 0, std::ssize(items) - 1))];
 }
 

@@ -10,7 +10,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// A server may think again, but people want to see something in between.
+/// A server may change its decision, but the film must not restart more often than this.
 constexpr std::chrono::minutes DecisionInterval{1};
 constexpr std::chrono::seconds ReadingTime{5};
 
@@ -26,7 +26,7 @@ void ServerTermination::TellUnlessShown(const VideoPlayerPageDataSource& data) c
 
 ServerOrders::Order ServerOrders::Read(const ServerMediaDecision& decision, const VideoPlayback& film,
                                        PlayerState state) {
-    // Before a part is there, this may still be about the one before.
+    // While a part opens, the answer may still be about the previous one.
     const bool isBetween = state == PlayerState::Opening || state == PlayerState::Stopped;
     if (decision.HasDecisionPart()) {
         if (isBetween || !IsNews(decision, film)) return {};
@@ -35,12 +35,12 @@ ServerOrders::Order ServerOrders::Read(const ServerMediaDecision& decision, cons
         return *(decision_ = decision);
     }
     const auto [code, text] = decision.Termination();
-    const bool isOfBefore = isBetween && code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut;
-    if (!decision.IsTerminationRequested() || isOfBefore) return {};
+    const bool isAboutPreviousPart = isBetween && code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut;
+    if (!decision.IsTerminationRequested() || isAboutPreviousPart) return {};
     return ServerTermination{code.value_or(0), text, Async::Clock::Current().Uptime()};
 }
 
-/// Some servers say the same with every answer, and one may be about what played before.
+/// Some servers repeat their decision in every answer, and an answer may be about the previous item.
 bool ServerOrders::IsNews(const ServerMediaDecision& decision, const VideoPlayback& film) const {
     const auto& media = decision.GetDecisionItem()->Media();
     if (media.size() != 1 || !std::ranges::count(film.choice.item->Media(), media.front()->Id(), &TavuMedia::Id))

@@ -9,17 +9,18 @@
 
 namespace Tavu {
 
-/// A server's order to stop, which is obeyed as soon as its data are used up.
+/// A server's order to end playback. It is carried out when the data that were buffered before have been played.
 struct ServerTermination {
     int code;
     QString reason;
     std::chrono::milliseconds receivedAt;  ///< by the clock's `Uptime`
 
-    /// In a dialog, unless the page has shown the reason for long enough. To be called before it shows something else.
+    /// Shows the reason in a dialog, unless the page has shown it for long enough. To be called before the page shows
+    /// another message.
     void TellUnlessShown(const VideoPlayerPageDataSource& data) const;
 };
 
-/// Finds in a server's answers to timelines what it wants of a film: to be played in another way, or to end.
+/// Reads the server's orders from its answers to timelines: to play a film in another way, or to end it.
 class ServerOrders {
 public:
     using Order = std::variant<std::monostate, ServerMediaDecision, ServerTermination>;
@@ -29,7 +30,7 @@ public:
 private:
     bool IsNews(const ServerMediaDecision& decision, const VideoPlayback& film) const;
 
-    std::optional<ServerMediaDecision> decision_;  ///< the last one that was an order
+    std::optional<ServerMediaDecision> decision_;  ///< the last decision that was an order
     std::chrono::milliseconds decidedAt_{};        ///< by the clock's `Uptime`
 };
 

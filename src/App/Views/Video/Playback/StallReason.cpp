@@ -11,7 +11,7 @@ namespace {
 
 enum class BufferUnderflowReason { SlowConnection, SlowTranscode, SlowMachine };
 
-/// It converts the video more slowly than one watches it, though nobody holds it back.
+/// Whether the server converts the video more slowly than it plays, though the conversion is not throttled.
 bool IsSlow(const TavuContainer& session) {
     if (session.Children().empty()) return false;
     const TavuItem& job = *session.Children().front();

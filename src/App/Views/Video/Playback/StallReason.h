@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// Why a part does not arrive fast enough, and what the user can do about it.
+/// Tells the user why the data of a part arrive too slowly, and what to do about it.
 Async::Task<QString> DescribeStallAsync(std::shared_ptr<VideoPlayerPageDataSource> data, PartPlaybackContext part,
                                         std::stop_token token);
 

@@ -4,13 +4,13 @@
 
 #include <Net/Library/StreamSelectionClient.h>
 
-/// Other sound or subtitles while a film plays. `film` is there as long as `token` has not stopped, which is its own.
+/// Select other audio and subtitles while a film plays. `token` is the film's own: `film` lives until it stops.
 namespace Tavu {
 
-/// As people choose in the menus. They read why it is impossible.
+/// For a choice in the menus of the player. A failure is shown in a dialog.
 Async::Task<> ChangeStreamAsync(PlayedFilm* film, TavuNet::TavuStreamType type, int id, std::stop_token token);
 
-/// As a controller wants it. Fails with a `TavuErrorException` that tells it why not.
+/// For a command from a controller. Fails with a `TavuErrorException` that contains the reason.
 Async::Task<> SetStreamIdsAsync(PlayedFilm* film, TavuNet::StreamSelectionClient::StreamIds ids, std::stop_token token);
 
 }  // namespace Tavu

@@ -15,7 +15,7 @@ constexpr Log syncLog{"StreamSelectionSyncClient"};
 
 using StreamPointer = std::shared_ptr<TavuStream>;
 
-/// Subtitles that were made with more care look better.
+/// Prefers formats with a designed look, such as pictures or styled text, to plain text.
 int GetSubtitleFidelityRank(const QString& codec) {
     static const std::map<QString, int> ranks{
         {"vobsub", 100}, {"pgs", 100}, {"bmp", 100},   {"dvb", 100}, {"xsub", 100}, {"ass", 92},
@@ -63,7 +63,7 @@ Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> sour
     }
     if (language.isEmpty()) {
         const bool wereSubtitlesOff = type == TavuStreamType::Subtitle && !played;
-        if (!wereSubtitlesOff) co_return;  // silence would be the worst guess
+        if (!wereSubtitlesOff) co_return;  // the language is unknown, and no audio at all would be the worst guess
         syncLog.Debug("Deselecting all {0} streams (no source language was selected)", kind);
         co_await SelectStreamAsync(item, target, type, TavuStream::NoStreamId, token);
         co_return;

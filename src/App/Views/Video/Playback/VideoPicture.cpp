@@ -18,10 +18,10 @@ namespace Tavu {
 
 namespace {
 
-/// As libmpv takes them, with an end.
+/// Parameters for libmpv. The last one is empty.
 using Parameters = std::vector<mpv_render_param>;
 
-/// Memory of the graphics card that a decoder writes to is found by way of the display.
+/// libmpv needs the display to access the graphics memory into which the decoder writes.
 mpv_render_param DisplayParameter() {
     if (const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>())
         return {MPV_RENDER_PARAM_X11_DISPLAY, x11->display()};
@@ -34,7 +34,8 @@ QByteArray FindGraphicsCard() {
     return context ? reinterpret_cast<const char*>(context->functions()->glGetString(GL_RENDERER)) : "";
 }
 
-/// Without one OpenGL takes more than twice the time that libmpv does. On the thread that draws.
+/// Whether OpenGL has a graphics card. Without one it takes more than twice as long as libmpv's software renderer.
+/// Render thread only.
 bool HasGraphicsCard(const QQuickWindow& window) {
     if (window.rendererInterface()->graphicsApi() != QSGRendererInterface::OpenGL) return false;
     static const QByteArray card = FindGraphicsCard();
@@ -43,27 +44,27 @@ bool HasGraphicsCard(const QQuickWindow& window) {
 
 }  // namespace
 
-/// What libmpv draws through. Begins, draws and ends on the thread that draws the window, and keeps the player's handle
-/// as long.
-class VideoPicture::Drawing {
+/// Owns libmpv's render context, which is created, used and destroyed on the window's render thread. Keeps the player's
+/// handle alive until then.
+class VideoPicture::RenderContext {
 public:
     using Decoder = MpvVideoPlayer::Decoder;
 
-    explicit Drawing(Decoder decoder) : decoder_(decoder) {}
-    Drawing(const Drawing&) = delete;
-    ~Drawing() {
+    explicit RenderContext(Decoder decoder) : decoder_(decoder) {}
+    RenderContext(const RenderContext&) = delete;
+    ~RenderContext() {
         if (context_) library_->render_context_free(context_);
     }
 
-    /// Comes first, while the main thread waits.
-    void Follow(const VideoPicture& picture) {
+    /// Called before `Draw`, while the main thread is blocked.
+    void Synchronize(const VideoPicture& picture) {
         if (handle_) return;
         player_ = qobject_cast<MpvVideoPlayer*>(picture.player_);
         if (player_) handle_ = player_->Handle();
-        news_ = picture.news_;
+        wakeup_ = picture.wakeup_;
     }
 
-    bool IsWanted() const { return handle_ != nullptr; }
+    bool HasHandle() const { return handle_ != nullptr; }
 
     void Draw(Parameters api, Parameters target) {
         if (!context_) Begin(std::move(api));
@@ -75,7 +76,7 @@ private:
         library_ = Platform::MpvLibrary::Get();
         if (const int error = library_->render_context_create(&context_, handle_.get(), api.data()); error < 0)
             return TavuNet::Log("VideoPicture").Error("No pictures: {0}", library_->error_string(error));
-        library_->render_context_set_update_callback(context_, &Platform::MpvWakeup::Notify, news_.get());
+        library_->render_context_set_update_callback(context_, &Platform::MpvWakeup::Notify, wakeup_.get());
         Async::Home::Main().Post([player = player_, decoder = decoder_] {
             if (player) player->OnPictureReady(decoder);
         });
@@ -84,17 +85,19 @@ private:
     const Decoder decoder_;
     const Platform::MpvLibrary* library_ = nullptr;
     Platform::Mpv::Handle handle_;
-    std::shared_ptr<Platform::MpvWakeup> news_;
-    QPointer<MpvVideoPlayer> player_;  // used on the main thread
+    std::shared_ptr<Platform::MpvWakeup> wakeup_;
+    QPointer<MpvVideoPlayer> player_;  // used on the main thread only
     mpv_render_context* context_ = nullptr;
 };
 
 class VideoPicture::OpenGlPicture : public Renderer {
 public:
-    void synchronize(QQuickFramebufferObject* item) override { drawing_.Follow(*static_cast<VideoPicture*>(item)); }
+    void synchronize(QQuickFramebufferObject* item) override {
+        renderContext_.Synchronize(*static_cast<VideoPicture*>(item));
+    }
 
     void render() override {
-        if (!drawing_.IsWanted()) return;
+        if (!renderContext_.HasHandle()) return;
         const auto find = [](void*, const char* name) {
             return reinterpret_cast<void*>(QOpenGLContext::currentContext()->getProcAddress(name));
         };
@@ -102,16 +105,16 @@ public:
         mpv_opengl_fbo target{int(framebufferObject()->handle()), framebufferObject()->width(),
                               framebufferObject()->height(), 0};
         QQuickOpenGLUtils::resetOpenGLState();
-        drawing_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_OPENGL)},
-                       {MPV_RENDER_PARAM_OPENGL_INIT_PARAMS, &functions},
-                       DisplayParameter(),
-                       {}},
-                      {{MPV_RENDER_PARAM_OPENGL_FBO, &target}, {}});
+        renderContext_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_OPENGL)},
+                             {MPV_RENDER_PARAM_OPENGL_INIT_PARAMS, &functions},
+                             DisplayParameter(),
+                             {}},
+                            {{MPV_RENDER_PARAM_OPENGL_FBO, &target}, {}});
         QQuickOpenGLUtils::resetOpenGLState();
     }
 
 private:
-    Drawing drawing_{MpvVideoPlayer::Decoder::GraphicsCard};
+    RenderContext renderContext_{MpvVideoPlayer::Decoder::GraphicsCard};
 };
 
 class VideoPicture::SoftwarePicture : public QSGNode {
@@ -121,26 +124,26 @@ public:
     }
 
     void Update(const VideoPicture& picture) {
-        drawing_.Follow(picture);
+        renderContext_.Synchronize(picture);
         const QSize size = (picture.size() * window_.effectiveDevicePixelRatio()).toSize();
-        if (!drawing_.IsWanted() || size.isEmpty()) return;
+        if (!renderContext_.HasHandle() || size.isEmpty()) return;
 
         QImage image = MakeImage(size);
         int extent[] = {size.width(), size.height()};
         size_t stride = size_t(image.bytesPerLine());
-        drawing_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_SW)}, {}},
-                      {{MPV_RENDER_PARAM_SW_SIZE, extent},
-                       {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
-                       {MPV_RENDER_PARAM_SW_STRIDE, &stride},
-                       {MPV_RENDER_PARAM_SW_POINTER, image.bits()},
-                       {}});
+        renderContext_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_SW)}, {}},
+                            {{MPV_RENDER_PARAM_SW_SIZE, extent},
+                             {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
+                             {MPV_RENDER_PARAM_SW_STRIDE, &stride},
+                             {MPV_RENDER_PARAM_SW_POINTER, image.bits()},
+                             {}});
         image_->setTexture(window_.createTextureFromImage(image, QQuickWindow::TextureIsOpaque));
         image_->setRect(0, 0, picture.width(), picture.height());
         if (!image_->parent()) appendChildNode(image_.get());
     }
 
 private:
-    /// libmpv copies whole pictures when their lines do not begin at multiples of 64.
+    /// libmpv would copy every picture once more if its lines were not aligned to 64 bytes.
     static QImage MakeImage(QSize size) {
         constexpr int alignment = 64;
         const int stride = (size.width() * 4 + alignment - 1) / alignment * alignment;
@@ -151,7 +154,7 @@ private:
 
     QQuickWindow& window_;
     std::unique_ptr<QSGImageNode> image_;
-    Drawing drawing_{MpvVideoPlayer::Decoder::Processor};
+    RenderContext renderContext_{MpvVideoPlayer::Decoder::Processor};
 };
 
 VideoPicture::VideoPicture(QQuickItem* parent) : QQuickFramebufferObject(parent) {}

@@ -8,13 +8,13 @@
 
 namespace Tavu {
 
-/// The picture of a `MpvVideoPlayer`, as large as the item allows. OpenGL draws it, or libmpv itself for windows
-/// without.
+/// The picture of a `MpvVideoPlayer`, as large as the item allows. It is drawn with OpenGL or, in windows without a
+/// graphics card, by libmpv's software renderer.
 class VideoPicture : public QQuickFramebufferObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Tavu::VideoPlayer* player READ Player WRITE SetPlayer NOTIFY playerChanged REQUIRED)
-    /// It has no bars, and loses what is too much.
+    /// Whether the picture is cropped to fill the item.
     Q_PROPERTY(bool isZoomed READ IsZoomed WRITE SetZoomed NOTIFY isZoomedChanged)
 
 public:
@@ -35,13 +35,13 @@ protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
 
 private:
-    class Drawing;
+    class RenderContext;
     class OpenGlPicture;
     class SoftwarePicture;
 
     QPointer<VideoPlayer> player_;
     bool isZoomed_ = false;
-    const std::shared_ptr<Platform::MpvWakeup> news_ =
+    const std::shared_ptr<Platform::MpvWakeup> wakeup_ =
         std::make_shared<Platform::MpvWakeup>(this, [this] { update(); });
 };
 

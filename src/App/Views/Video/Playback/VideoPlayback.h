@@ -9,28 +9,29 @@
 
 namespace Tavu {
 
-/// As the log calls whoever plays videos.
+/// The name under which all code that plays videos writes to the log.
 inline constexpr TavuNet::Log videoLog{"VideoPlayerFacet"};
 
-/// How long, and how often, a server is asked again that fails.
-inline constexpr std::chrono::milliseconds Patience = TavuNet::Timeouts::ClientDefault;
-inline constexpr std::chrono::milliseconds PauseBetweenTries{1000};
+/// How long, and at which interval, a failing server is asked again.
+inline constexpr std::chrono::milliseconds RetryPeriod = TavuNet::Timeouts::ClientDefault;
+inline constexpr std::chrono::milliseconds RetryInterval{1000};
 
-/// A place in one version of an item. It counts from the beginning of a part, since servers may be wrong about how long
-/// the parts before it are.
+/// A position in one version of an item. It counts from the beginning of a part, since the durations of the parts
+/// before it may be wrong on the server.
 struct VideoPlace {
     int mediaId = 0;
     int part = 0;
     std::chrono::milliseconds position{};
 };
 
-/// Whoever resumes at the very end of a part wants to see that again.
-inline constexpr std::chrono::milliseconds ShortestRest{5000};
-/// Where a part begins that is to go on at `position`. One behind its end may be right, and the duration wrong.
+/// How much of a part is played at least when it is resumed at its very end.
+inline constexpr std::chrono::milliseconds ShortestRemainder{5000};
+/// Where to start a part that is resumed at `position`. A position behind the end is kept, because the duration may be
+/// wrong.
 inline std::chrono::milliseconds GetStartPosition(std::chrono::milliseconds position,
                                                   std::chrono::milliseconds duration) {
-    const bool isAtEnd = position < duration && position > duration - ShortestRest;
-    return isAtEnd ? std::max(duration - ShortestRest, {}) : position;
+    const bool isAtEnd = position < duration && position > duration - ShortestRemainder;
+    return isAtEnd ? std::max(duration - ShortestRemainder, {}) : position;
 }
 
 /// How one part of a video is played, and from where.
@@ -40,14 +41,14 @@ struct PartPlaybackContext {
     const PartDecision& Decision() const { return *playback->decision; }
 
     std::shared_ptr<PartPlaybackQuality> playback;
-    TavuNet::TavuClient::Pointer client;  ///< of the server that sends it
+    TavuNet::TavuClient::Pointer client;  ///< of the server that sends the part
     QUrl source;
-    QString sessionId;    ///< under which a server converts it; empty when it plays as it is
-    Time duration{};      ///< as the player knows it, and before that as the server does
-    Time streamOffset{};  ///< where in the part a stream begins that nobody can seek in
+    QString sessionId;    ///< of the server's conversion; empty for direct play
+    Time duration{};      ///< as the server says, until the player knows it better
+    Time streamOffset{};  ///< where in the part the stream begins, if it does not allow seeking
 };
 
-/// What plays from one start of the player to the next: a version of an item, part after part.
+/// What plays after one start of the player: a version of an item, part after part.
 struct VideoPlayback {
     using Time = std::chrono::milliseconds;
 
@@ -55,13 +56,13 @@ struct VideoPlayback {
     const PartPlaybackContext& Current() const { return parts.at(std::size_t(current)); }
     bool IsLastPart() const { return current + 1 >= std::ssize(parts); }
 
-    /// Of all parts together.
+    /// The duration of all parts together.
     Time Duration() const {
         Time sum{};
         for (const auto& part : parts) sum += part.duration;
         return sum;
     }
-    /// Only the credits are left, if anything.
+    /// Whether only the credits are left, if anything.
     bool IsWatchedAt(Time inPart) const { return Duration() > Time() && ToPositionInItem(inPart) >= Duration() * 0.9; }
     Time ToPositionInItem(Time inPart) const {
         for (int i = 0; i < current; ++i) inPart += parts[std::size_t(i)].duration;
@@ -71,7 +72,7 @@ struct VideoPlayback {
     MediaChoice choice;
     std::vector<PartPlaybackContext> parts;
     int current = 0;
-    Time startPosition{};     ///< in that part
+    Time startPosition{};     ///< in the current part
     bool isReported = false;  ///< the usage metrics know that it began
 };
 

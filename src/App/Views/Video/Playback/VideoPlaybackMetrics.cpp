@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Null for what is no end.
+/// Null for a reason that does not end the item.
 QString GetMetricsStatusFrom(MediaStopReason reason) {
     switch (reason) {
         case MediaStopReason::Completed: return "completed";
@@ -53,7 +53,7 @@ void VideoPlaybackMetrics::Save() {
 void VideoPlaybackMetrics::ReportItemStart(const VideoPlayerPageDataSource& data, const VideoPlayback& playback,
                                            const QString& reasonIfRestart) {
     const PartDecision& decision = playback.Current().Decision();
-    if (!decision.directPlay && !data.TranscodeSession()) return;  // nobody knows how it is played
+    if (!decision.directPlay && !data.TranscodeSession()) return;  // it is not known how the server converts the item
     const Time position = playback.startPosition;
     ReportPlaybackItemStart(*playback.choice.media, {.offset = position > 0ms ? std::optional(position) : std::nullopt,
                                                      .origin = data.PlaybackOrigin(),

@@ -14,25 +14,25 @@ enum class MediaStopReason {
     Stopped = 4,     ///< by the user
     Terminated = 6,  ///< by the server
     Skipped = 7,
-    Restart = 8,  ///< it goes on in another way
+    Restart = 8,  ///< playback continues in another way
 };
 
-/// Counts how long people watch, and tells the usage metrics what they watch and how it ends. Belongs to one film.
+/// Measures the playing time, and reports to the usage metrics what is played and how it ends. Belongs to one film.
 class VideoPlaybackMetrics {
 public:
     using Time = std::chrono::milliseconds;
 
     explicit VideoPlaybackMetrics(Async::Clock& clock) : clock_(clock) {}
 
-    /// The time runs while this is true.
+    /// The playing time is measured while this is true.
     void SetPlaying(bool isPlaying);
-    /// Notes down the time since the last call, for the case that there is no other.
+    /// Saves the playing time since the last call, in case the application ends before the next one.
     void Save();
 
     /// `reasonIfRestart` is a word like "quality"; null for a new item.
     void ReportItemStart(const VideoPlayerPageDataSource& data, const VideoPlayback& playback,
                          const QString& reasonIfRestart);
-    /// Of the whole item, not for a restart.
+    /// For the end of the whole item; a restart is not reported.
     void ReportItemEnd(const VideoPlayerPageDataSource& data, const PartDecision& decision, MediaStopReason reason);
 
 private:

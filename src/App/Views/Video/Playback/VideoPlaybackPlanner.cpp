@@ -37,7 +37,7 @@ void LogParts(const VideoPlayback& playback) {
     }
 }
 
-/// People can only move in a stream that comes in pieces.
+/// A stream that is converted allows seeking only when it is sent in segments.
 bool CanSeek(const PartDecision& decision) {
     return decision.directPlay || decision.transcodeProtocol == StreamingTranscodeProtocol::Dash ||
            decision.transcodeProtocol == StreamingTranscodeProtocol::HttpLiveStreaming;
@@ -76,7 +76,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             tryAgain = media.TryAgain(refusal.mediaDecision);
             title = QObject::tr("Server error");
             message = refusal.what();
-        } catch (const std::exception& failure) {  // a mistake of ours, too: nobody should look at a black page
+        } catch (
+            const std::exception& failure) {  // also for errors of our own: the user must not be left on a black page
             if (IsOperationCanceledException(std::current_exception())) throw;
             videoLog.Error("MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
@@ -105,7 +106,7 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PlanAsync(Item
     co_return co_await PreparePartsAsync(choice, token);
 }
 
-/// For the copy of an item on this device, which knows nothing of the choice that was made on its server.
+/// A downloaded copy does not have the selection of streams that was made on the server, so this selects them again.
 Async::Task<> VideoPlaybackPlanner::KeepLanguagesAsync(MediaChoice choice, std::stop_token token) {
     const auto source = data_->GetMedia();
     if (!source) co_return;
@@ -145,7 +146,7 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
                                                                 ServerDecision serverDecision, std::stop_token token) {
     const auto engine = Async::Make<MediaDecisionEngine>(item, candidates);
     engine->forceMediaDecision = data_->forceMediaDecision;
-    // Whoever has chosen a version wants that one.
+    // A version that the user has chosen is not replaced by a downloaded one.
     engine->isSyncedItemPreferred =
         Preferences::Current()->SyncPreferSyncedContentForPlayback() && !data_->IsMediaSelectedByUser();
     if (!quality) quality = data_->userSelectedVideoQuality;
@@ -160,7 +161,7 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
                                         serverDecision, token);
 }
 
-/// Some servers can pack a video anew, but not make it smaller.
+/// Some servers can remux a video, but not reduce its quality. Then the user may play the original quality.
 Async::Task<bool> VideoPlaybackPlanner::WantsOriginalInsteadAsync(Item item, MediaChoice choice,
                                                                   std::stop_token token) {
     if (!item->IsVideoItem()) co_return false;

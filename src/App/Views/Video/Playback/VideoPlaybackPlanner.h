@@ -22,7 +22,7 @@ public:
     explicit PlayableMedia(Media all) : all_(std::move(all)), candidates_(all_) {}
 
     const Media& Candidates() const { return candidates_; }
-    /// What the server would do itself, once nothing else is left.
+    /// The server's own decision, which is followed when no other version is left.
     const std::optional<ServerMediaDecision>& ServerDecision() const { return serverDecision_; }
     void Follow(std::optional<ServerMediaDecision> serverDecision) { serverDecision_ = std::move(serverDecision); }
 
@@ -36,23 +36,23 @@ private:
     std::optional<ServerMediaDecision> serverDecision_;
 };
 
-/// Decides how the video of a page is played, and gets its parts ready. Asks the user what only he can decide. Main
-/// thread only.
+/// Decides how the video of a page is played, and prepares its parts. Asks the user where the application cannot
+/// decide, as on a metered network. Main thread only.
 class VideoPlaybackPlanner : public Async::Object {
 public:
     using Item = VideoPlayerPageDataSource::Item;
     using Time = std::chrono::milliseconds;
 
-    /// `place` is where the same version played before, if it did.
+    /// `place` is where playback ended last, if it has started before. It counts only for the same version.
     explicit VideoPlaybackPlanner(std::shared_ptr<VideoPlayerPageDataSource> data, std::optional<VideoPlace> place = {})
         : data_(std::move(data)), place_(place) {}
 
-    /// Without parts when the user would rather not, on this network. Fails with a `VideoRefusal`.
+    /// The result has no parts when the user decides against playing on this network. Fails with a `VideoRefusal`.
     Async::Task<std::shared_ptr<VideoPlayback>> PrepareAsync(std::optional<ServerMediaDecision> serverDecision,
                                                              std::stop_token token);
 
-    /// After other streams were selected in `item`: whether its files are played as they are with these, too. Then
-    /// `playback` knows them.
+    /// After other streams were selected in `item`: whether playback can continue without a restart, because all files
+    /// can still be played directly. Then `playback` contains the new decisions.
     Async::Task<bool> CanGoOnAsync(std::shared_ptr<VideoPlayback> playback, Item item, std::stop_token token);
 
 private:
@@ -67,7 +67,7 @@ private:
     Async::Task<Playback> PlanAsync(Item item, PlayableMedia::Media candidates, ServerDecision serverDecision,
                                     std::stop_token token);
     Async::Task<Playback> PreparePartsAsync(MediaChoice choice, std::stop_token token);
-    /// `session` is that of a conversion.
+    /// `session` is the session of a conversion.
     Async::Task<PartPlaybackContext> GetPartPlaybackContextAsync(std::shared_ptr<PartPlaybackQuality> plan,
                                                                  QString session, Time position, std::stop_token token);
     Async::Task<> KeepLanguagesAsync(MediaChoice choice, std::stop_token token);

@@ -13,9 +13,9 @@
 
 namespace Tavu {
 
-/// Plays one file after the other, and knows nothing of servers, queues or pages: `VideoPlayerFacet` says what it
-/// plays, and the page shows its picture. `MpvVideoPlayer` is the real one; tests have one that does as it is told.
-/// Main thread only.
+/// Plays one file after the other, and knows nothing of servers, queues or pages: `VideoPlayerFacet` chooses the files,
+/// and the page shows the picture. Implemented by `MpvVideoPlayer`, and for tests by a scripted player. Main thread
+/// only.
 class VideoPlayer : public QObject {
     Q_OBJECT
     QML_ANONYMOUS
@@ -24,7 +24,8 @@ public:
     struct AudioTrack {
         QString name;
         QString language;
-        std::optional<int> streamIndex;  ///< in the file, as servers count; none in what a server converts
+        std::optional<int>
+            streamIndex;  ///< the index in the file, which the server gives; none for a stream that the server converts
     };
 
     /// One part of a film.
@@ -32,29 +33,29 @@ public:
         QUrl address;  ///< of a server, or of a file that belongs to us; may hold an access token
         std::chrono::milliseconds startPosition{};
         std::vector<AudioTrack> audioTracks;
-        int audioTrack = -1;           ///< which of them plays from the beginning; the file's own choice below 0
-        std::optional<int> subtitles;  ///< the stream in the file that stands in the picture, as servers count
+        int audioTrack = -1;  ///< the index of the track to start with; below 0 for the default track of the file
+        std::optional<int> subtitles;  ///< the index of their stream in the file; none for no subtitles
     };
 
-    /// Loads it, ready to go on at its position, and waits there for `Play`. What played before is over, silently.
+    /// Loads the file, and waits at its start position for `Play`. The previous file ends without a signal.
     virtual void Open(Source source) = 0;
     virtual void Play() = 0;
     virtual void Pause() = 0;
-    /// Lets go of the file.
+    /// Closes the file.
     virtual void Stop() = 0;
 
-    /// To the very picture; a file that still opens goes there as soon as it has begun. False when nothing plays any
-    /// more, or when another seek came after it.
+    /// Seeks to the exact picture, not only to a key frame. A file that still opens seeks as soon as it has started.
+    /// False when playback has ended, or when another seek has replaced this one.
     virtual Async::Task<bool> SeekAsync(std::chrono::milliseconds position) = 0;
 
     /// `Closed` before anything was opened and after a failure, `Stopped` after `Stop` and at the end.
     virtual PlayerState State() const = 0;
-    /// In the file, and exact at any time, while `positionChanged` comes a few times a second.
+    /// The position in the file. It is exact at any time, though `positionChanged` comes only a few times a second.
     virtual std::chrono::milliseconds Position() const = 0;
-    /// Zero until it is known.
+    /// The duration of the file; zero until it is known.
     virtual std::chrono::milliseconds Duration() const = 0;
     virtual bool CanSeek() const = 0;
-    /// How much of what it waits for has arrived, from 0 to 1.
+    /// While buffering: how much of the needed data has arrived, from 0 to 1.
     virtual double BufferingProgress() const = 0;
 
     virtual double Volume() const = 0;  ///< from 0 to 1
@@ -62,22 +63,22 @@ public:
     virtual bool IsMuted() const = 0;
     virtual void SetMuted(bool isMuted) = 0;
 
-    /// One of the source's; below 0 when none of them is known to play.
+    /// The index of the playing track in the source; below 0 when it is none of them or not yet known.
     virtual int SelectedAudioTrack() const = 0;
     virtual void SelectAudioTrack(int index) = 0;
-    /// As in the source; none for a picture without.
+    /// The index of a stream as in the source; none turns subtitles off.
     virtual void SelectSubtitles(std::optional<int> streamIndex) = 0;
-    /// Those in a file of their own on this device, instead.
+    /// Shows the subtitles of a separate file on this device instead.
     virtual void ShowSubtitles(const QString& file) = 0;
 
 signals:
-    // Of one file, each at most once and in this order; `failed` may come at any time, and is the last.
+    // For each file, every signal comes at most once and in this order. `failed` may come at any time, and is the last.
 
-    /// Its duration and tracks are known.
+    /// The duration and the tracks are known.
     void opened();
-    /// Its first picture is there.
+    /// The first picture is shown.
     void started();
-    /// It was played to its end. A connection that was cut is a failure.
+    /// The file was played to its end. A lost connection is a failure.
     void ended();
     void failed(const Tavu::PlayerError& error);
 

@@ -18,7 +18,7 @@ using namespace TavuNet;
 namespace {
 
 constexpr Log subtitlesLog{"VideoSubtitles"};
-constexpr int mostTries = 3;  // of a server that answers, but not with subtitles
+constexpr int mostTries = 3;  // for a server that answers, but not with subtitles
 constexpr qint64 pieceSize = 1 << 16;
 
 }  // namespace
@@ -62,7 +62,7 @@ Async::Task<> VideoSubtitles::StartForCopyAsync(std::shared_ptr<PartDecision> co
     auto item = container->Children().empty() ? nullptr : container->Children().front();
     auto media = item ? FindMediaWithStream(*item, TavuStreamType::Subtitle, stream->Id()) : nullptr;
     if (!media) co_return;
-    // The server sends what is selected.
+    // The server sends only the selected subtitles.
     item = co_await SelectStreamAsync(item, media, TavuStreamType::Subtitle, stream->Id(), token);
     media = FindMediaWithStream(*item, TavuStreamType::Subtitle, stream->Id());
     if (!media || copy->partIndex >= std::ssize(media->Parts())) co_return;
@@ -83,12 +83,12 @@ Async::Task<> VideoSubtitles::StopAsync() {
         const QString address = co_await fetched->part->GetStandaloneSubtitlesTranscodeUriAsync(
             Stop, fetched->session, fetched->begin + fetched->streamOffset, {});
         if (!address.isEmpty()) co_await TavuHttpClient{}.SendAsync({.url = ParseAddress(address)});
-    } catch (const TavuException&) {  // then the server ends it by itself
+    } catch (const TavuException&) {  // the server ends an unused session by itself
     }
 }
 
 void VideoSubtitles::Fetch() {
-    fetched_->begin = reached_ = player_.Position();
+    fetched_->begin = receivedUntil_ = player_.Position();
     isComplete_ = false;
     LogExceptionIfFaulted(FetchAsync(*fetched_, fetch_.Begin()));
 }
@@ -136,7 +136,7 @@ Async::Task<int> VideoSubtitles::ReadAsync(QUrl address, std::stop_token token) 
 
 void VideoSubtitles::Add(std::vector<SubtitleCue> cues) {
     if (cues.empty()) return;
-    for (const SubtitleCue& cue : cues) reached_ = std::max(reached_, cue.end);
+    for (const SubtitleCue& cue : cues) receivedUntil_ = std::max(receivedUntil_, cue.end);
     cues_.insert(std::make_move_iterator(cues.begin()), std::make_move_iterator(cues.end()));
     ShowAt(player_.Position());
 }
@@ -145,8 +145,8 @@ void VideoSubtitles::OnSeekCompleted() {
     const Time position = player_.Position();
     ShowAt(position);
     if (!fetched_) return;
-    // The server converts from where it was told to begin, hardly faster than the film.
-    const bool isThere = position >= fetched_->begin && (isComplete_ || position < reached_);
+    // The server converts from the requested position on, hardly faster than the film plays.
+    const bool isThere = position >= fetched_->begin && (isComplete_ || position < receivedUntil_);
     if (!isThere) LogExceptionIfFaulted(FetchAfterSeekAsync(fetch_.Begin()));
 }
 
@@ -168,12 +168,13 @@ void VideoSubtitles::ShowAt(Time position) {
         next = std::min(next, cue.end);
     }
     SetProperty(text_, texts.join('\n'), &VideoSubtitles::textChanged);
-    next_.End();
+    nextChange_.End();
     if (next < Time::max() && player_.State() == PlayerState::Playing)
-        LogExceptionIfFaulted(ShowLaterAsync(next - position, next, next_.Begin()));
+        LogExceptionIfFaulted(ShowLaterAsync(next - position, next, nextChange_.Begin()));
 }
 
-/// The player knows its position to a picture, so the text would come late by one.
+/// Uses the planned `position`, because the player's own is only as exact as one picture, and the text would come one
+/// picture late.
 Async::Task<> VideoSubtitles::ShowLaterAsync(Time wait, Time position, std::stop_token token) {
     co_await clock_.DelayAsync(wait, token);
     ShowAt(std::max(position, player_.Position()));

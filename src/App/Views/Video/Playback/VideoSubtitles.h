@@ -11,8 +11,8 @@
 
 namespace Tavu {
 
-/// The subtitles that a server sends beside a video: has them fetched while it plays, and knows which text stands in
-/// the picture. The server converts them as they are needed, from a position on. Main thread only.
+/// The subtitles that a server sends separately from the video. Fetches them during playback, and has the text for the
+/// present position. The server converts them on request, from a given position on. Main thread only.
 class VideoSubtitles : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -25,27 +25,28 @@ public:
 
     /// A server that has failed is asked again after this time.
     static constexpr std::chrono::seconds RetryPause{5};
-    /// Who looks for a place makes many steps; the server hears of the last one.
+    /// A user who looks for a position seeks many times. Only after this pause the server gets a request.
     static constexpr std::chrono::milliseconds SeekPause{500};
 
-    /// Those of what `player` plays; it lives longer.
+    /// `player` plays the video, and outlives this object.
     explicit VideoSubtitles(VideoPlayer& player, Async::Clock& clock = Async::Clock::Current());
 
-    /// Empty while nobody speaks.
+    /// The text to show at the present position; empty when there is none.
     const QString& Text() const { return text_; }
-    /// In percent of the usual one.
+    /// In percent of the default size.
     int Size() const { return size_; }
 
-    /// Brings those that are selected in the part that plays, if they come beside the video, and takes all others away.
-    /// Those of a copy on this device may have been taken along, or come from its server while that is there.
-    /// `videoSession` is where a server converts the video, `streamOffset` where in the part its stream begins.
+    /// Shows the selected subtitles of the present part if they are separate from the video, and removes all others.
+    /// For a downloaded part they come from a file that was downloaded with it, or from its server while that is
+    /// reachable. `videoSession` is the session in which the server converts the video, `streamOffset` the position in
+    /// the part where its stream begins.
     void Start(std::shared_ptr<PartPlaybackQuality> part, QString videoSession, Time streamOffset);
-    /// Takes them away. The task ends when the server knows.
+    /// Removes the subtitles. The task ends when the server knows that it need not convert more.
     Async::Task<> StopAsync();
 
-    /// The session in which a server converts nothing but subtitles: it ends unless somebody pings it. Empty without.
+    /// The session in which a server converts only subtitles. It ends unless it is pinged. Empty when there is none.
     QString StandaloneSession() const { return fetched_ && fetched_->isStandalone ? fetched_->session : QString(); }
-    /// Who converts there.
+    /// The server of that session.
     TavuNet::TavuClient::Pointer StandaloneServer() const {
         return TavuNet::TavuClient::FromItem(*fetched_->part->decision->item);
     }
@@ -60,19 +61,19 @@ private:
         QString session;
         bool isStandalone = false;
         Time streamOffset{};
-        Time begin{};  ///< by the player's time, as those of the cues
+        Time begin{};  ///< the position in the player's file from which they are requested; cues count in the same way
     };
 
     Async::Task<> StartForCopyAsync(std::shared_ptr<PartDecision> copy, std::shared_ptr<TavuNet::TavuStream> stream,
                                     std::stop_token token);
     void Fetch();
     Async::Task<> FetchAsync(Fetched what, std::stop_token token);
-    /// The status of the answer, once everything in it was read.
+    /// Returns the HTTP status of the answer, once all of it was read.
     Async::Task<int> ReadAsync(QUrl address, std::stop_token token);
     void Add(std::vector<SubtitleCue> cues);
     void OnSeekCompleted();
     Async::Task<> FetchAfterSeekAsync(std::stop_token token);
-    /// Shows what stands in the picture at `position`, and goes on with the film.
+    /// Shows the text for `position`, and schedules the next change.
     void ShowAt(Time position);
     Async::Task<> ShowLaterAsync(Time wait, Time position, std::stop_token token);
 
@@ -83,10 +84,10 @@ private:
 
     std::optional<Fetched> fetched_;
     std::set<SubtitleCue> cues_;
-    Time reached_{};           ///< the end of the last cue that came since `begin` was asked for
-    bool isComplete_ = false;  ///< from `begin` on
+    Time receivedUntil_{};     ///< the end of the last cue that has arrived since the request
+    bool isComplete_ = false;  ///< all cues from `begin` on have arrived
     Async::Latest fetch_{Token()};
-    Async::Latest next_{Token()};
+    Async::Latest nextChange_{Token()};
 };
 
 }  // namespace Tavu

@@ -21,7 +21,7 @@ TimelineState ToTimelineState(PlayerState state) {
     }
 }
 
-/// What plays now, and what can be done with it.
+/// Adds the selected streams and the available controls.
 void Describe(TimelineData& timeline, const PlayedFilm& film) {
     const auto& data = *film.Screen().data;
     const PartPlaybackContext& context = film.Playback()->Current();
@@ -62,11 +62,12 @@ std::optional<TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDat
     timeline.type = data->ContextualMediaType();
     timeline.itemType = MediaType::Video;
     timeline.playState = isStopped ? TimelineState::Stopped : ToTimelineState(film.State());
-    // Controllers would leave between two videos. Servers end what they did for the one before.
+    // Controllers would disconnect if playback stopped between two videos. Servers are told of the stop, and end the
+    // conversion of the previous video.
     if (isComing && timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Buffering;
     timeline.volume = player->Volume();
     timeline.controllable = PlayerControl::Volume;
-    // The current queue has the newest version, unless it belongs to what plays next.
+    // The current queue is the newest version, unless it is already the queue of the next video.
     const auto current = GetCurrentQueue(*data);
     const auto& own = data->GetPlayQueue();
     if (const auto& queue = current && own && current->IsSameAs(*own) ? current : own) {
@@ -85,7 +86,7 @@ std::optional<TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDat
     }
     if (!playback) return timeline;
 
-    // Servers resume in the whole film, controllers see the part that plays.
+    // Servers store a position in the whole film, controllers show the part that plays.
     timeline.position = isForController ? film.Position() : playback->ToPositionInItem(film.Position());
     timeline.duration = isForController ? playback->Current().duration : playback->Duration();
     if (!isForController) return timeline;

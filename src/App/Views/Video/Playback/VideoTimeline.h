@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// What servers and controllers are told of a film. None when there is nothing to tell.
+/// The timeline of a film, for its server or for controllers. None when there is nothing to report.
 std::optional<TavuNet::TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDataTargets targets);
 
 }  // namespace Tavu

@@ -8,7 +8,7 @@ namespace Tavu {
 
 namespace {
 
-/// Hundreds of times the longest text that anybody could read.
+/// The limit for a block that does not end; hundreds of times longer than any readable text.
 constexpr qsizetype largestBlock = 1 << 20;
 
 /// "01:02:03.400"; the hours may be missing.
@@ -31,10 +31,10 @@ QString ToPlainText(const QByteArray& markup) {
     return text.trimmed();
 }
 
-/// Notes and styles have no time.
+/// None for notes and styles, which have no times.
 std::optional<SubtitleCue> ReadCue(const QByteArray& block) {
     qsizetype place = 0;
-    for (int line = 0; line < 2; ++line) {  // the first may be a name
+    for (int line = 0; line < 2; ++line) {  // the first line may be the name of the cue
         const qsizetype lineEnd = block.indexOf('\n', place);
         const QList<QByteArray> words = block.mid(place, lineEnd - place).simplified().split(' ');
         if (words.size() >= 3 && words[1] == "-->") {

@@ -11,23 +11,23 @@
 
 namespace Tavu {
 
-/// A text and when it stands in the picture.
+/// A text of the subtitles, and when it is shown.
 struct SubtitleCue {
     std::chrono::milliseconds begin{}, end{};
     QString text;
 
-    /// In the order of the film.
+    /// Sorts by time.
     bool operator<(const SubtitleCue& other) const {
         return std::tie(begin, end, text) < std::tie(other.begin, other.end, other.text);
     }
 };
 
-/// What came is no WebVTT document, and will be none the next time.
+/// The answer is no WebVTT document, so there is no use in asking again.
 struct MalformedSubtitles : TavuNet::TavuException {
     using TavuException::TavuException;
 };
 
-/// Reads a WebVTT document that comes in pieces, each byte once. Styles and places are left out: all texts look alike.
+/// Reads a WebVTT document that arrives in pieces. Styles and positions are ignored: all texts look alike.
 class WebVttReader {
 public:
     /// The cues that `piece` completes. Fails with `MalformedSubtitles`.
@@ -36,7 +36,7 @@ public:
     std::vector<SubtitleCue> Finish() { return Read("\n\n"); }
 
 private:
-    QByteArray rest_;  ///< after the last blank line
+    QByteArray rest_;  ///< what follows the last blank line, an incomplete cue
     bool hasBegun_ = false;
 };
 
