@@ -40,7 +40,7 @@ struct Cinema {
         });
     }
 
-    bool Told(const QString& event) {
+    bool Emits(const QString& event) {
         const bool isThere =
             Eventually([&] { return events.contains(event) || player->State() == PlayerState::Closed; });
         return isThere && events.contains(event);
@@ -50,7 +50,7 @@ struct Cinema {
         return Eventually([&] { return StandIn::ReadClock(window.grabWindow()) == time; });
     }
 
-    // Without a sound card, and with no more of a film than it plays: the server makes it only then.
+    // Without a sound card, and without a cache, because the stand-in server makes a film only as it is read.
     std::shared_ptr<MpvVideoPlayer> player =
         MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}, {"tls-ca-file", HttpServer::Authority().toUtf8()}});
     QQuickWindow window;
@@ -60,7 +60,7 @@ struct Cinema {
 };
 
 struct MpvVideoPlayerTest : testing::Test {
-    MpvVideoPlayerTest() { qputenv("http_proxy", "http://127.0.0.1:1"); }  // leads out of the house only
+    MpvVideoPlayerTest() { qputenv("http_proxy", "http://127.0.0.1:1"); }  // not used in the home network
     ~MpvVideoPlayerTest() override { qunsetenv("http_proxy"); }
 
     StandIn::MediaServer server;
@@ -71,7 +71,7 @@ TEST_F(MpvVideoPlayerTest, WaitsAtItsPositionAndPlaysFromThere) {
     VideoPlayer& player = *cinema.player;
     player.Open({.address = server.Url(film), .startPosition = 754s});
     EXPECT_EQ(player.State(), PlayerState::Opening);
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     EXPECT_EQ(cinema.events, (QStringList{"opened", "started"}));
     EXPECT_EQ(player.State(), PlayerState::Paused);
     EXPECT_EQ(player.Duration(), filmLength);
@@ -95,7 +95,7 @@ TEST_F(MpvVideoPlayerTest, GoesWhereItWasSentWhileItOpened) {
     cinema.player->Open({.address = server.Url(film), .startPosition = 754s});
     EXPECT_TRUE(cinema.player->CanSeek());
     const auto seek = cinema.player->SeekAsync(100s);
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     EXPECT_EQ(cinema.player->Position(), 100s);
     EXPECT_TRUE(Await(seek));
     EXPECT_TRUE(cinema.Shows(100s));
@@ -110,7 +110,7 @@ TEST_F(MpvVideoPlayerTest, TurnsWhatAPhoneHasFilmed) {
     server.On("/turned.mp4", HttpAnswer{.file = file});
     Cinema cinema;
     cinema.player->Open({.address = server.Url("/turned.mp4")});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     EXPECT_TRUE(Eventually([&] {
         const QImage shown = cinema.window.grabWindow();
         const QColor top = shown.pixelColor(shown.width() / 2, 20);
@@ -122,9 +122,9 @@ TEST_F(MpvVideoPlayerTest, TurnsWhatAPhoneHasFilmed) {
 TEST_F(MpvVideoPlayerTest, EndsWithTheFilm) {
     Cinema cinema;
     cinema.player->Open({.address = server.Url(film), .startPosition = filmLength - 1s});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     cinema.player->Play();
-    EXPECT_TRUE(cinema.Told("ended"));
+    EXPECT_TRUE(cinema.Emits("ended"));
     EXPECT_EQ(cinema.player->State(), PlayerState::Stopped);
 }
 
@@ -134,7 +134,7 @@ TEST_F(MpvVideoPlayerTest, PlaysTheSoundThatWasAskedFor) {
     player.Open({.address = server.Url("/library/parts/1800/file.mkv"),
                  .audioTracks = {{.name = "6 channels", .streamIndex = 1}, {.name = "Stereo", .streamIndex = 2}},
                  .audioTrack = 1});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     EXPECT_TRUE(Eventually([&] { return player.SelectedAudioTrack() == 1; }));
     player.SelectAudioTrack(0);
     EXPECT_TRUE(Eventually([&] { return player.SelectedAudioTrack() == 0; }));
@@ -156,7 +156,7 @@ TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
         return false;
     };
     cinema.player->Open({.address = QUrl::fromLocalFile(file), .subtitles = 1});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     EXPECT_TRUE(Eventually(hasText));
     for (int times = 0; times < 2; ++times) {
         cinema.player->SelectSubtitles({});
@@ -190,7 +190,7 @@ TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
         EXPECT_EQ(cinema.player->State(), PlayerState::Closed) << target;
     }
     for (const HttpRequest& request : server.Log(film))
-        EXPECT_NE(request.Header("User-Agent"), "libmpv") << "a server led it to another address";
+        EXPECT_NE(request.Header("User-Agent"), "libmpv") << "the player followed a server to another address";
 }
 
 TEST_F(MpvVideoPlayerTest, FollowsAListToItsOwnServerOnly) {
@@ -225,7 +225,7 @@ TEST_F(MpvVideoPlayerTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForI
     for (const QByteArray& target : {film, QByteArray(conversion)}) {
         Cinema cinema;
         cinema.player->Open({.address = named("127-0-0-4.attic.direct.example", target)});
-        EXPECT_TRUE(cinema.Told("started")) << target.toStdString() << cinema.events.join(' ').toStdString();
+        EXPECT_TRUE(cinema.Emits("started")) << target.toStdString() << cinema.events.join(' ').toStdString();
         EXPECT_TRUE(cinema.Shows(0s));
         cinema.player->Stop();
 
@@ -233,12 +233,12 @@ TEST_F(MpvVideoPlayerTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForI
         cinema.events.clear();
         cinema.player->Open({.address = named("127-0-0-4.cabin.direct.example", target)});
         EXPECT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
-        EXPECT_EQ(cinema.player->State(), PlayerState::Closed) << "another server is there";
+        EXPECT_EQ(cinema.player->State(), PlayerState::Closed) << "the certificate is for another server";
         EXPECT_TRUE(secure.Log(QString::fromLatin1(target.left(target.indexOf('?')))).empty());
     }
 }
 
-/// Whoever has a domain can let a name lead elsewhere after we have looked it up.
+/// The owner of a domain can let a name resolve to another address after we have checked it.
 TEST_F(MpvVideoPlayerTest, FollowsNoUnknownNameToThisMachine) {
     const QString name = QHostInfo::localHostName();
     const auto addresses = QHostInfo::fromName(name).addresses();
@@ -248,12 +248,12 @@ TEST_F(MpvVideoPlayerTest, FollowsNoUnknownNameToThisMachine) {
     address.setHost(name);
     Cinema cinema;
     cinema.player->Open({.address = address});
-    EXPECT_FALSE(cinema.Told("started"));
+    EXPECT_FALSE(cinema.Emits("started"));
     EXPECT_TRUE(here.Log().empty());
 
     const FakeNetwork network({.hostNames = {name}});
     cinema.player->Open({.address = address});
-    EXPECT_TRUE(cinema.Told("started")) << "this machine has given itself the name";
+    EXPECT_TRUE(cinema.Emits("started")) << "the name is one that this machine has given itself";
 }
 
 TEST_F(MpvVideoPlayerTest, FindsItsPlaceInAFilmBehindADoubtfulName) {
@@ -270,7 +270,7 @@ TEST_F(MpvVideoPlayerTest, FindsItsPlaceInAFilmBehindADoubtfulName) {
     };
     mpv->Load(server.Url(film), {.mayResolveTo = judge}, {{"start", "754"}});
     EXPECT_TRUE(Eventually([&] { return position > 754; }));
-    EXPECT_GE(addresses.size(), qsizetype(server.Log(film).size())) << "each request is judged";
+    EXPECT_GE(addresses.size(), qsizetype(server.Log(film).size())) << "the address of each request is checked";
 }
 
 TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
@@ -281,7 +281,7 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
     });
     Cinema cinema;
     cinema.player->Open({.address = server.Url(film)});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     *isGone = true;
     const auto seek = cinema.player->SeekAsync(60s);
     ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
@@ -295,10 +295,10 @@ TEST_F(MpvVideoPlayerTest, EndsWhereAFileOnThisDeviceBreaksOff) {
     ASSERT_TRUE(QFile::resize(file, QFileInfo(file).size() / 2));
     Cinema cinema;
     cinema.player->Open({.address = QUrl::fromLocalFile(file)});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     cinema.player->Play();
     const auto seek = cinema.player->SeekAsync(50s);
-    EXPECT_TRUE(cinema.Told("ended")) << cinema.events.join(' ').toStdString();
+    EXPECT_TRUE(cinema.Emits("ended")) << cinema.events.join(' ').toStdString();
 }
 
 TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
@@ -315,9 +315,9 @@ TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
 }
 
 TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
-    Cinema music;  // libmpv tells only its first player what its reader says
+    Cinema music;  // libmpv passes on the log of its file reader only to its first player
     music.player->Open({.address = server.Url(film)});
-    ASSERT_TRUE(music.Told("started")) << music.events.join(' ').toStdString();
+    ASSERT_TRUE(music.Emits("started")) << music.events.join(' ').toStdString();
 
     const auto isLost = [](HttpAnswer& answer) { answer.status = 503; };
     const QString pieces = "/video/:/transcode/universal/session/*/base/";
@@ -327,7 +327,7 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
     const auto playFrom = [&](std::chrono::milliseconds position) {
         cinema.events.clear();
         cinema.player->Open({.address = server.Url(conversion), .startPosition = position});
-        ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+        ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
         cinema.player->Play();
     };
     constexpr auto end = StandIn::Studio::pieceDuration;
@@ -337,16 +337,16 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
         ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
         EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
         place = cinema.player->Position();
-        EXPECT_LE(place, end) << "it goes on there";
-        EXPECT_LE(StandIn::ReadClock(cinema.window.grabWindow()), end) << "nobody is to see what comes later";
+        EXPECT_LE(place, end) << "the film resumes at the gap";
+        EXPECT_LE(StandIn::ReadClock(cinema.window.grabWindow()), end) << "no picture from behind the gap is shown";
         server.EndDisturbances();
-        server.Disturb(pieces + "1.ts", isLost);  // now there is more
+        server.Disturb(pieces + "1.ts", isLost);  // the segment after it is back
     }
     playFrom(place);
     const auto hasLeapt = [&] { return cinema.player->Position() >= 2 * end || cinema.events.size() > 2; };
     EXPECT_TRUE(Eventually(hasLeapt));
-    EXPECT_EQ(cinema.events.size(), 2) << "the server does not have it";
-    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() < 3 * end - 1s; })) << "but the next piece";
+    EXPECT_EQ(cinema.events.size(), 2) << "when the segment is missing again, it is skipped";
+    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() < 3 * end - 1s; })) << "but not the segment after it";
 
     place = end - 4s;
     EXPECT_TRUE(Await(cinema.player->SeekAsync(place)));
@@ -355,21 +355,21 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
         place = cinema.player->Position();
         return hasLeapt();
     }));
-    EXPECT_EQ(cinema.events.size(), 2) << "that is known";
+    EXPECT_EQ(cinema.events.size(), 2) << "a known gap is no failure";
 }
 
 TEST_F(MpvVideoPlayerTest, TakesMissingFirstPiecesForAFailure) {
     server.Disturb("/video/:/transcode/universal/session/*/base/0.ts", [](HttpAnswer& answer) { answer.status = 503; });
     Cinema cinema;
     cinema.player->Open({.address = server.Url(conversion), .startPosition = 754s});
-    ASSERT_FALSE(cinema.Told("ended"));
+    ASSERT_FALSE(cinema.Emits("ended"));
     EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
 }
 
 TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {
     Cinema cinema;
     cinema.player->Open({.address = server.Url(film)});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
     server.Disturb(film, [](HttpAnswer& answer) { answer.status = 503; });
     cinema.player->Play();
     EXPECT_FALSE(Await(cinema.player->SeekAsync(50min)));
@@ -381,7 +381,7 @@ TEST_F(MpvVideoPlayerTest, IsLeftAtAnyTime) {
     for (const char* event : {"", "", "opened", "started"}) {
         Cinema cinema;
         cinema.player->Open({.address = server.Url(film), .startPosition = 20s});
-        if (*event) EXPECT_TRUE(cinema.Told(event));
+        if (*event) EXPECT_TRUE(cinema.Emits(event));
         cinema.player->Play();
     }
 }

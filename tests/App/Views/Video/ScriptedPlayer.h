@@ -3,15 +3,15 @@
 #include <App/Views/Video/Playback/VideoPlayer.h>
 #include <Async/Object.h>
 
-/// Plays nothing, and does what the test says.
+/// A player that plays nothing. The test triggers its events, and sees its commands.
 class ScriptedPlayer : public Tavu::VideoPlayer, public Async::Object {
 public:
     using State_ = Tavu::PlayerState;
     using Time = std::chrono::milliseconds;
 
-    // What the test lets happen.
+    // Events, which the test triggers.
 
-    /// The present file turns out to last so long, and its first picture is there.
+    /// The present file opens with this duration, and shows its first picture.
     void Begin(Time duration) {
         duration_ = duration;
         emit opened();
@@ -35,7 +35,7 @@ public:
         emit failed({cause});
     }
 
-    // What it was told to do.
+    // Commands that the player was given.
 
     std::vector<Source> sources;
     const Source& Last() const { return sources.back(); }
@@ -74,7 +74,7 @@ public:
     int SelectedAudioTrack() const override { return track_; }
     void SelectAudioTrack(int index) override { track_ = index; }
     void SelectSubtitles(std::optional<int> streamIndex) override { subtitles = streamIndex; }
-    std::optional<int> subtitles;  ///< chosen since it was opened
+    std::optional<int> subtitles;  ///< selected after the file was opened
     void ShowSubtitles(const QString& file) override { subtitleFile = file; }
     QString subtitleFile;
 

@@ -77,7 +77,7 @@ struct VideoPlayerFacetTest : testing::Test {
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
     }
 
-    /// The queue that begins with this item of the library.
+    /// Parameters for a queue of the items at `address`. The item at `selected` is played first.
     PlayQueuePageNavigationParams Queue(const QString& address, std::optional<int> selected = {}) {
         const auto client = TavuClient::FromServer(server.Identifier());
         const auto container = Await(client->GetContainerAsync(address));
@@ -105,7 +105,7 @@ struct VideoPlayerFacetTest : testing::Test {
         return Eventually([&] { return player->sources.size() == count; });
     }
 
-    Async::TurnedClock clock;  ///< goes by itself, too
+    Async::TurnedClock clock;  ///< runs by itself, and can also be turned forward
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
     StandIn::MediaServer server;
     const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
@@ -135,7 +135,7 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     player->Begin(58min);
     player->End();
     ASSERT_TRUE(OpensAgain(3));
-    EXPECT_TRUE(server.Log("/:/scrobble").empty()) << "half of it is left";
+    EXPECT_TRUE(server.Log("/:/scrobble").empty()) << "only the first of two parts was played";
     player->Begin(58min);
     player->PlayTo(20min);
     EXPECT_EQ(page.data->initialPosition, 78min);
@@ -147,7 +147,7 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
 }
 
 TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
-    Open(Queue(Find("Overwinter")));  // in two parts of 58 minutes, says the server
+    Open(Queue(Find("Overwinter")));  // the server says that it has two parts of 58 minutes
     player->Begin(61min);
     player->PlayTo(60min);
     page.data->ChooseAudioStream(1);
@@ -166,9 +166,10 @@ TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
     parameter.viewOffset = 110min;
     Await(facet->ChangeCurrentItemAsync(parameter));
     ASSERT_TRUE(OpensAgain(5));
-    player->Begin(30min);  // which is too short for that
+    player->Begin(30min);  // the part ends before the position where it should start
     ASSERT_TRUE(OpensAgain(6));
-    EXPECT_EQ(player->Last().startPosition, 30min - 5s) << "it does not count as seen";
+    EXPECT_EQ(player->Last().startPosition, 30min - 5s)
+        << "the part is played from shortly before its end, not skipped";
 }
 
 TEST_F(VideoPlayerFacetTest, DoesNotTakeAFileThatIsCutOffForAFilmThatWasSeen) {
@@ -182,13 +183,14 @@ TEST_F(VideoPlayerFacetTest, DoesNotTakeAFileThatIsCutOffForAFilmThatWasSeen) {
     endAt(30min);
     ASSERT_TRUE(page.data->ModelessMessage());
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file ends early");
-    EXPECT_EQ(page.data->GetItem()->ViewOffset(), 30min) << "it goes on there the next time";
-    EXPECT_EQ(page.returns, 0) << "the user reads why";
+    EXPECT_EQ(page.data->GetItem()->ViewOffset(), 30min) << "the film resumes there the next time";
+    EXPECT_EQ(page.returns, 0) << "the page stays open and shows the reason";
 
     Order(PlayerOrder::Play());
     ASSERT_TRUE(OpensAgain(2));
     endAt(94min);
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); })) << "only the length is a little wrong";
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); }))
+        << "the film counts as watched: only its duration is a little wrong";
     EXPECT_EQ(server.Log("/:/scrobble").size(), 1u);
 }
 
@@ -200,7 +202,7 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     player->PlayTo(30min);
     player->Fail(Cause::ConnectionLost);
     ASSERT_TRUE(OpensAgain(2));
-    EXPECT_EQ(player->Last().address.path(), file.path()) << "nothing is wrong with the file";
+    EXPECT_EQ(player->Last().address.path(), file.path()) << "a lost connection says nothing against the file";
     EXPECT_EQ(player->Last().startPosition, 30min);
 
     player->Fail(Cause::Damaged);
@@ -216,10 +218,10 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_EQ(page.data->ModelessMessage()->Message(),
               "The video failed to play\n\nIts file ends early, or is damaged here");
     EXPECT_EQ(player->sources.size(), 3u);
-    EXPECT_EQ(page.returns, 0) << "the user reads why";
+    EXPECT_EQ(page.returns, 0) << "the page stays open and shows the reason";
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Error);
 
-    Order(PlayerOrder::Play());  // perhaps it was only the network
+    Order(PlayerOrder::Play());  // the user tries again
     ASSERT_TRUE(OpensAgain(4));
     EXPECT_EQ(player->Last().startPosition, 30min);
     EXPECT_FALSE(page.data->ModelessMessage());
@@ -233,7 +235,8 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
-    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);  // a film that is converted has one more chance only
+    // A converted film can only be tried in one other way.
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
     ASSERT_TRUE(OpensAgain(2));
     player->Begin(97min);
     player->PlayTo(30min);
@@ -251,7 +254,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     server.EndDisturbances();
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_FALSE(page.data->ModelessMessage());
-    EXPECT_EQ(facet->State(), PlayerState::Paused) << "also while it opens";
+    EXPECT_EQ(facet->State(), PlayerState::Paused) << "also while the film opens again";
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Paused);
     bool isShownPaused = true;
     const QObject button;
@@ -262,7 +265,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     Order(PlayerOrder::TogglePlayPause());
     EXPECT_TRUE(isShownPaused);
     player->Begin(97min);
-    EXPECT_EQ(player->State(), PlayerState::Paused) << "as the user wanted while it waited";
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "the user paused the film while it waited for its server";
     Order(PlayerOrder::TogglePlayPause());
     EXPECT_EQ(player->State(), PlayerState::Playing);
 
@@ -273,7 +276,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_TRUE(Eventually([&] {
         clock.Turn(1s);
         return hasFailed();
-    })) << "it is away for good";
+    })) << "the server does not come back";
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(page.returns, 0);
 }
@@ -289,18 +292,19 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
     server.EndDisturbances();
     for (const std::size_t count : {3, 4, 5}) {
         ASSERT_TRUE(OpensAgain(count));
-        EXPECT_EQ(player->Last().address.path(), secondPart) << "nothing is wrong with the file";
+        EXPECT_EQ(player->Last().address.path(), secondPart) << "a lost connection says nothing against the file";
         clock.Turn(6s);
         player->Fail(Cause::ConnectionLost);
     }
     ASSERT_TRUE(OpensAgain(6));
-    EXPECT_TRUE(player->Last().address.path().contains("/transcode/")) << "perhaps there is another way";
+    EXPECT_TRUE(player->Last().address.path().contains("/transcode/"))
+        << "after a while the film is tried in another way";
     player->Begin(58min);
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
     ASSERT_TRUE(OpensAgain(7));
     page.data->ChooseQuality(0);
     ASSERT_TRUE(OpensAgain(8));
-    EXPECT_EQ(player->Last().address.path(), secondPart) << "the user knows better";
+    EXPECT_EQ(player->Last().address.path(), secondPart) << "after the user's choice, direct play is tried again";
 }
 
 TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
@@ -324,7 +328,8 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
     ASSERT_TRUE(OpensAgain(count++));
     player->Fail(Cause::ConnectionLost);
     ASSERT_TRUE(OpensAgain(count++));
-    EXPECT_TRUE(player->Last().address.path().startsWith("/library/parts/")) << "as the user wants it";
+    EXPECT_TRUE(player->Last().address.path().startsWith("/library/parts/"))
+        << "the user has chosen the original quality";
 }
 
 TEST_F(VideoPlayerFacetTest, BlamesNoFileForASlowServer) {
@@ -391,7 +396,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 503; });
     EXPECT_FALSE(facet->IsPictureOld());
     Order(PlayerOrder::Play());
-    EXPECT_TRUE(facet->IsPictureOld()) << "under the title of the next one";
+    EXPECT_TRUE(facet->IsPictureOld()) << "the picture belongs to the previous item";
     EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
     EXPECT_FALSE(dialogs->Shown()) << "the server fails only for a moment";
     server.EndDisturbances();
@@ -411,7 +416,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     Order(PlayerOrder::SkipNext());
     Order(PlayerOrder::SkipNext());
     ASSERT_TRUE(OpensAgain(4));
-    EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 4) << "both count";
+    EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 4) << "both skips count";
 
     player->Begin(48min);
     server.ClearLog();
@@ -422,7 +427,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     server.EndDisturbances();
     server.Release();
     ASSERT_TRUE(OpensAgain(5));
-    EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 2) << "also while one is loading";
+    EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 2) << "the second skip counts while the first is still loading";
 }
 
 TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
@@ -475,7 +480,8 @@ TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
     Open(Queue(Find("After the Salt")));
     EXPECT_FALSE(page.data->ModelessMessage());
     clock.Turn(4s);
-    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "its server may have gone";
+    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }))
+        << "the user reads that the film is still opening";
     player->Begin(97min);
     EXPECT_FALSE(page.data->ModelessMessage());
 
@@ -483,7 +489,7 @@ TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
     ASSERT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/decision").empty(); }));
     clock.Turn(4s);
-    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "also when it begins anew";
+    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "also after a restart";
     server.EndDisturbances();
     server.Release();
     ASSERT_TRUE(OpensAgain(2));
@@ -498,7 +504,7 @@ TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
     clock.Turn(4s);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
     player->SetState(PlayerState::Playing);
-    EXPECT_FALSE(page.data->ModelessMessage()) << "nobody wants to read it over the film";
+    EXPECT_FALSE(page.data->ModelessMessage()) << "the explanation goes when the stall is over";
 }
 
 TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
@@ -511,12 +517,12 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "Bedtime");
     player->SetState(PlayerState::Buffering);
     player->SetState(PlayerState::Playing);
-    EXPECT_TRUE(page.data->ModelessMessage()) << "it plays only what it has";
+    EXPECT_TRUE(page.data->ModelessMessage()) << "the message stays while the buffered data are played";
     player->Fail(Cause::ConnectionLost);
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; }));
     ASSERT_TRUE(dialogs->Shown());
     EXPECT_EQ(dialogs->Shown()->title, "Session terminated by server");
-    EXPECT_EQ(player->sources.size(), 1u) << "no other way is looked for";
+    EXPECT_EQ(player->sources.size(), 1u) << "the film is not tried in another way";
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
@@ -528,7 +534,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
     player->PlayTo(1min);
     ASSERT_TRUE(OpensAgain(2));
     player->Begin(97min);
-    EXPECT_EQ(player->State(), PlayerState::Paused) << "nobody may be in the room";
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "nothing starts by itself: the user may be away";
     const auto heard = [&] { return server.Log("/:/timeline").size(); };
     for (const auto position : {20min, 40min, 60min}) {
         const auto before = heard();
@@ -538,7 +544,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
     }
     Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
     EXPECT_EQ(player->sources.size(), 2u);
-    EXPECT_EQ(player->State(), PlayerState::Paused) << "and none is on its way";
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "and no restart is pending";
 }
 
 TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
@@ -580,7 +586,7 @@ TEST_F(VideoPlayerFacetTest, LeavesSoundAndSubtitlesOfTheFilmAfterATrailer) {
     player->End();
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(page.data->GetItem()->GetTitle(), "Dust Choir");
-    EXPECT_TRUE(server.Log("/library/parts/*").empty()) << "the server keeps what is said there";
+    EXPECT_TRUE(server.Log("/library/parts/*").empty()) << "the selection on the server is not changed";
 }
 
 TEST_F(VideoPlayerFacetTest, TakesTheSoundThatAControllerWants) {
@@ -621,7 +627,8 @@ TEST_F(VideoPlayerFacetTest, TellsItsServerThatAFilmWasLeftBeforeItsFirstPicture
     Open(Queue(Find("After the Salt")));
     EXPECT_TRUE(Eventually([&] { return isTold("state=buffering"); }));
     Order(PlayerOrder::Stop());
-    EXPECT_TRUE(Eventually([&] { return isTold("state=stopped"); })) << "else it counts as played for minutes";
+    EXPECT_TRUE(Eventually([&] { return isTold("state=stopped"); }))
+        << "or the server would list it as playing for minutes";
 }
 
 TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {
@@ -637,7 +644,7 @@ TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {
     server.Release();
     EXPECT_THROW(Await(command), Async::OperationCanceled) << "the controller learns that it came too late";
     player->Begin(97min);
-    EXPECT_EQ(player->sources.size(), 2u) << "the next film has nothing to do with it";
+    EXPECT_EQ(player->sources.size(), 2u) << "the command does not restart the next film";
 
     player->Fail(Cause::FileNotFound);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
@@ -645,7 +652,7 @@ TEST_F(VideoPlayerFacetTest, EndsWithAFilmWhatWasWantedOfIt) {
     Order(PlayerOrder::SkipNext());
     EXPECT_TRUE(Eventually([&] { return facet->IsPictureOld(); }));
     const auto* message = page.data->ModelessMessage();
-    EXPECT_FALSE(message && message->IsError()) << "that was about the last film";
+    EXPECT_FALSE(message && message->IsError()) << "the error belongs to the previous film";
     server.EndDisturbances();
 }
 
@@ -657,8 +664,8 @@ TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {
     EXPECT_EQ(player->State(), PlayerState::Stopped);
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
-    facet->OnLoadedState();  // its server answered late
-    QTest::qWait(300);       // nothing tells that nothing begins
+    facet->OnLoadedState();  // the data of the page may arrive after the suspension
+    QTest::qWait(300);       // no signal says that nothing starts
     EXPECT_EQ(player->sources.size(), 1u);
 
     process.lifetime.OnResuming();
@@ -666,7 +673,7 @@ TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(player->Last().startPosition, 20min);
     player->Begin(97min);
-    EXPECT_EQ(player->State(), PlayerState::Paused) << "nobody may be in the room";
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "nothing starts by itself: the user may be away";
 }
 
 TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
@@ -683,7 +690,7 @@ TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     EXPECT_EQ(seen("xesam:title"), "After the Salt");
     ASSERT_TRUE(Eventually([&] { return !seen("mpris:artUrl").isEmpty(); }));
     const QString art = QUrl(seen("mpris:artUrl")).toLocalFile();
-    EXPECT_FALSE(QImage(art).isNull()) << "other programs get no address of ours";
+    EXPECT_FALSE(QImage(art).isNull()) << "the desktop gets a file, no address of the server";
     Order(PlayerOrder::Pause());
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Paused");
 
@@ -691,14 +698,14 @@ TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     auto account = manager.MyTavuAccount();
     account.isLocked = true;
     manager.SetMyTavuAccount(account, AccountChange::Locked);
-    EXPECT_TRUE(desktop.Properties().isEmpty()) << "somebody else may stand there";
+    EXPECT_TRUE(desktop.Properties().isEmpty()) << "while the application is locked, another person may be there";
     account.isLocked = false;
     manager.SetMyTavuAccount(account, AccountChange::Unlocked);
     EXPECT_EQ(seen("xesam:title"), "After the Salt");
 
     Order(PlayerOrder::Stop());
-    EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Stopped") << "people may go on from there";
+    EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Stopped") << "the user can resume the film from the widget";
     shown->OnNavigatedFrom(NavigationMode::Back, page);
     EXPECT_TRUE(desktop.Properties().isEmpty());
-    EXPECT_TRUE(Eventually([&] { return !QFile::exists(art); })) << "the next user need not see it";
+    EXPECT_TRUE(Eventually([&] { return !QFile::exists(art); })) << "the next user must not find the picture";
 }

@@ -21,12 +21,12 @@
 using namespace Tavu;
 using namespace std::chrono_literals;
 
-/// A person in front of a film, and one with a remote control.
+/// A user in front of the player's page, and controllers.
 class VideoPlayerPageTest : public WindowTest {
 protected:
     void SetUp() override {
         player = Async::Make<ScriptedPlayer>();
-        // Before the program does it; of two the first counts.
+        // Before the application registers its own page: the first registration counts.
         NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
@@ -41,7 +41,7 @@ protected:
         player.reset();
     }
 
-    /// An episode in the middle of its season.
+    /// Plays an episode from the middle of its season.
     void Open(const QString& address, const QString& title) {
         const auto client = TavuNet::TavuClient::FromPrimaryServer();
         const auto episode = Await(client->GetContainerAsync(address))->Children().front();
@@ -81,16 +81,16 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(Shows("Pause"));
     EXPECT_TRUE(HasPointer());
-    EXPECT_EQ(Window().activeFocusItem(), Find("Pause")) << "the key that brought them does nothing else";
+    EXPECT_EQ(Window().activeFocusItem(), Find("Pause")) << "the key that shows the controls does nothing else";
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_EQ(player->State(), PlayerState::Paused);
     Press("Zoom");
     QTest::keyClick(&Window(), Qt::Key_Space);
-    EXPECT_EQ(player->State(), PlayerState::Playing) << "a click leaves the keyboard where it was";
+    EXPECT_EQ(player->State(), PlayerState::Playing) << "a click does not take the keyboard focus";
     QTest::keyClick(&Window(), Qt::Key_Space);
 
     program->clock.Turn(1min);
-    EXPECT_TRUE(IsShown("Play")) << "they stay while nothing plays";
+    EXPECT_TRUE(IsShown("Play")) << "the controls stay while nothing plays";
     for (const auto key : {Qt::Key_Up, Qt::Key_Up, Qt::Key_Down}) QTest::keyClick(&Window(), key);
     int jumps = 0;
     QObject::connect(player.get(), &VideoPlayer::seekCompleted, &Window(), [&] { ++jumps; });
@@ -99,7 +99,8 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     QTest::keyClick(&Window(), Qt::Key_Down);
     QTest::keyRelease(&Window(), Qt::Key_Right);
     const auto wanted = player->Last().startPosition + 20s;
-    EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; })) << "a moment after the last key";
+    EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; }))
+        << "the player seeks a moment after the last key";
     EXPECT_EQ(jumps, 1);
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
@@ -148,11 +149,12 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     Press("English (SRT)");
     const QPointer line = Window().activeFocusItem();
     EXPECT_TRUE(Eventually([&] {
-        const bool isConverted = player->sources.size() > 1;  // in the quality of an earlier test: it begins anew
+        // The quality may be that of an earlier test. Then the film is converted, and restarts.
+        const bool isConverted = player->sources.size() > 1;
         return isConverted || !server.Log("/subtitles/:/transcode/universal/start").empty();
     }));
     EXPECT_EQ(line->property("text"), "English (SRT)");
-    EXPECT_EQ(Window().activeFocusItem(), line) << "where the keys go on";
+    EXPECT_EQ(Window().activeFocusItem(), line) << "the chosen line keeps the keyboard focus";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("English (SRT)"));
     EXPECT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
@@ -193,7 +195,7 @@ TEST_F(VideoPlayerPageTest, ChoicesStayUnderThePointer) {
         while (line && !line->inherits("QQuickAbstractButton")) line = line->parentItem();
         return line && line->mapToScene({line->width(), 0}).x() < Window().width() - 20;
     };
-    EXPECT_TRUE(Eventually(isWhole)) << "its tick stands at the end";
+    EXPECT_TRUE(Eventually(isWhole)) << "the tick at the end of the line must be visible";
     TakePicture(Window(), "player-choices-medium");
 }
 
@@ -222,7 +224,7 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     EXPECT_TRUE(Eventually([&] {
         program->clock.Turn(1s);
         return !Page().DataSource().IsPostPlayShowing();
-    })) << "when the ring is full";
+    })) << "the next episode starts when the ring is full";
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
     EXPECT_TRUE(IsHidden("Up next"));
@@ -231,7 +233,7 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     player->End();
     ASSERT_TRUE(Shows("Related"));
     EXPECT_TRUE(Eventually([&] {
-        QTest::keyClick(&Window(), Qt::Key_Down);  // a row that has just come takes the keyboard with its first frame
+        QTest::keyClick(&Window(), Qt::Key_Down);  // a new row accepts the focus only after its first frame
         const auto* focused = Window().activeFocusItem();
         return focused && qobject_cast<TileView*>(focused->parentItem());
     }));
@@ -279,7 +281,8 @@ TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
     const auto id = Page().DataSource().GetItem()->Get<int>("playQueueItemID");
     auto& queues = *ApplicationPlayQueueManager::Current();
     Await(queues.DeletePlayQueueItemAsync(queues.GetPlayQueue(TavuNet::MediaType::Video), id));
-    EXPECT_TRUE(Eventually([&] { return marked().isEmpty(); })) << "it goes on, but is none of them any more";
+    EXPECT_TRUE(Eventually([&] { return marked().isEmpty(); }))
+        << "the episode keeps playing, but is not in the queue any more";
 }
 
 TEST_F(VideoPlayerPageTest, LeadsBackToTheMusic) {
@@ -302,7 +305,7 @@ TEST_F(VideoPlayerPageTest, LeadsBackToTheMusic) {
     ASSERT_TRUE(openVideo());
     ASSERT_TRUE(Await(openMusic()));
     PageNavigation::Current()->GoBack();
-    EXPECT_EQ(PageNavigation::Current(), below) << "there is one page of music";
+    EXPECT_EQ(PageNavigation::Current(), below) << "the music has only one page in the history";
 }
 
 TEST_F(VideoPlayerPageTest, PlaysTheChosenVersionAfterTheTrailer) {
@@ -394,7 +397,7 @@ TEST_F(VideoPlayerPageTest, EndsWithTheWindow) {
     Window().close();
     EXPECT_TRUE(Eventually([&] { return player->State() == PlayerState::Stopped; }));
     program.reset();
-    EXPECT_TRUE(server.Log("/:/timeline").back().target.contains("state=stopped")) << "the server knows";
+    EXPECT_TRUE(server.Log("/:/timeline").back().target.contains("state=stopped")) << "the server is told of the end";
 }
 
 TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
@@ -423,7 +426,7 @@ TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
 
     server.Instruct("decision?generalDecisionCode=2000&directPlayDecisionText=No&transcodeDecisionText=Neither");
     Await(Page().ObeyAsync(PlayerOrder::SkipNext(), {}));
-    EXPECT_TRUE(hears(Error)) << "though nobody is here to read it";
+    EXPECT_TRUE(hears(Error)) << "the controller shows the error, too";
     EXPECT_EQ(heard.status, Dialogs::Current()->Shown()->content);
     server.Instruct("decision");
 
@@ -431,11 +434,11 @@ TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
     Await(Page().ObeyAsync(PlayerOrder::SkipPrevious(), {}));
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
-    EXPECT_TRUE(hears(Buffering)) << "the next one is on its way";
+    EXPECT_TRUE(hears(Buffering)) << "the next video is loading";
     for (const auto& request : phone.Log())
         EXPECT_NE(TavuNet::TimelineDataContainer::FromXml(request.body).video->playState, Stopped);
     Page().GoBack();
-    EXPECT_TRUE(hears(Stopped)) << "or it would wait for ever";
+    EXPECT_TRUE(hears(Stopped)) << "or the controller would wait for ever";
 }
 
 TEST_F(VideoPlayerPageTest, EndsWithItsUser) {

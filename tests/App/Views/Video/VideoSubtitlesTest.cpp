@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Stands where the test says.
+/// A player whose position the test sets.
 class StandingPlayer : public VideoPlayer {
 public:
     void Open(Source) override {}
@@ -91,7 +91,7 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
 
     player.position = 601s;
     player.Pause();
-    ASSERT_TRUE(Shows("Late")) << "the last one has no end of line";
+    ASSERT_TRUE(Shows("Late")) << "the last cue has no blank line after it";
     player.position = 61s;
     player.Pause();
     EXPECT_EQ(subtitles->Text(), "Who is there?");
@@ -111,8 +111,8 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
         const QByteArray offset = "offset=" + QByteArray::number(qint64(position.count()));
         return Eventually([&] { return LastRequest("start").contains(offset); });
     };
-    EXPECT_TRUE(asksAfterSeek(10s)) << "before those that were converted";
-    EXPECT_TRUE(asksAfterSeek(300s)) << "the server is not there yet, though later ones came once";
+    EXPECT_TRUE(asksAfterSeek(10s)) << "the server did not convert this part";
+    EXPECT_TRUE(asksAfterSeek(300s)) << "the new conversion has not got there, though the first one had";
     EXPECT_EQ(LastRequest("stop"), "") << "the server goes on with the same session";
     Await(subtitles->StopAsync());
     EXPECT_FALSE(LastRequest("stop").isEmpty());
