@@ -21,12 +21,12 @@ using namespace TavuNet;
 
 namespace {
 
-/// For the usage metrics: the user has not pressed play.
+/// The origins of playback for the usage metrics, when the user has not pressed Play.
 const QString toPlayerOrigin = QStringLiteral("companion");
 const QString fromPlayerOrigin = QStringLiteral("fallback");
 
 using Start = PlayQueuePageNavigationParams;
-/// In the order in which it begins elsewhere.
+/// Everything that is handed over, in the order in which it starts on the other device.
 using Playing = std::vector<Start>;
 
 bool HasNoQueue(const Start& playing) { return !playing.queue; }
@@ -36,12 +36,13 @@ PageBase* FindPage() {
     return page && page->IsInPage() && !AppLifetimeStatus::Current()->IsSuspending() ? page : nullptr;
 }
 
-/// The user stays where he was, and knows that he left that player.
+/// Closes the page that controlled the player, which the user has left.
 void LeaveRemoteControlPage(PageBase& page) {
     if (page.IsInPage() && page.IsRemoteControlPage()) page.GoBack();
 }
 
-/// Whoever cannot ask its server may still have a way to what plays.
+/// Whether the server has lost the queue. False when the server does not answer, since the other player may still reach
+/// it.
 Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
     try {
         co_return co_await PlayQueueManager::IsLostAsync(queue, {});
@@ -50,7 +51,7 @@ Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
     }
 }
 
-/// Music needs no page when something else follows it.
+/// Music opens no page when something else starts after it.
 PagePlayMediaFlags FlagsFor(const Start& each, const Playing& playing) {
     return &each == &playing.back() ? PagePlayMediaFlag::Quiet
                                     : PagePlayMediaFlag::Quiet | PagePlayMediaFlag::WithoutPage;
@@ -84,23 +85,24 @@ Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags fl
     co_await StartAsync(page, playing, flags);
 }
 
-/// The player may be busy: then the user chooses what goes on there.
+/// The selected player may already be playing something. Then the user decides what continues there.
 Async::Task<> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
                                     Async::Deferral) {
-    co_await Async::Enter{Async::Home::Main()};  // when everybody knows of the other player
+    co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
     for (const Start& each : playing) {
         co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing));
-        Async::ThrowIfCanceled(selection);  // it has refused, and is being left
+        Async::ThrowIfCanceled(selection);  // the player has refused, and is being disconnected
     }
 }
 
-/// Back from a player that was left or lost, if the user wants that. Otherwise a page that controls it has nothing to
-/// show any more, and goes.
+/// Continues on this device what a player has played that was left or lost, if the user agrees. Otherwise a page that
+/// controlled the player closes.
 Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral) {
     const auto& players = *PlayerSubscriptionManager::Current();
-    std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });  // only it can reach that
+    // Only the player can reach the media of a synthetic queue.
+    std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });
     const auto goesOnThere = [&](const Start& each) { return players.IsGoingOnThere(each.queue->Type()); };
     if (std::erase_if(playing, goesOnThere) > 0)
         Toast::Show({.title = QObject::tr("Players"),
@@ -112,10 +114,10 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);
 
-    // Photos that the player never got are still on the screen, and stay there.
+    // Photos that were never sent to the player are still shown on this device, and their page stays open.
     const bool isWatching = page.IsMediaPlayerPage() && !page.IsRemoteControlPage();
     const auto extra = isWatching ? PagePlayMediaFlag::WithoutPage : PagePlayMediaFlags();
-    for (const Start& each : playing)  // a player that is lost never answers
+    for (const Start& each : playing)  // not awaited, since a lost player never answers
         LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
     for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing) | extra);
 }
@@ -134,14 +136,14 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
         return HandOverTo(newPlayer, deferral);
     }
     Playing playing;
-    // Between two songs only the player itself knows that it goes on.
+    // Between two songs nothing plays, but the player has reported that it will continue.
     if (remoteMusic_->IsWanted() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
         playing.push_back(remoteMusic_->GetPlaying());
     remoteMusic_->FollowPlayer();
     PageBase* page = FindPage();
     if (!page) return;
     if (newPlayer) {
-        if (page->IsRemoteControlPage() && !page->IsMusicPlayerPage()) page->GoBack();  // it would reach nobody
+        if (page->IsRemoteControlPage() && !page->IsMusicPlayerPage()) page->GoBack();  // its player has gone
         return;
     }
     if (page->IsRemoteControlPage()) playing.push_back(page->GetPlaying());
@@ -176,13 +178,13 @@ void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral)
         LogExceptionIfFaulted(ResumeIfLostAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
 }
 
-/// What was to go on there goes on here when that player is gone before it has taken over.
+/// Resumes the music on this device when the selected player is lost before it has taken over.
 Async::Task<> HandOver::ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection) {
     try {
         co_await handOver;
-    } catch (const std::exception&) {  // it is in the log
+    } catch (const std::exception&) {  // the failure is in the log already
         const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
-        if (isLost && !remoteMusic_->IsWanted())  // else the user is asked about it
+        if (isLost && !remoteMusic_->IsWanted())  // otherwise the user is asked whether to continue here
             music_->Obey(PlayerOrder::Play());
     }
 }

@@ -8,12 +8,12 @@ namespace Tavu {
 class MusicPlayer;
 class RemoteControlMusicPlayerFacet;
 
-/// What plays moves with the user when he selects another player, and comes back when he leaves it: first the music,
-/// then what the page shows. He is asked once. The deferral of a change is kept until all has its place, so that the
-/// next change finds it there. Main thread only.
+/// Moves playback to another player when the user selects it, and back to this device when the user leaves it: first
+/// the music, then what the page plays. The user is asked only once. The deferral of a selection is kept until playback
+/// has moved, so that the next selection finds it there. Main thread only.
 class HandOver : public QObject, public Async::Object {
 public:
-    /// The music of this device, and that of the player which the user controls.
+    /// `music` plays on this device, `remoteMusic` on the player that the user controls.
     HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic);
 
 private:

@@ -19,10 +19,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// A search tells of many connections at once.
+/// A search finds many connections at almost the same time, and the list is updated once for all.
 constexpr auto samplingTime = 250ms;
 
-/// Goes on when the popup has closed, so that the next one finds what it found.
+/// The search continues when the popup has closed, so that the next popup has its results.
 Async::Task<> LookForPlayersAsync(std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
     auto* finder = IServerFinder::Current();
     if (!finder) co_return;

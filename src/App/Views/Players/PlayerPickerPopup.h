@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// A player to choose.
+/// A line in the list of players.
 class PlayerPickerItemDataSource : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
@@ -20,11 +20,11 @@ public:
     explicit PlayerPickerItemDataSource(RemotePlayer player) : player_(std::move(player)) {}
 
     const RemotePlayer& Player() const { return player_; }
-    /// For when it was found anew.
+    /// For a player that the network search has found again.
     void SetPlayer(RemotePlayer player) { player_ = std::move(player); }
 
     QString Title() const { return player_->name; }
-    /// What kind of player it is, or that it is being asked.
+    /// The kind of player, or the text that it is connecting.
     QString Subtitle() const;
     void SetConnecting(bool isConnecting);
 
@@ -33,8 +33,8 @@ private:
     bool isConnecting_ = false;
 };
 
-/// Where to play. The list follows the network while it is open. It closes as soon as a player is controlled; the page
-/// hears of that by `OnSelectedPlayerChanged`, and may still be busy with it then.
+/// The list of players in the network, from which the user selects one. It is updated while the popup is open. The
+/// popup closes as soon as the player is connected; by then `HandOver` may still be moving playback to it.
 class PlayerPickerPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -49,7 +49,7 @@ public:
     bool IsLightDismissEnabled() const override { return true; }
 
     const std::shared_ptr<Players>& GetPlayers() const { return players_; }
-    /// When it does not answer, the user is told and may choose again.
+    /// Connects to the player. When that fails, the user reads why and may choose again.
     Q_INVOKABLE void Choose(Tavu::PlayerPickerItemDataSource* player);
 
 protected:

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Where to play, at the button that asks for it. The line at the top runs while the network is searched.
+// The list of players, at the button that opens it. The line at the top runs while the network is searched.
 PopupFrame {
     id: frame
 

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Longer than a command and its answer take.
+/// How long a player may take to send its first timeline; a command and its answer take less.
 constexpr auto timelineLimit = 10s;
 
 enum class CancelPlayDialogOutcome { Cancel = 0, Play = 1 };
@@ -28,7 +28,7 @@ Question<CancelPlayDialogOutcome> ReplaceRemotePlayerPlaybackSessionDialog(const
             .token = std::move(token)};
 }
 
-/// What the player plays now, not what it told before it was asked. Null when it says nothing.
+/// The first timelines that the player has sent since it was selected. Null when none arrive.
 Async::Task<RemoteTimelines> WaitForValidTimelineAsync(std::stop_token token) {
     const auto* players = PlayerSubscriptionManager::Current();
     const auto isValid = [players] {
@@ -59,7 +59,7 @@ Async::Task<bool> CheckIfBusyAsync(RemotePlayer player, std::stop_token selectio
     if (!type) co_return false;
     const auto question = ReplaceRemotePlayerPlaybackSessionDialog(player->name, selection);
     const auto answer = co_await Dialogs::AskAsync(question);
-    Async::ThrowIfCanceled(selection);  // nobody has answered
+    Async::ThrowIfCanceled(selection);  // the dialog has closed by itself
     if (answer == CancelPlayDialogOutcome::Play) co_return false;
     if (PageBase* page = CurrentPage())
         co_await OpenRemotePlayerPageAsync(*page, *type, PlayerSubscriptionManager::Current()->LastTimeline());

@@ -1,12 +1,12 @@
 import QtQuick
 import Tavu.App
 
-// The players, on a page with buttons of its own.
+// The button for `PlayersCommand` on a page with buttons of its own.
 IconButton {
     id: button
 
     required property Command command
-    property Item row: button                  // what its popup opens above, when that stands at the bottom
+    property Item row: button                  // the popup opens above this item when it is at the bottom
 
     implicitWidth: 48
     implicitHeight: 48

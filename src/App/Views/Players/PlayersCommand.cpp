@@ -28,7 +28,7 @@ bool ShowsRemotePlayerOf(const PageBase& page, MediaType type) {
     }
 }
 
-/// Above a button that stands at the bottom, like those of players.
+/// Opens the popup below the button, or above a button in the lower half of the window, where those of players are.
 void PutAtButton(ModalDialogBase& popup, const PageBase& page, const QRectF& button) {
     QPointF corner = PageBase::GetDialogLocation(button);
     if (page.Frame() && button.center().y() > page.Frame()->WindowSize().height() / 2) {

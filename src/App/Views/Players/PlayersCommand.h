@@ -8,11 +8,12 @@ namespace Tavu {
 
 class Command;
 
-/// Chooses the player on which to play, or shows what the chosen one does. Toggled while there is one.
+/// The command that opens the list of players or, when one is selected, shows what it plays. Toggled while a player is
+/// selected.
 struct PlayersCommand {
     static constexpr auto Button = StandardAppBarButton::Players;
     static void AddTo(PageCommands& commands, PageBase& page);
-    /// For a page that has buttons of its own.
+    /// For a page that shows the command on a button of its own.
     static std::shared_ptr<Command> Make(PageBase& page);
 };
 

@@ -22,7 +22,7 @@ QString RemoteControlStatus::Status() const {
 void RemoteControlStatus::OnTimelineReceived(const TavuNet::TimelineData& timeline) {
     if (!timeline.playState) return;
     if (timeline.playState == TimelineState::Error) error = timeline.status;
-    // A player that gives up says why, and then that it stopped.
+    // After a failure a player reports the error, and then that it has stopped. The error stays in view.
     if (timeline.playState != TimelineState::Stopped || state != TimelineState::Error) state = timeline.playState;
 }
 

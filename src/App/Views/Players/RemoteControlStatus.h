@@ -4,14 +4,14 @@
 
 namespace Tavu {
 
-/// The line that says how another player is doing. Main thread only.
+/// The status line for another player. Main thread only.
 struct RemoteControlStatus {
     QString player;
-    QString localStatus;  ///< what we have to say ourselves, such as that a command failed; hides the rest
-    std::optional<TavuNet::TimelineState> state;  ///< none before the player has told anything
+    QString localStatus;  ///< a message of this device, such as that a command failed; replaces the player's status
+    std::optional<TavuNet::TimelineState> state;  ///< none before the first timeline
     QString error;                                ///< in the player's words
 
-    /// For the user.
+    /// The text for the user.
     QString Status() const;
     void OnTimelineReceived(const TavuNet::TimelineData& timeline);
 };

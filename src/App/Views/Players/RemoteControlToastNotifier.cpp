@@ -19,7 +19,7 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
         tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
     });
     connect(&events, &EventManager::allRemoteControllersRemoved, this, [=] {
-        if (AppLifetimeStatus::Current()->IsSuspending()) return;  // whoever closes the window has ended it himself
+        if (AppLifetimeStatus::Current()->IsSuspending()) return;  // the user has closed the application, and knows
         tellOfControllers(tr("This device is no longer being controlled"));
     });
 
@@ -30,7 +30,7 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
             [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
     connect(&events, &EventManager::subscribedToPlayer, this, [=](const auto& player) {
         const auto* page = PageNavigation::Current();
-        if (page && page->IsRemoteControlPage()) return;  // it says so itself
+        if (page && page->IsRemoteControlPage()) return;  // the page says so itself
         tellOfPlayers(tr("Controlling %1").arg(player->name));
     });
 }

@@ -22,7 +22,8 @@ namespace {
 
 constexpr Log playbackLog{"RemotePlayback"};
 
-/// Players tell something every second. One that has taken a command and says nothing leaves no endless wait.
+/// Players send a timeline every second. When none comes for this long after a command, the progress bar stops waiting
+/// for it.
 constexpr auto longestAnswer = 10s;
 
 }  // namespace
@@ -43,7 +44,7 @@ RemotePlayback::RemotePlayback(MediaType type)
                 if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(failure));
             });
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
-        if (type == type_) SetFailure({});  // its server may have had trouble for a moment only
+        if (type == type_) SetFailure({});  // the server sends the queue again
     });
 }
 
@@ -53,7 +54,7 @@ void RemotePlayback::SetFailure(const QString& failure) {
     if (std::exchange(failure_, failure) != failure) emit failureChanged();
 }
 
-// What the player tells.
+// Timelines of the player.
 
 void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) {
     const auto& told = timelines.GetTimeline(type_);
@@ -116,11 +117,11 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
         const bool isVolume = type_ != MediaType::Music && needed == Control::Volume;
         SetFailure(isVolume ? tr("Error: failed to set volume: %1").arg(reason)
                             : tr("Error: failed to send %1 command: %2").arg(name, reason));
-        if (lastCommandId_ == commandId) {  // the player may never name it
+        if (lastCommandId_ == commandId) {  // the player may never report this command as carried out
             lastCommandId_ = previous;
             busy_.reset();
         }
-        // Maybe it is the connection. When there is no other, the player is left.
+        // The connection may have failed, so all are tested. When none works, the player is disconnected.
         static_cast<void>(Player()->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive,
                                                             AppLifetimeStatus::Current()->CancellationToken()));
     }
@@ -185,11 +186,11 @@ Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
     if (isMuted || volume) co_await SetVolumeAsync(isMuted ? 0 : *volume);
 }
 
-// Something else.
+// New media.
 
 Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
     const qint64 commandId = firstCommandId_ = BeginCommand();
-    SetFailure({});  // now: it may play, and have trouble, before it has answered
+    SetFailure({});  // now, because the player may start, and report a failure, before it has answered
     timeline_ = {};
     timeline_.position = start.offset;
     emit changed();
@@ -198,7 +199,7 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
     try {
         co_await client_->PlayMediaAsync(start.queue ? start.queue->GetContainer() : nullptr, start.item, start.media,
                                          start.offset, commandId);
-        // Who keeps a queue himself knows nothing of its order.
+        // The player cannot know that a queue which exists only on this device is shuffled.
         if (start.queue && start.queue->IsLocal() && start.queue->IsShuffled())
             co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
@@ -206,7 +207,7 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
         playbackLog.Failed("casting {0}", kind);
         busy_.reset();
         auto& players = *PlayerSubscriptionManager::Current();
-        if (firstCommandId_ != commandId || players.Player() != Player()) co_return;  // the user wants another by now
+        if (firstCommandId_ != commandId || players.Player() != Player()) co_return;  // the user has chosen another
         LogExceptionIfFaulted(players.GiveUpAsync(failure, start.failure));
     }
 }

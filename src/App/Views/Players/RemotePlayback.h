@@ -9,44 +9,45 @@ namespace Tavu {
 
 class ProgressBarScope;
 
-/// One kind of media on the player that the user controls: sends it commands, and tells what it makes of them.
+/// Controls one kind of media on the player that the user has selected: sends commands, and has the state that the
+/// player reports.
 ///
-/// Commands are numbered, and a player names the last one that it has carried out. What it told before that describes
-/// how things were before the user did something, and would take that back on the screen. Main thread only.
+/// Commands are numbered, and each timeline names the last command that the player has carried out. Timelines from
+/// before the user's last command describe an old state, and would undo the change on the screen. Main thread only.
 class RemotePlayback : public QObject, public Async::Object {
     Q_OBJECT
 public:
     using Time = std::chrono::milliseconds;
     using Control = TavuNet::PlayerControl;
 
-    /// The user controls a player now.
+    /// A player has to be selected.
     explicit RemotePlayback(TavuNet::MediaType type);
     ~RemotePlayback() override;
-    /// Its owner lets go of it. What the user did last still goes to the player, and keeps this alive meanwhile; nobody
-    /// hears of it any more.
+    /// To be called before the owner releases this object. The last commands still go to the player, and keep the
+    /// object alive meanwhile, but it emits no more signals.
     void End() { disconnect(); }
 
     const RemotePlayer& Player() const { return client_->GetPlayer(); }
 
-    // What the player told last.
+    // The state that the player has reported.
 
-    /// Empty before it told anything.
+    /// Empty before the first timeline.
     const TavuNet::TimelineData& Timeline() const { return timeline_; }
     bool IsPlaying() const { return Tavu::IsPlaying(timeline_.playState.value_or(TavuNet::TimelineState::Stopped)); }
-    /// It was told to play something, and has not said yet what became of that.
+    /// Whether the player was told to play something, and has not reported on that yet.
     bool IsStarting() const { return !isUpToDate_ && !timeline_.playState; }
-    /// Which commands it takes at the moment.
+    /// The commands that the player accepts at the moment.
     TavuNet::PlayerControllable Controllable() const { return controllable_; }
     bool Can(Control control) const { return controllable_.testFlag(control); }
-    /// It knows of the last command.
+    /// Whether the player has carried out the last command.
     bool IsUpToDate() const { return isUpToDate_; }
     double Volume() const { return timeline_.volume.value_or(1); }
     bool IsMuted() const { return Volume() <= 0; }
     /// What went wrong, for the user; empty when all is well.
     const QString& Failure() const { return failure_; }
 
-    // Commands. The player gets only those that it takes at the moment. Each ends when it has taken the command, and
-    // never fails: see `Failure`.
+    // Commands. Those that the player does not accept at the moment are not sent. Each task ends when the player has
+    // taken the command, and never fails: see `Failure`.
 
     /// An order for which players have no command fails.
     Async::Task<> ObeyAsync(PlayerOrder::Any order) {
@@ -61,12 +62,12 @@ public:
         Time offset{};
         QString failure;  ///< what the user is told when it does not begin
     };
-    /// Plays this instead of whatever the player plays. One that cannot is given up: see
+    /// Replaces what the player plays. A player that cannot play this is disconnected: see
     /// `PlayerSubscriptionManager::GiveUpAsync`.
     Async::Task<> PlayMediaAsync(Start start);
 
 signals:
-    /// The player told something that counts.
+    /// The state has changed.
     void changed();
     void failureChanged();
 
@@ -95,7 +96,7 @@ private:
 
     Async::Task<> SendAsync(const char* command, Control needed);
     Async::Task<> SendAsync(QString name, TavuNet::PlayerControllable needed, Command command);
-    /// The player need not follow every step of a hand that moves: of those that wait, it gets the last.
+    /// While the user moves the slider, the player does not get every value: after each answer it gets the latest one.
     Async::Task<> SetVolumeAsync(double volume);
     qint64 BeginCommand();
     void OnTimelineReceived(const TavuNet::TimelineDataContainer& timelines);
@@ -108,10 +109,11 @@ private:
     TavuNet::TimelineData timeline_;
     TavuNet::PlayerControllable controllable_;
     QString failure_;
-    qint64 firstCommandId_;  ///< with which the present media began, as far as this device knows
+    qint64 firstCommandId_;  ///< the command that started the present media, as far as this device knows
     qint64 lastCommandId_;
     bool isUpToDate_ = true;
-    // The user has just chosen them. Also the first answer may not know that yet.
+    // The user has just changed the position or the volume. Even the first timeline after the command may still have
+    // the old value.
     bool isSeeking_ = false;
     bool isVolumeChosen_ = false;
     std::optional<double> nextVolume_;

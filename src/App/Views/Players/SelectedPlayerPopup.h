@@ -6,8 +6,8 @@
 
 namespace Tavu {
 
-/// What the controlled player plays, a line for each kind of media. The outcome is the kind that the user wants to
-/// control; none when he does not, or has disconnected.
+/// Shows what the selected player plays, a line for each kind of media. The outcome is the kind that the user wants to
+/// control; none when the user has only closed the popup or disconnected the player.
 class SelectedPlayerPopup : public ModalDialog<std::optional<TavuNet::MediaType>> {
     Q_OBJECT
     QML_ANONYMOUS
@@ -24,12 +24,13 @@ public:
     bool IsLightDismissEnabled() const override { return true; }
 
     QString Title() const;
-    /// The player says that it plays something, though the server may still have to tell what.
+    /// Whether the player reports that it plays something. The lines may come later, since their items come from the
+    /// server.
     bool IsActive() const;
     const std::shared_ptr<Lines>& NowPlaying() const { return nowPlaying_; }
 
     Q_INVOKABLE void JumpTo(Tavu::MediaTypeDataSource* line);
-    /// Takes as long as the player needs to hear of it.
+    /// Disconnects the player. Ends when the player has been told.
     Q_INVOKABLE void Disconnect();
 
 protected:

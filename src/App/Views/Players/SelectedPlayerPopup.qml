@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// What the chosen player does now, one line for each kind of media. A press opens its remote control.
+// What the selected player plays, one line for each kind of media. A press on a line opens its remote control.
 PopupFrame {
     id: frame
 

@@ -111,8 +111,8 @@ void VideoPlayerPage::OpenPlayQueue(QPointF place) {
 
 void VideoPlayerPage::Share(const QRectF& place) {
     const auto& item = DataSource().GetItem();
-    auto* shown = dynamic_cast<PageBase*>(
-        PageNavigation::Current());  // the page of a video in a photo album is part of the album's page
+    // For a video in a photo album the current page is that of the album, which contains this one.
+    auto* shown = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (item && shown) shown->OpenFlyout(MakeShareMenu(ShareData(*item)), place);
 }
 

@@ -28,17 +28,17 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// What the user plays goes to the player in the den.
+/// Playback moves between this device and a player named "Den".
 class PlayThereTest : public WindowTest {
 protected:
     void SetUp() override {
         here = Async::Make<ScriptedPlayer>();
-        // Before the program does it; of two the first counts.
+        // Before the application registers its own page: the first registration counts.
         NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return here; }); }});
         Start();
-        program->clock.Stop();  // a busy machine answers late
+        program->clock.Stop();  // on a busy machine, answers could come after their timeout
         Await(OpenServerAsync(attic.Url().toString(), {}));
         program->clock.Run();
         LaunchShell();
@@ -63,7 +63,7 @@ protected:
     }
     static PlayerSubscriptionManager& Players() { return *PlayerSubscriptionManager::Current(); }
 
-    /// Like a press on play in a list.
+    /// Plays an item of a list as a press on Play does.
     void Play(const QString& list, std::size_t place, std::optional<MediaType> type = {}) {
         const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
         Await(PlayNewPlayQueueAsync(
@@ -74,7 +74,7 @@ protected:
         const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
         return (*std::ranges::find(albums->Children(), title, &TavuItem::GetTitle))->Address();
     }
-    /// The server is restarted and numbers its queues anew.
+    /// Restarts the server, which then gives the number of `queue` to another queue.
     void GiveToSomebodyElse(const PlayQueue& queue) {
         Await(TavuHttpClient().SendAsync({.url = attic.Url("/instruct/lose-queues")}, {}));
         const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
@@ -83,7 +83,7 @@ protected:
                 .CreatePlayQueueAsync({.mediaType = MediaType::Video,
                                        .content = {shows->Get("librarySectionUUID"),
                                                    shows->Children().front()->Address(), MetadataType::Episode}}));
-        EXPECT_EQ(other->Get<int>("playQueueID"), queue.Id()) << "else this tests nothing";
+        EXPECT_EQ(other->Get<int>("playQueueID"), queue.Id()) << "otherwise the test would prove nothing";
     }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
@@ -103,7 +103,7 @@ protected:
 }  // namespace
 
 TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
-    program->clock.Stop();  // a player that answers late would be left
+    program->clock.Stop();  // a player that answers late would be disconnected
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(
@@ -127,7 +127,7 @@ TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
     ASSERT_TRUE(PageAs<MusicPlayerPage>()) << "only the queue is closed";
 
     ASSERT_TRUE(resize(1440));
-    EXPECT_TRUE(isAtButton(true)) << "it finds room beside the player";
+    EXPECT_TRUE(isAtButton(true)) << "the queue opens beside the player";
     for (const bool isOpen : {false, true}) {
         QTest::keyClick(&Window(), Qt::Key_Return);
         EXPECT_TRUE(isAtButton(isOpen));
@@ -159,7 +159,7 @@ TEST_F(PlayThereTest, MusicCanBeMadeSofterOnALaptopBelowItsTimeLine) {
 }
 
 TEST_F(PlayThereTest, MusicFollowsThePlayer) {
-    program->clock.Stop();  // a player that answers late would be left
+    program->clock.Stop();  // a player that answers late would be disconnected
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(Got("playMedia"));
@@ -174,31 +174,31 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     for (const QSize size : {QSize(1440, 900), QSize(360, 640)}) {
         Window().resize(size);
         ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
-        Window().grabWindow();  // everything gets its place with a frame
+        Window().grabWindow();  // items get their positions when a frame is drawn
         const auto isFree = [&] {
             const auto *news = Find("News"), *title = Find("Night Bus");
             return news && title && news->mapToScene({0, news->height()}).y() < title->mapToScene({}).y();
         };
-        EXPECT_TRUE(Eventually(isFree)) << "It lies over what plays in a window as wide as " << size.width();
+        EXPECT_TRUE(Eventually(isFree)) << "The toast covers the title in a window of width " << size.width();
         TakePicture(Window(), "remote-music-news-" + QString::number(size.width()));
     }
 
     const QString first = data.NowPlaying()->Title();
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return data.NowPlaying()->Title() != first; }));
-    EXPECT_EQ(Count("skip*"), 0) << "nobody sends back what the player told";
+    EXPECT_EQ(Count("skip*"), 0) << "a change that the player reports is not sent back to it";
     Play(AlbumOf("Night Bus"), 0);
     EXPECT_TRUE(Got("playMedia", 2));
     EXPECT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying()->Title() == first; }))
-        << "it begins where the user wants, not where the player is";
+        << "the album starts with the chosen song, not with the one that the player was at";
     Await(Page().ObeyAsync(PlayerOrder::Play{"nowplaying"}, {}));
     EXPECT_TRUE(Got("play"));
-    EXPECT_EQ(Count("pause"), 0) << "it plays already";
+    EXPECT_EQ(Count("pause"), 0) << "the player plays already";
     const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
     Await(NavigateByItemAsync(Page(), albums->Children().front()));
     ASSERT_TRUE(PageAs<AlbumPage>());
     Await(Page().ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
-    EXPECT_TRUE(Got("pause")) << "and not the album that is on the screen";
+    EXPECT_TRUE(Got("pause")) << "the command is for the music on the player, not for the album on the screen";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
     Page().GoBack();
     ASSERT_TRUE(PageAs<MusicPlayerPage>());
@@ -211,7 +211,7 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
 }
 
 TEST_F(PlayThereTest, WhatPlaysStaysWhenTheUserDoesNotWantToCastAPart) {
-    program->clock.Stop();  // a player that answers late would be left
+    program->clock.Stop();  // a player that answers late would be disconnected
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
@@ -227,7 +227,7 @@ TEST_F(PlayThereTest, WhatPlaysStaysWhenTheUserDoesNotWantToCastAPart) {
     for (const char* answer : {"No", "Yes"}) {
         const auto start = PlayMediaAsync(Page(), {.container = found, .offset = 0ms});
         ASSERT_TRUE(Shows("Casting partial content"));
-        EXPECT_TRUE(queue() && queue()->IsSameAs(*before)) << "He has not answered yet";
+        EXPECT_TRUE(queue() && queue()->IsSameAs(*before)) << "the user has not answered yet";
         EXPECT_EQ(Count("playMedia"), 1);
         Press(answer);
         EXPECT_EQ(Await(start), answer == std::string_view("Yes"));
@@ -236,7 +236,7 @@ TEST_F(PlayThereTest, WhatPlaysStaysWhenTheUserDoesNotWantToCastAPart) {
 }
 
 TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
-    program->clock.Stop();  // a player that answers late would be left
+    program->clock.Stop();  // a player that answers late would be disconnected
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
@@ -264,7 +264,8 @@ TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
     attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
     const QString trouble = "Error: content unavailable: HTTP error code 500";
-    // While the window still reads the queue for one song, it finds the next one there, and has no trouble with that.
+    // A song that changes while the queue is still loading is found in that queue, without an error. So this may need
+    // more than one.
     for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
         den->PlayNext();
         const QDeadlineTimer patience(5s);
@@ -292,7 +293,7 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_EQ(data.Title(), title);
     ASSERT_TRUE(Shows("Pause"));
     EXPECT_TRUE(IsIdle());
-    EXPECT_FALSE(IsShown("Controlling Den")) << "the page says so";
+    EXPECT_FALSE(IsShown("Controlling Den")) << "the page says so itself";
     TakePicture(Window(), "remote-video");
 
     Await(Page().ObeyAsync(PlayerOrder::SeekTo{30min}, {}));
@@ -320,7 +321,7 @@ TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     panel->OpenVideo();
     Await(outcome);
     EXPECT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>() != nullptr; }));
-    EXPECT_EQ(Count("playMedia"), 1) << "it plays that already";
+    EXPECT_EQ(Count("playMedia"), 1) << "the player plays this video already";
 }
 
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
@@ -336,16 +337,16 @@ TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
     Await(Players().SubscribeAsync(player));
     ASSERT_TRUE(Got("playMedia"));
     ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
-    // There is none while the player still says that it plays nothing.
+    // The queue is null until the player reports that it plays something.
     std::shared_ptr<PlayQueue> queue;
     ASSERT_TRUE(Eventually([&] { return bool(queue = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video)); }));
     EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("playQueues%2F2"));
     EXPECT_EQ(queue->SelectedItem()->GetTitle(), lost->SelectedItem()->GetTitle());
     EXPECT_TRUE(std::ranges::equal(queue->GetContainer()->Children(), lost->GetContainer()->Children(), {},
                                    &TavuItem::GetTitle, &TavuItem::GetTitle))
-        << "with what comes next";
+        << "the new queue has all episodes of the lost one";
     EXPECT_FALSE(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video))
-        << "it does not go on in both places";
+        << "this device does not keep the queue, too";
 }
 
 TEST_F(PlayThereTest, AnAlbumComesBackThoughItsServerWasRestarted) {
@@ -401,7 +402,7 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(
         Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().CanSkipNext(); }));
-    den->On("/player/playback/playMedia", HttpAnswer());  // and the music goes on
+    den->On("/player/playback/playMedia", HttpAnswer());  // the player accepts the photos, but goes on with the music
     Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
     ASSERT_TRUE(Eventually(
         [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
@@ -410,7 +411,7 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     EXPECT_TRUE(den->Log("/player/playback/skipNext").back().target.contains("type=music"));
 }
 
-/// It tells what it plays until it has taken the command, which may be long after the page has gone.
+/// The player reports the video until it has carried out the command, which may be long after the page was closed.
 TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/1/all?type=1", 3);
@@ -451,17 +452,17 @@ TEST_F(PlayThereTest, MusicThatAPlayerRefusesCanGoOnHere) {
     }));
 }
 
-/// A film is on its way to a player that takes connections, and never answers.
+/// The player accepts connections, but never answers.
 TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     Await(Players().SubscribeAsync(player));
     den->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
-    program->clock.Turn(7s);  // and no more: the user does not wait for a farewell
+    program->clock.Turn(7s);  // no longer: the player need not confirm that it is disconnected
     EXPECT_TRUE(Shows("Disconnect from Den: Your video could not start"));
     EXPECT_TRUE(IsIdle());
-    // The window closes with the question.
+    // The test ends while the question is still open.
 }
 
 TEST_F(PlayThereTest, APlayerThatHangsTakesNoOtherAlong) {
@@ -490,7 +491,7 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
 }
 
 TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
-    program->clock.Stop();  // a player that answers late would be left
+    program->clock.Stop();  // a player that answers late would be disconnected
     const auto sayGoodbye = [&](const QString& album, const char* music) {
         Await(Players().SubscribeAsync(player));
         Play(AlbumOf(album), 0);
@@ -502,7 +503,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
             return song && song->Get("parentTitle") == album && last && last->GetTimeline(MediaType::Music) &&
                    last->GetTimeline(MediaType::Music)->key == song->Address() && data.IsPlaying();
         }));
-        player->Connections().front()->SetConnectionState(ConnectionState::Unavailable);  // as the network said before
+        player->Connections().front()->SetConnectionState(ConnectionState::Unavailable);  // already reported
         const QByteArray text = QByteArray("<MediaContainer disconnected='1'>") + music + "</MediaContainer>";
         const QUrl url(QStringLiteral("http://127.0.0.1:%1/:/timeline/").arg(*SelfServerPort()));
         Await(TavuHttpClient{.sendTavuHeaders = false}.SendAsync(
@@ -522,7 +523,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
 }
 
 TEST_F(PlayThereTest, PausedMusicIsLeftWithAWordWhenThePlayerGoes) {
-    for (const bool isWish : {true, false}) {
+    for (const bool isRequested : {true, false}) {
         Await(Players().SubscribeAsync(player));
         Play(AlbumOf("Night Bus"), 0);
         ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
@@ -531,10 +532,11 @@ TEST_F(PlayThereTest, PausedMusicIsLeftWithAWordWhenThePlayerGoes) {
         ASSERT_TRUE(IsIdle());
         Press("Pause");
         ASSERT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
-        if (isWish) den->Disturb("/player/timeline/unsubscribe", [](HttpAnswer& answer) { answer.status = 500; });
-        Await(isWish ? Players().UnsubscribeAsync() : Players().DisconnectAsync());
+        if (isRequested) den->Disturb("/player/timeline/unsubscribe", [](HttpAnswer& answer) { answer.status = 500; });
+        Await(isRequested ? Players().UnsubscribeAsync() : Players().DisconnectAsync());
         EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
-        if (isWish) EXPECT_FALSE(IsShown("Disconnected from Den")) << "he knows";
+        if (isRequested)
+            EXPECT_FALSE(IsShown("Disconnected from Den")) << "the user has disconnected the player, and knows";
         else EXPECT_TRUE(Shows("Disconnected from Den"));
     }
 }
@@ -551,7 +553,7 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
         return Eventually([&] { return data.GetSelectedItem()->GetTitle() == photos[place]->GetTitle(); });
     };
     ASSERT_TRUE(isAt(3));
-    // From the first timeline on it takes commands.
+    // The player accepts commands from its first timeline on.
     ASSERT_TRUE(
         Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo) != nullptr; }));
     ASSERT_TRUE(IsIdle());
@@ -564,9 +566,9 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
     ASSERT_TRUE(IsIdle());
     den->PlayNext();
     EXPECT_TRUE(isAt(5));
-    EXPECT_EQ(Count("skip*"), 1) << "nobody sends back what the player told";
+    EXPECT_EQ(Count("skip*"), 1) << "a change that the player reports is not sent back to it";
     Await(Page().ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
-    EXPECT_TRUE(Got("pause")) << "it goes through them by itself";
+    EXPECT_TRUE(Got("pause")) << "the slide show was running";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
 
     LogExceptionIfFaulted(Players().UnsubscribeAsync());
@@ -580,7 +582,7 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
 }
 
 TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
-    den->On("/player/timeline/subscribe", HttpAnswer());  // it says nothing by itself
+    den->On("/player/timeline/subscribe", HttpAnswer());  // the player sends no timelines of its own
     Await(Players().SubscribeAsync(player));
     const QByteArray commandId = QByteArray::number(Players().SubscriptionCommandId() + 1000);
     const auto show = [&](const QByteArray& title) {
@@ -598,7 +600,8 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
     show("Harbour");
     Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
     ASSERT_TRUE(Shows("Harbour"));
-    EXPECT_FALSE(PageAs<PhotoGalleryPage>()->DataSource().CanSave()) << "this device has no way to its server";
+    EXPECT_FALSE(PageAs<PhotoGalleryPage>()->DataSource().CanSave())
+        << "this device cannot reach the server of the photos";
     Press("Next");
     EXPECT_TRUE(Got("skipNext"));
     show("Lighthouse");
@@ -674,8 +677,8 @@ TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
     using Told = std::pair<std::chrono::milliseconds, double>;
     EXPECT_EQ(tell(old, 5s, 1), Told(5s, 1));
     Await(playback->ObeyAsync(PlayerOrder::SetVolume{0.5}));
-    EXPECT_EQ(tell(old, 6s, 1), Told(6s, 0.5)) << "the clock goes on";
-    EXPECT_EQ(tell(fresh, 7s, 1), Told(7s, 0.5)) << "it carries that out just now";
+    EXPECT_EQ(tell(old, 6s, 1), Told(6s, 0.5)) << "the position is updated, the volume is not";
+    EXPECT_EQ(tell(fresh, 7s, 1), Told(7s, 0.5)) << "the player may not have applied the new volume yet";
     EXPECT_EQ(tell(fresh, 8s, 0.4), Told(8s, 0.4));
     Await(playback->ObeyAsync(PlayerOrder::SeekTo{60s}));
     EXPECT_EQ(tell(old, 9s, 0.4), Told(60s, 0.4));

@@ -13,7 +13,7 @@ using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
-/// Somebody chooses the player in the den.
+/// The user selects a player named "Den".
 class PlayersTest : public WindowTest {
 protected:
     void SetUp() override {
@@ -28,7 +28,7 @@ protected:
 
     static RemotePlayer Controlled() { return PlayerSubscriptionManager::Current()->Player(); }
     static bool IsPopupOpen() { return PopupHost::Current()->IsPopupOpen(); }
-    /// By another device.
+    /// Starts playback on the player as another device would.
     void PlayThere(const QString& items) {
         const auto container = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(items));
         const auto queue =
@@ -46,7 +46,7 @@ TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
     Press("Players");
     ASSERT_TRUE(Shows("Den"));
     EXPECT_TRUE(IsShown("Television"));
-    QTest::qWait(250);  // until it has come to rest, for people to look at
+    QTest::qWait(250);  // until the popup has stopped moving, for the screenshot
     TakePicture(Window(), "player-picker");
     Press("Den");
     ASSERT_TRUE(Eventually([] { return Controlled() && !IsPopupOpen(); }));
@@ -114,7 +114,7 @@ TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
     EXPECT_TRUE(Eventually([] { return Controlled() && !IsPopupOpen(); }));
 }
 
-/// As what plays here asks before it is handed over.
+/// `CheckIfRemotePlayerIsBusyAsync` is called here in the same way as before playback is handed over.
 TEST_F(PlayersTest, KeepWhatTheyPlayWhenTheUserWantsThat) {
     std::optional<Async::Task<bool>> isBusy;
     const QObject context;
@@ -134,7 +134,7 @@ TEST_F(PlayersTest, KeepWhatTheyPlayWhenTheUserWantsThat) {
         return choice;
     };
     Await(choose());
-    EXPECT_FALSE(Await(*isBusy)) << "it plays nothing";
+    EXPECT_FALSE(Await(*isBusy)) << "the player plays nothing";
 
     PlayThere("/library/sections/1/all?type=1");
     for (const bool isKept : {false, true}) {
@@ -144,18 +144,18 @@ TEST_F(PlayersTest, KeepWhatTheyPlayWhenTheUserWantsThat) {
         Await(choice);
         EXPECT_EQ(Await(*isBusy), isKept);
     }
-    // From where he controls it. Who leaves the player there is asked whether to go on here.
+    // This page controls the player. When the player is left on it, the user is asked whether to continue here.
     ASSERT_EQ(PageNavigation::Current()->Kind(), NavigationPage::RemoteVideoPlayerPage);
     PageNavigation::Current()->GoBack();
 
-    // The user changes his mind.
+    // The user disconnects the player instead of answering.
     const auto choice = choose();
     ASSERT_TRUE(Shows("Play"));
     Await(players.UnsubscribeAsync());
     EXPECT_THROW(Await(*isBusy), Async::OperationCanceled);
     EXPECT_TRUE(Eventually([&] { return !IsShown("Cancel"); }));
 
-    // A player that says nothing is not waited for.
+    // A player that sends no timelines is not waited for.
     den.On("/player/timeline/subscribe", HttpAnswer());
     const auto silent = choose();
     program->clock.Turn(10s);

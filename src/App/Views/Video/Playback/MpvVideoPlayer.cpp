@@ -86,8 +86,8 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
 
 void MpvVideoPlayer::Open(Source source) {
     AbandonFile();
-    if (phase_ != Phase::Closed)
-        gapEnds_.clear();  // `Closed` follows a failure, after which the same film continues with the same gaps
+    // A closed player has failed. Then the same film is opened again, and has the same gaps.
+    if (phase_ != Phase::Closed) gapEnds_.clear();
     file_ = {.source = std::move(source)};
     file_.position = file_.reportedPosition = file_.seekTarget = file_.source.startPosition;
     isPaused_ = true;
@@ -443,8 +443,7 @@ Async::Task<> MpvVideoPlayer::DiagnoseAsync(QUrl address, PlayerError::Cause err
     if (status == 0) Fail({ServerNotFound});
     else if (status == 404) Fail({FileNotFound});
     else if (status < 300 && error != FileNotFound) Fail({error});
-    else if (status >= 500 || status < 300)
-        Fail({ConnectionLost});  // a server that answers now may have failed a moment ago
+    else if (status >= 500 || status < 300) Fail({ConnectionLost});  // now or a moment ago
     else Fail({status >= 400 ? Refused : UnknownFormat});
 }
 

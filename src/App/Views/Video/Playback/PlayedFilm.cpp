@@ -232,8 +232,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
         // The server may have ended the session. Then its answer to a timeline says so, and why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
         const bool isLate = error.cause == PlayerError::Cause::Late;
-        if (isLate && screen_.player->State() != PlayerState::Opening)
-            co_return;  // playback has started meanwhile, or failed with an error of its own
+        if (isLate && screen_.player->State() != PlayerState::Opening) co_return;  // it has started or failed since
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());

@@ -133,8 +133,7 @@ void PlayedPart::SetPlayWanted(bool isWanted) {
     isPlayWanted_ = isWanted;
     isWanted ? screen_.player->Play() : screen_.player->Pause();
     const PlayerState state = screen_.player->State();
-    if (state == PlayerState::Closed || state == PlayerState::Opening)
-        OnStateChanged();  // in these states the player emits no signal
+    if (state == PlayerState::Closed || state == PlayerState::Opening) OnStateChanged();  // the player emits nothing
 }
 
 void PlayedPart::SeekTo(Time position) {

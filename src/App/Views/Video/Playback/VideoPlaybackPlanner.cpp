@@ -76,8 +76,7 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             tryAgain = media.TryAgain(refusal.mediaDecision);
             title = QObject::tr("Server error");
             message = refusal.what();
-        } catch (
-            const std::exception& failure) {  // also for errors of our own: the user must not be left on a black page
+        } catch (const std::exception& failure) {  // whatever it is, the user must not be left on a black page
             if (IsOperationCanceledException(std::current_exception())) throw;
             videoLog.Error("MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());

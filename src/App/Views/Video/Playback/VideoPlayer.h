@@ -24,8 +24,7 @@ public:
     struct AudioTrack {
         QString name;
         QString language;
-        std::optional<int>
-            streamIndex;  ///< the index in the file, which the server gives; none for a stream that the server converts
+        std::optional<int> streamIndex;  ///< in the file; none for a converted stream
     };
 
     /// One part of a film.
