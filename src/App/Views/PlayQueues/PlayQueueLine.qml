@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// A line of a play queue. While the user holds it, it follows the pointer, and the others make room.
+// An item of a play queue. While the user drags it, it follows the pointer, and the others make room.
 ItemRow {
     id: line
 
@@ -32,7 +32,7 @@ ItemRow {
         anchors.verticalCenter: parent.verticalCenter
         active: line.current
         visible: active
-        // Loaders of Qt 6.4 make no bound components.
+        // A Loader of Qt 6.4 cannot create bound components.
         sourceComponent: PlayingGlyph { moving: line.list.isSounding }   // qmllint disable unqualified
     }
     TileButton {
@@ -41,16 +41,16 @@ ItemRow {
         text: qsTr("Remove")
         visible: line.item.canEdit
         onClicked: if (!line.lines.isClickAccidental) line.list.Delete(line.item)
-        onDoubleClicked: {}                            // is one click, or it would remove the next one, too
+        onDoubleClicked: {}                            // counts as one click, or it would also remove the next item
     }
     MouseArea {
         id: handle
 
         property NumberedEpisodeDataSource held
-        property PlayQueuePageDataSource heldList        // which outlives the page
-        property real hold: 0                          // where in the line
-        property real heldTop: 0                       // of the line, as it is held
-        property real pointer: 0                       // in what is seen of the list, which may go on below it
+        property PlayQueuePageDataSource heldList      // outlives the page
+        property real hold: 0                          // where the pointer holds the line
+        property real heldTop: 0                       // the top of the line while it is dragged
+        property real pointer: 0                       // in the visible part of the list, which may scroll
 
         function follow() {
             const y = line.lines.scroller.mapToItem(line.view, 0, pointer).y
@@ -74,9 +74,9 @@ ItemRow {
             held = line.item
             heldList = line.list
             line.lines.isDragging = true
-            line.view.currentIndex = held.number       // which keeps its tile, also out of sight
+            line.view.currentIndex = held.number       // the current item keeps its tile, also out of sight
             line.focus = true
-            line.list.Move(held, held.number)          // or an answer of the server could move the others below it
+            line.list.Move(held, held.number)          // from now on, answers of the server do not move the items
             hold = mapToItem(line, 0, mouse.y).y
             heldTop = line.y
             pointer = mapToItem(line.lines.scroller, 0, mouse.y).y
@@ -90,7 +90,7 @@ ItemRow {
         Component.onDestruction: drop()
 
         Icon { anchors.centerIn: parent; glyph: "grip-vertical"; size: 18; color: Theme.textFaint }
-        // At the edge of what can be seen, the list goes on.
+        // Scrolls the list while the pointer is at its upper or lower edge.
         Timer {
             interval: 16
             repeat: true

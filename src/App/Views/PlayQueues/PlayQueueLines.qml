@@ -3,15 +3,15 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The lines of a play queue or playlist. A press goes on with one; the handle at its end, Ctrl and an arrow key, or its
-// menu move it; Delete takes it out. The list begins in sight of what plays.
+// The items of a play queue or playlist. A press plays an item. The handle at its end, Ctrl with an arrow key, and its
+// menu move it; Delete removes it. The list opens at the playing item.
 FocusScope {
     id: box
 
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
-    property bool isDragging: false                // one of the lines: then nothing scrolls by itself
-    property bool isPointerDeliberate: false             // the pointer has moved or rested since the lines came below it
+    property bool isDragging: false            // an item: then the list does not scroll to the playing one
+    property bool isPointerDeliberate: false   // it has moved or rested since the list appeared below it
     readonly property bool isClickAccidental: pointer.hovered && !isPointerDeliberate
 
     // Without types: Qt 6.4 turns this loop into C++ that does not compile.
@@ -21,7 +21,7 @@ FocusScope {
         return item as KeyboardScroller
     }
     function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
-    // When something else plays, or the list comes back.
+    // Called when another item plays, or when the list is shown again.
     function showCurrent() { following.start() }
     function goToCurrent() {
         if (isDragging)
@@ -37,7 +37,7 @@ FocusScope {
 
     implicitHeight: tiles.height
 
-    // Whoever clicks once more on what has opened the list aims at none of its buttons.
+    // Ignores a second click on the button that has opened the list: a "Remove" button may now be below the pointer.
     Timer { interval: 1000; running: box.isClickAccidental; onTriggered: box.isPointerDeliberate = true }
     HoverHandler {
         id: pointer
@@ -46,22 +46,22 @@ FocusScope {
         onPointChanged: {
             const place = point.scenePosition
             const way = origin ? Math.max(Math.abs(place.x - origin.x), Math.abs(place.y - origin.y)) : 0
-            if (way > Qt.styleHints.startDragDistance) box.isPointerDeliberate = true        // no hand rests
+            if (way > Qt.styleHints.startDragDistance) box.isPointerDeliberate = true     // no hand is quite still
         }
     }
 
     Timer {
         id: following
-        interval: 0                            // when the list knows which one it is
+        interval: 0                            // after the list has marked the playing item
         onTriggered: box.goToCurrent()
     }
     Timer {
         id: revealing
-        interval: 0                            // when the lines have their places
+        interval: 0                            // after the lines have got their positions
         onTriggered: {
             const tile = tiles.TileAt(tiles.currentIndex)
             const page = box.scroller as RowsView
-            if (page) page.arrange()                    // else a new one has no height yet
+            if (page) page.arrange()                    // or a new row has no height yet
             if (tile && box.scroller) box.scroller.reveal(tile)
         }
     }
@@ -82,7 +82,7 @@ FocusScope {
         }
 
         property bool isNew: true
-        property var scrollAnchor: null                     // a line that people look at, and where it was
+        property var scrollAnchor: null            // a line that was in view before a refresh, and its row
         Connections {
             target: box.list
             function onRefreshing() {
@@ -118,7 +118,7 @@ FocusScope {
         Action { text: qsTr("Move down"); icon.name: "arrow-down"; enabled: box.list.canEdit && menu.item?.number < menu.last; onTriggered: box.move(menu.item, 1) }
         Action { text: qsTr("Remove"); icon.name: "trash"; enabled: box.list.canEdit; onTriggered: box.list.Delete(menu.item) }
 
-        // What a song leads to. A Repeater would put it between the others.
+        // Music that is related to a song. A Repeater would insert it between the other entries.
         readonly property int videos: item?.hasMusicVideo ? 1 : 0
         readonly property var leads: (videos ? [qsTr("Music video")] : []).concat(item && !box.list.isPlaylist ? item.related : [])
         Instantiator {

@@ -31,7 +31,7 @@ using Queue = std::shared_ptr<PlayQueue>;
 
 const QString queueOrigin = QStringLiteral("playqueue");
 
-/// What a server says of a playlist that was changed: what is in it comes separately.
+/// Loads a playlist that was changed. The server's answer to the change contains the playlist, but not its items.
 Async::Task<Queue> LoadChangedPlaylistAsync(PlayQueue::Container answer, std::stop_token token) {
     if (answer->Children().size() != 1) throw TavuException(QObject::tr("Unexpected response from server"));
     return LoadPlaylistAsync(answer->Children().front(), token);
@@ -67,7 +67,7 @@ std::shared_ptr<ReferenceCountedProgressBar> PlayQueuePageDataSource::ProgressBa
 
 void PlayQueuePageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Title())}); }
 
-// The list as the server has it, once it has heard of all that was changed: maybe in a list that was closed since.
+// Loading the list. It waits until the server has got all edits, also those from a list that was closed since.
 
 Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     const ProgressBarScope busy(ProgressBar());
@@ -84,7 +84,7 @@ Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parame
 }
 
 void PlayQueuePageDataSource::LeavePlaylist() {
-    emit EventManager::Current() -> playlistCreated();  // lists of them load anew
+    emit EventManager::Current() -> playlistCreated();  // makes lists of playlists load again
     emit finished();
 }
 
@@ -100,7 +100,7 @@ Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
     if (!queue) co_return ShowLatest(co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(type_, Related::Exclude));
     if (queue->IsLocal()) co_return Show(queue);
     co_await ObtainEditTurnAsync(*queue, Token());
-    // Its server may have lost it. One can go on with what is known.
+    // The server may have lost the queue. The known items can still be played.
     ShowLatest(co_await PlayQueueManager::Get()->TryRefreshPlayQueueAsync(type_, Related::Exclude));
 }
 
@@ -115,7 +115,7 @@ void PlayQueuePageDataSource::Show(Queue queue) {
         return row;
     };
     if (!isReordered_) emit refreshing();
-    // In another order, the others move around what plays, so that it stays in sight.
+    // When the order has changed, the other rows move around the playing item, so that it stays in view.
     SmarterRefreshPartial(Items(), queue_ ? queue_->GetContainer()->Children() : TavuContainer::Items(),
                           Merge{
                               .key = [](const Item& item) { return Row::GetPlayQueueOrPlaylistItemId(*item); },
@@ -160,7 +160,7 @@ void PlayQueuePageDataSource::ShowSelected() {
         row->SetCurrentPlayQueueItem(selected && row->PlayQueueOrPlaylistItemId() == selected);
 }
 
-// What the user wants.
+// Commands of the user.
 
 void PlayQueuePageDataSource::Load(NavigationParameter parameter) {
     requestedPlaylist_ = GetItem(parameter);
@@ -191,8 +191,8 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
         co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayRequest());
 }
 
-/// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, leaves the
-/// player or makes room for the next user has changed it all the same.
+/// Afterwards the list is as the server has it, also when the server has refused the edit. The edit is sent even if the
+/// user closes the list, leaves the player or hands over to another user at once.
 Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> entry) {
     ++pendingChanges_;
     const auto settle = qScopeGuard([this] {
@@ -214,7 +214,7 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> e
         isOutdated = entry && target->IsPlaylist() && refusal && refusal->statusCode == 404;
         if (!isOutdated) throw;
     }
-    if (isOutdated) {  // another device has taken something out
+    if (isOutdated) {  // another device has removed items
         edited = co_await LoadPlaylistAsync(target->GetOrigin().sourcePlaylist, end);
         if (HasEntry(*edited, *entry)) edited = co_await edit(turn.Own(*edited));
     }
@@ -246,7 +246,8 @@ void PlayQueuePageDataSource::Drop(Row* row) {
     if (--pendingChanges_ == 0) Show(queue_);
 }
 
-/// To where it is in `order`, as the user has left the list: behind the nearest line above that is in its place, too.
+/// Moves an item to its place in `order`, the list as the user has left it: after the nearest item above that is in its
+/// place on the server, too.
 Async::Task<Queue> PlayQueuePageDataSource::PlaceAsync(Queue queue, int id, QList<int> order) {
     const auto place = order.begin() + order.indexOf(id);
     const auto isThere = [&](int other) {
@@ -259,7 +260,8 @@ Async::Task<Queue> PlayQueuePageDataSource::PlaceAsync(Queue queue, int id, QLis
         if (above != order.rend()) {
             queue = co_await MoveAsync(queue, id, *above);
         } else if (isPart && below != order.end()) {
-            // Nobody knows what comes before this part of a long queue. So the two change places.
+            // The item before this part of a long queue is not known. So this one moves behind the next, and then the
+            // next behind this one.
             co_await MoveAsync(queue, id, *below);
             queue = co_await MoveAsync(queue, *below, id);
         } else {
@@ -281,14 +283,15 @@ Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(Queue queue, int id, std::
 
 void PlayQueuePageDataSource::Delete(Row* row) {
     if (!row->canEdit) return;
-    if (std::exchange(row->previousNumber, {})) --pendingChanges_;  // nobody can let go of it any more
+    if (std::exchange(row->previousNumber, {})) --pendingChanges_;  // the row is gone, so no `Drop` follows
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
     Renumber();
     Begin("deleting play queue item", tr("Unable to remove it"), [=, this] { return RemoveAsync(id); });
 }
 
-/// The keyboard has gone on to the next line. Who tries again after a failure means the same one as before.
+/// The keyboard focus has moved on to the next row. When the removal fails, `returned` brings it back, so that another
+/// try removes the same item.
 Async::Task<> PlayQueuePageDataSource::RemoveAsync(int id) {
     try {
         co_await EditAsync([=, this](Queue queue) { return DeleteAsync(queue, id); }, id);
@@ -321,7 +324,7 @@ void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {
 Async::Task<Queue> PlayQueuePageDataSource::AddNextAsync(Queue queue, Item song, QString directoryKey) {
     auto* manager = PlayQueueManager::Get();
     const Queue now = manager->GetPlayQueue(type_);
-    if (!now || !now->IsSameAs(*queue)) co_return nullptr;  // it would not come after what he heard
+    if (!now || !now->IsSameAs(*queue)) co_return nullptr;  // another queue plays now, so the songs would not come next
     co_return co_await manager->AddToPlayQueueAsync(queue, song, false, PlayQueueManager::Place::Next, directoryKey);
 }
 
@@ -333,7 +336,8 @@ void PlayQueuePageDataSource::Shuffle() {
     });
 }
 
-/// People see which of the two they have where they can go back.
+/// The music player shows whether its queue is shuffled, so there this switches between both orders. Videos are
+/// shuffled again each time.
 Async::Task<Queue> PlayQueuePageDataSource::ShuffleAsync(Queue queue) {
     const bool shuffle = type_ == MediaType::Video || !queue->IsShuffled();
     const Queue shuffled = co_await PlayQueueManager::Get()->ShufflePlayQueueAsync(queue, shuffle);
@@ -364,19 +368,19 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     try {
         co_await manager->CenterPlayQueueAsync(type_, playQueueItemId, PlayQueueManager::Related::Include);
     } catch (const TavuHttpException& failure) {
-        if (failure.statusCode != 404) throw;  // else the server has lost the queue, but not what is in it
+        if (failure.statusCode != 404) throw;  // the server has lost the queue, but not its items
     }
     const Queue queue = manager->SetSelectedItem(type_, playQueueItemId);
     if (!queue || !Page()) co_return;
-    ShowLatest(queue);  // of a long one, maybe another part
+    ShowLatest(queue);  // maybe another part of a long queue
     emit finished();
     PlayQueuePageNavigationParams start{.queue = queue, .playbackOrigin = queueOrigin};
-    // Who chooses a song in the list hears all of it. Another player is only told to go there.
+    // A song that is chosen in the list plays from its beginning. Another player only gets a command to skip to it.
     if (IsMusic() && manager == ApplicationPlayQueueManager::Current()) start.viewOffset = 0ms;
     co_await PlayPlayQueueAsync(*Page(), start, queue->SelectedItem());
 }
 
-/// The server makes a queue of it. The user may want to keep the one that he has.
+/// The server creates a queue from the playlist. The user may want to keep the present one.
 Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
     const auto wish = UntilNextPlayRequest();
     co_await ObtainEditTurnAsync(*queue_, Token());
@@ -396,7 +400,7 @@ Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffl
         failure = std::current_exception();
         if (!IsNotFound(failure)) throw;
     }
-    co_await RefreshStateAsync(Token());  // goes no further when it is the playlist that has gone
+    co_await RefreshStateAsync(Token());  // ends here when the playlist itself was deleted
     std::rethrow_exception(failure);
 }
 

@@ -7,10 +7,11 @@
 
 namespace Tavu {
 
-/// What plays one after the other, or what is in a playlist: people see them, put them in another order, take
-/// some out, and go on with any of them. A popup or a page shows it, whose `Page` it has. Main thread only.
+/// The items of a play queue or a playlist, which the user can play, move and remove. Shown by a popup or a page, whose
+/// `Page` it has. Main thread only.
 ///
-/// A line that was moved stands in its new place at once, and the server is told. What it answers last counts.
+/// A moved item is shown in its new place at once, while the server is told. The last answer of the server decides the
+/// order.
 class PlayQueuePageDataSource : public TavuItemCollectionDataSource<NumberedEpisodeDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -34,93 +35,94 @@ public:
     QString Title() const;
     bool IsPlaylist() const { return queue_ && queue_->IsPlaylist(); }
     bool IsMusic() const { return queue_ && queue_->Type() == TavuNet::MediaType::Music; }
-    /// Lines can be moved and taken out.
+    /// Whether items can be moved and removed.
     bool CanEdit() const { return !Items().IsEmpty() && Items()[0]->canEdit; }
-    /// What was added to be played next would lose its place.
+    /// False while the queue has items that were added to be played next, since these would lose their place.
     virtual bool CanShuffle() const { return !Items().IsEmpty() && !queue_->HasUpNext(); }
 
-    /// The line that plays; -1 when it is none of them.
+    /// The row of the playing item; -1 when it is not in the list.
     int CurrentRow() const;
-    /// Something else may play by now. Whoever plays names the entry, which may have been taken out; without that the
-    /// selected one counts.
+    /// Marks the item that plays now. `playing` is its queue entry, which may have been removed from the queue; without
+    /// it, the selected item counts as playing.
     void Follow(std::optional<int> playing = {});
-    /// It can be heard just now. Whoever plays it says so.
+    /// Whether the playing item can be heard at the moment. The player sets this.
     bool IsSounding() const { return isSounding_; }
     void SetSounding(bool isSounding) {
         SetProperty(isSounding_, isSounding, &PlayQueuePageDataSource::isSoundingChanged);
     }
 
-    /// Where its progress shows, other than on the page.
+    /// Shows the progress of requests on this bar instead of the page's own.
     void SetProgressBar(std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
         progressBar_ = std::move(progressBar);
     }
 
-    /// A playlist when `parameter` is one, else the queue that plays.
+    /// Loads the playlist in `parameter` or, without one, the present queue.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
 
-    // What the user wants. What fails is told in a dialog.
+    // Commands of the user. A failure is shown in a dialog.
 
-    /// For whoever is no page that loads its data: see `LoadStateAsync`.
+    /// For a popup, which has to start `LoadStateAsync` itself.
     void Load(NavigationParameter parameter);
-    /// Goes on with this line.
+    /// Plays the list from this item on.
     Q_INVOKABLE void Play(Tavu::NumberedEpisodeDataSource* row);
-    /// A playlist is played in a random order, a queue is put in one.
+    /// Plays a playlist in random order, or shuffles the present queue.
     Q_INVOKABLE void Shuffle();
     Q_INVOKABLE void Delete(Tavu::NumberedEpisodeDataSource* row);
     Q_INVOKABLE void DeletePlaylist();
     Q_INVOKABLE void PlayMusicVideo(Tavu::NumberedEpisodeDataSource* row);
-    /// One of the lists of songs that this one leads to (see its `related`) is to be heard after what plays.
+    /// Adds one of the lists of songs that this song leads to (see its `related`) after the playing item.
     Q_INVOKABLE void PlayRelatedNext(Tavu::NumberedEpisodeDataSource* row, int list);
-    /// To another place in the list, as long as the user holds it.
+    /// Moves the item in the list while the user drags it. The server is told by `Drop`.
     Q_INVOKABLE void Move(Tavu::NumberedEpisodeDataSource* row, int place);
-    /// He has let go of it.
+    /// Ends the drag.
     Q_INVOKABLE void Drop(Tavu::NumberedEpisodeDataSource* row);
 
-    /// Something else plays by now.
+    /// Loads the list again, since something else may play by now.
     void OnResumedState() override;
     void OnLoadedState() override {
         TavuItemCollectionDataSource::OnLoadedState();
-        SetBreadcrumbs();  // which popups have not
+        SetBreadcrumbs();  // popups have none
     }
 
 signals:
-    /// Something plays now, or there is no such playlist any more: whoever shows the list can close it.
+    /// The list can be closed: something from it plays now, or the playlist does not exist any more.
     void finished();
-    /// The server keeps a line that somebody wanted to remove: it is here again.
+    /// The server has refused to remove an item, which is back in this row.
     void returned(int row);
-    /// The lines are about to be as the server has them: maybe another part of a long queue.
+    /// The items are about to be replaced by those of the server, maybe by another part of a long queue.
     void refreshing();
-    /// The list was shuffled, or put back in its order: what plays is elsewhere in it.
+    /// The list was shuffled or put back in its original order, so the playing item has moved.
     void reordered();
     void isSoundingChanged();
 
 protected:
-    /// Its server knows what is left. Until it answers, what plays stays in sight.
+    /// Asks the server for the remaining items. Until it answers, the playing item stays in view.
     void OnItemDeleted(const EventManager::Item&) override { OnResumedState(); }
     void SetBreadcrumbs() override;
-    /// Keeps the lines that are there already.
+    /// Shows the items of `queue`, and keeps the rows that exist already.
     void Show(Queue queue);
-    /// The user's own changes stay in sight until the server has answered them, unless what plays would be missing.
+    /// Shows `queue`. While the server has not yet answered the user's changes, their result stays in view, unless the
+    /// playing item is missing in it.
     void ShowLatest(Queue queue);
     /// Marks the line that plays.
     void ShowSelected();
 
 private:
     using Work = std::function<Async::Task<>()>;
-    /// Gets the queue that the user changed, as the edit before has left it.
+    /// An edit on the server: takes the queue as the previous edit has left it, and returns the changed one.
     using Edit = std::function<Async::Task<Queue>(Queue)>;
 
     Async::Task<> LoadOnceAsync(NavigationParameter parameter);
     Async::Task<> LoadActivePlayQueueAsync();
-    /// It does not exist any more.
+    /// Closes the list, because the playlist does not exist any more.
     void LeavePlaylist();
     void Renumber();
 
     std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const;
     void Begin(const char* what, QString failureTitle, Work work);
     Async::Task<> RunAsync(const char* what, QString failureTitle, Work work);
-    /// `entry` is what it changes; none when that is all of it.
+    /// `entry` is the item that is changed; none when the whole list is.
     Async::Task<> EditAsync(Edit edit, std::optional<int> entry = {});
     Async::Task<Queue> PlaceAsync(Queue queue, int id, QList<int> order);
     Async::Task<Queue> MoveAsync(Queue queue, int id, std::optional<int> afterId);
@@ -134,12 +136,12 @@ private:
 
     const TavuNet::MediaType type_;
     Queue queue_;
-    PlayQueue::Item requestedPlaylist_;  ///< the playlist that `Load` is to bring; null for none
+    PlayQueue::Item requestedPlaylist_;  ///< the playlist that `Load` is loading; null without one
     std::optional<int> playing_;         ///< see `Follow`
     bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
-    int pendingChanges_ = 0;    ///< edits that it has yet to answer, and lines that the user holds
-    QSet<int> misplaced_;       ///< lines that the server did not move: they are not where the user sees them
+    int pendingChanges_ = 0;    ///< edits that the server has not answered, and items that the user is dragging
+    QSet<int> misplaced_;       ///< items that the server has failed to move, and has in another place
     bool isReordered_ = false;  ///< see `reordered`
 };
 

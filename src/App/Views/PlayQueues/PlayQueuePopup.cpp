@@ -12,7 +12,7 @@ PlayQueuePopup::PlayQueuePopup(PageBase& page, PlayQueue::Item playlist) : playl
 }
 
 void PlayQueuePopup::OnPopupOpening() {
-    list_->PageAndSubPageScope();  // from now on it follows what happens to its items
+    list_->PageAndSubPageScope();  // from now on the list follows changes of its items
     list_->Load(playlist_);
 }
 

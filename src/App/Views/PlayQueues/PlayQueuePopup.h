@@ -10,7 +10,7 @@ namespace Tavu {
 
 class PageBase;
 
-/// The play queue, or a playlist, over the page that goes on with a line of it.
+/// A popup with the play queue or a playlist. What the user chooses in it plays on the page below.
 ///
 ///     co_await Async::Make<PlayQueuePopup>(page)->ShowAsync(page.PageScope().Token());
 class PlayQueuePopup : public ModalDialog<std::monostate> {
@@ -20,7 +20,7 @@ class PlayQueuePopup : public ModalDialog<std::monostate> {
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
 
 public:
-    /// Without a playlist it is about what plays now.
+    /// Without a playlist, the popup shows the present queue.
     explicit PlayQueuePopup(PageBase& page, PlayQueue::Item playlist = nullptr);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/PlayQueues/PlayQueuePopup.qml"); }

@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// What plays next, at the button that shows it.
+// The play queue or a playlist, at the button that opens it.
 PopupFrame {
     id: frame
 

@@ -6,7 +6,7 @@
 
 namespace Tavu {
 
-/// What plays next, as a page of its own: the user gets there when he has added something to it.
+/// The play queue as a page of its own, which opens when the user has added something to the queue.
 class VideoPlayQueuePage : public SuspendResumePage<PlayQueuePageDataSource> {
     Q_OBJECT
     QML_ELEMENT

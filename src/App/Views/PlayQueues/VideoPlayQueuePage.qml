@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// What plays next.
+// The play queue as a page.
 RowsView {
     id: view
 
@@ -12,7 +12,7 @@ RowsView {
     focus: true
     topPadding: Theme.s3
     bottomPadding: Theme.s5
-    margin: Theme.narrow ? Theme.s2 : Theme.pageMargin - Theme.s2      // the pictures stand below the heading
+    margin: Theme.narrow ? Theme.s2 : Theme.pageMargin - Theme.s2      // aligns the pictures with the heading
 
     PlayQueueLines { width: Math.min(parent.width, 720); list: view.dataSource; focus: true; visible: !view.isEmpty }
     Item {

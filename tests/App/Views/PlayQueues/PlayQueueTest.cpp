@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
-/// Somebody looks at what plays next, and changes it.
+/// The user looks at the play queue or a playlist, and edits it.
 class PlayQueueTest : public WindowTest {
 protected:
     explicit PlayQueueTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {}
@@ -28,7 +28,7 @@ protected:
         LaunchShell();
     }
 
-    /// A queue of films, which begins with this one.
+    /// Creates a queue of all films, with this one selected.
     void Queue(std::size_t first = 0) {
         const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
         Await(Queues().CreatePlayQueueAsync(
@@ -41,7 +41,8 @@ protected:
     PlayQueuePageDataSource& OpenPlaylist() {
         const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
         const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
-        EXPECT_FALSE(Await(NavigateByItemAsync(*PageNavigation::Current(), playlist))) << "it has no page";
+        EXPECT_FALSE(Await(NavigateByItemAsync(*PageNavigation::Current(), playlist)))
+            << "a playlist has a popup, not a page";
         EXPECT_TRUE(Shows("Delete playlist"));
         return *PopupHost::Current()->Find<PlayQueuePopup>()->List();
     }
@@ -52,7 +53,7 @@ protected:
     static PlayQueuePageDataSource& List() {
         return dynamic_cast<VideoPlayQueuePage&>(*PageNavigation::Current()).DataSource();
     }
-    /// Null for a line out of sight.
+    /// Null for a row that is not in view.
     Tile* Line(int row) {
         const auto lines = FindItems<Tile>(*Window().contentItem());
         const auto line = std::ranges::find(lines, row, &Tile::Index);
@@ -83,7 +84,7 @@ protected:
         return titles;
     }
     static QString Address() { return Queues().GetPlayQueue(MediaType::Video)->OriginatingContainerAddress(); }
-    /// As the server has it now.
+    /// The titles in the queue that the server has now.
     static QStringList Queued(const QString& address = Address()) {
         QStringList titles;
         const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(address + "?window=100"));
@@ -110,7 +111,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
     EXPECT_EQ(Lines(List()), order);
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 
-    // Where the pointer left the keyboard.
+    // The row that was dragged has the keyboard focus.
     ASSERT_EQ(Window().activeFocusItem()->property("index").toInt(), 4);
     for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Up);
     QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
@@ -126,7 +127,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
 TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
     OpenPlaylist();
     auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
-    QTest::qWait(250);  // until it has come to rest, for people to look at
+    QTest::qWait(250);  // until the popup has stopped moving, for the screenshot
     TakePicture(Window(), "playlist-popup");
 
     QStringList order = Lines(*popup->List());
@@ -184,7 +185,7 @@ TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
 
     server.Disturb("/playlists/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     for (int i = 0; i < 2; ++i) again.Delete(again.Items()[0].get());
-    program->clock.Stop();  // a busy machine answers late
+    program->clock.Stop();  // on a busy machine, answers could come after their timeout
     Manager().SetAppLifetimeCancellationToken(program->process.lifetime.ExtendedExecutionCancellationToken());
     Window().close();
     QTest::qWait(1000);
@@ -258,7 +259,7 @@ TEST_F(PlayQueueTest, SaysNothingOfChangesToAPlaylistThatWasDeletedMeanwhile) {
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     server.EndDisturbances();
     server.Release();
-    QTest::qWait(300);  // nothing tells that nobody says anything
+    QTest::qWait(300);  // no signal says that no dialog opens
     EXPECT_FALSE(Dialogs::Current()->Shown());
     EXPECT_TRUE(page->IsInPage());
     EXPECT_EQ(server.Log("DELETE /playlists/*/items/*").size(), 1u);
@@ -296,7 +297,7 @@ TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveO
     server.On("PUT /playQueues/*/items/" + first + "/move", HttpAnswer{.status = 500});
     Drag(0, 3);
     Drag(6, 4);
-    order.move(6, 4);  // behind the third, which the first one should have followed
+    order.move(6, 4);  // after item 3, because the server has not moved item 0 between them
     Press("OK");
     EXPECT_TRUE(Eventually([&] { return Lines(List()) == order; }));
     EXPECT_EQ(Queued(), order);
@@ -305,7 +306,7 @@ TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveO
 TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     Queue(20);
     OpenPage();
-    ASSERT_TRUE(Eventually([&] { return IsInSight(20); })) << "also when it opens";
+    ASSERT_TRUE(Eventually([&] { return IsInSight(20); })) << "the list opens at the playing item";
     ASSERT_FALSE(IsInSight(0));
     List().Shuffle();
     ASSERT_TRUE(Eventually([&] { return List().CurrentRow() == 0; }));
@@ -321,7 +322,8 @@ TEST_F(PlayQueueTest, GoesOnUnderAHeldLine) {
     QTest::mousePress(&Window(), Qt::LeftButton, {}, from);
     QTest::mouseMove(&Window(), edge);  // at once
     const int seen = held->Number();
-    EXPECT_TRUE(Eventually([&] { return held->Number() > seen + 1; })) << "though the pointer rests";
+    EXPECT_TRUE(Eventually([&] { return held->Number() > seen + 1; }))
+        << "the list scrolls on though the pointer rests";
     QTest::mouseRelease(&Window(), Qt::LeftButton, {}, edge);
     order.move(1, held->Number());
     EXPECT_EQ(Lines(List()), order);
@@ -336,7 +338,7 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     List().Shuffle();
     ASSERT_TRUE(Eventually([&] { return Lines(List()) != order; }));
     EXPECT_EQ(Lines(List()), Queued());
-    EXPECT_EQ(List().Items()[second->Number()], second) << "the same line in another place";
+    EXPECT_EQ(List().Items()[second->Number()], second) << "the row has moved, and was not made anew";
 
     server.On("PUT /playQueues/*/items/*/move", HttpAnswer{.status = 500});
     const QStringList shuffled = Lines(List());
@@ -346,7 +348,7 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     List().Drop(first.get());
     EXPECT_TRUE(Shows("Error modifying Play Queue"));
     Press("OK");
-    EXPECT_EQ(Lines(List()), shuffled) << "the server said no";
+    EXPECT_EQ(Lines(List()), shuffled) << "the server has refused the move";
 
     server.On("DELETE /playQueues/*/items/*", HttpAnswer{.status = 500});
     const auto focusedRow = [&] { return Window().activeFocusItem()->property("index").toInt(); };
@@ -355,7 +357,7 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     QTest::keyClick(&Window(), Qt::Key_Delete);
     Press("OK");
     EXPECT_EQ(Lines(List()), shuffled);
-    EXPECT_TRUE(Eventually([&] { return focusedRow() == 2; })) << "to try again removes no other one";
+    EXPECT_TRUE(Eventually([&] { return focusedRow() == 2; })) << "another press of Delete removes the same item";
 
     server.On("GET /playQueues/*", HttpAnswer{.status = 404});
     Await(List().RefreshStateAsync({}));
@@ -384,7 +386,7 @@ TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     const QStringList order = Lines(List());
     QPoint bin;
     const auto rests = [&] { return std::exchange(bin, Find("Remove")->mapToScene({10, 10}).toPoint()) == bin; };
-    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has arrived";
+    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has stopped moving";
     QTest::mouseMove(&Window(), bin);
     QTest::mouseMove(&Window(), bin + QPoint(2, 0));
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
@@ -394,7 +396,7 @@ TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
 
-/// The server gives five films of it at a time.
+/// The server sends only five films of the queue at a time.
 class LongPlayQueueTest : public PlayQueueTest {
 protected:
     LongPlayQueueTest() : PlayQueueTest({.queueWindow = 5}) {}
