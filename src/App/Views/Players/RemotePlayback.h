@@ -46,7 +46,7 @@ public:
     /// What went wrong, for the user; empty when all is well.
     const QString& Failure() const { return failure_; }
 
-    // Commands. Those that the player does not accept at the moment are not sent. Each task ends when the player has
+    // Commands. A command that the player does not accept at the moment is not sent. Each task ends when the player has
     // taken the command, and never fails: see `Failure`.
 
     /// An order for which players have no command fails.

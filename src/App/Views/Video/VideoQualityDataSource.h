@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// A line in the menu where people choose the quality of a video. Main thread only.
+/// A line in the menu for the quality of a video. Main thread only.
 class VideoQualityDataSource : public BindableBase {
     Q_OBJECT
     QML_ANONYMOUS

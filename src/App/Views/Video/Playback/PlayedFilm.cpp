@@ -71,7 +71,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     if (!data->IsDataLoaded()) co_return;
     const auto* reports = TimelineSenderManager::Current();
     if (!reports) co_return;                 // the application is closing
-    const auto kept = reports->KeepAlive();  // it has to outlive this coroutine
+    const auto kept = reports->KeepAlive();  // or it would go before the page when the application closes
     stopReason_ = MediaStopReason::NotStopped;
     isBeingLeft_ = false;
     data->SetModelessMessage({});
