@@ -38,7 +38,7 @@ std::shared_ptr<TavuContainer> MakeFilms(int count) {
     return TavuContainer::FromXml(nullptr, "/library/sections/1/all", xml + "</MediaContainer>");
 }
 
-struct Wall {
+struct Grid {
     std::vector<TavuItemState> tiles;
     void Members(Saved& saved) { saved("Tiles", tiles); }
 };
@@ -50,13 +50,13 @@ struct Frame : Tavu::ISavedFrame {
     }
 
     SavedDictionary SaveState() const override {
-        Wall wall;
-        for (const auto& film : films->Children()) wall.tiles.push_back(ToState(*film));
-        return {{"DataSource", SavedAny(std::move(wall))}};
+        Grid grid;
+        for (const auto& film : films->Children()) grid.tiles.push_back(ToState(*film));
+        return {{"DataSource", SavedAny(std::move(grid))}};
     }
     void RestoreState(const SavedDictionary& state) override {
         restored = 0;
-        for (const auto& tile : Find<Wall>(state, "DataSource")->tiles) restored += ToItem(tile) != nullptr;
+        for (const auto& tile : Find<Grid>(state, "DataSource")->tiles) restored += ToItem(tile) != nullptr;
     }
 
     std::shared_ptr<TavuContainer> films;
@@ -86,7 +86,7 @@ void SaveSession(benchmark::State& state) {
 BENCHMARK(SaveSession)->Arg(1000)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 void RestoreSession(benchmark::State& state) {
-    SavedAny::Register<Wall>();
+    SavedAny::Register<Grid>();
     for (auto _ : state) {
         const auto manager = Async::Make<Tavu::SuspensionManager>();
         const auto frame = std::make_shared<Frame>(0);

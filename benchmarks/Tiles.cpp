@@ -1,4 +1,4 @@
-// Moves a wall of 50,000 films by so many pixels a frame, sixty times a second, and prints what a frame costs; or makes
+// Moves a grid of 50,000 films by so many pixels a frame, sixty times a second, and prints what a frame costs; or makes
 // a thousand tiles and prints what one of them costs:
 //
 //     TilesBenchmark fling PREFIX [PIXELS] [FRAMES]
@@ -6,7 +6,7 @@
 //     TilesBenchmark create
 //
 // PREFIX0.jpg to PREFIX499.jpg on a web server are the posters. LIST is the address of a list of films on a media
-// server, which is loaded in parts while the wall moves, as on the page of a section.
+// server, which is loaded in parts while the grid moves, as on the page of a section.
 #include <App/Binding/ObservableCollection.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Model/Lists/WindowedItems.h>
@@ -176,9 +176,9 @@ int main(int argc, char** argv) {
             const std::shared_ptr<Tavu::ListModel> films = arguments.value(1) == "section"
                                                                ? ReadFilms(arguments.value(2))
                                                                : MakeFilms(50'000, arguments.value(2).toUtf8());
-            QQmlComponent wall(view.engine());
-            wall.setData("import Tavu.App\nTileGrid { delegate: ItemTile {} }", {});
-            view.setContent({}, &wall, wall.createWithInitialProperties({{"model", QVariant::fromValue(films.get())}}));
+            QQmlComponent grid(view.engine());
+            grid.setData("import Tavu.App\nTileGrid { delegate: ItemTile {} }", {});
+            view.setContent({}, &grid, grid.createWithInitialProperties({{"model", QVariant::fromValue(films.get())}}));
             view.show();
             Fling(view, arguments.value(3, "120").toInt(), arguments.value(4, "300").toInt());
         }

@@ -52,7 +52,7 @@ public:
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
     }
 
-    Async::TurnedClock clock;  ///< goes by itself, too
+    Async::ManualClock clock;  ///< goes by itself, too
     Tavu::Process process{Tavu::ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     std::shared_ptr<KnownServers> finder = Async::Make<KnownServers>();
     std::optional<Tavu::Application> application{std::in_place, process, *finder};

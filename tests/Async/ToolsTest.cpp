@@ -57,11 +57,11 @@ TEST(Together, TellsOfAnAbsentServerOnce) {
 TEST(Scope, EndsWithWhatIsAroundItAndAfterItsTime) {
     std::optional<Scope> page(std::in_place, std::stop_token());
     Scope visit(page->Token()), request(page->Token());
-    TurnedClock clock;
+    ManualClock clock;
     request.EndAfter(10s, clock);
-    clock.Turn(9s);
+    clock.Advance(9s);
     EXPECT_FALSE(request.Token().stop_requested());
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(request.Token().stop_requested());
     EXPECT_FALSE(visit.Token().stop_requested());
     page.reset();
@@ -72,11 +72,11 @@ TEST(Clock, TurnsThroughAWeekInAMoment) {
     const auto report = [](Clock* clock, int* reports, std::stop_token token) -> Task<> {
         for (;; ++*reports) co_await clock->DelayAsync(24h, token);
     };
-    TurnedClock clock;
+    ManualClock clock;
     Latest week({});
     int reports = 0;
     const auto reporting = report(&clock, &reports, week.Begin());
-    clock.Turn(7 * 24h);
+    clock.Advance(7 * 24h);
     EXPECT_EQ(reports, 7);
     week.End();
     EXPECT_THROW(Await(reporting), OperationCanceled);
@@ -90,18 +90,18 @@ TEST(Clock, LetsWhatItWokeGoThroughOtherThreads) {
             co_await RunAt(Home::Current(), [] {});
         }
     };
-    TurnedClock clock;
+    ManualClock clock;
     Latest day({});
     int saved = 0;
     const auto saving = save(&clock, &saved, day.Begin());
-    clock.Turn(24h);
+    clock.Advance(24h);
     EXPECT_EQ(saved, 24);
     day.End();
     EXPECT_THROW(Await(saving), OperationCanceled);
 }
 
 TEST(Sampling, AnswersABurstOncePerPeriodOrWhenItHasComeToRest) {
-    TurnedClock clock;
+    ManualClock clock;
     QObject box;
     auto page = std::make_unique<QObject>();
     QStringList sampled, throttled;
@@ -110,17 +110,17 @@ TEST(Sampling, AnswersABurstOncePerPeriodOrWhenItHasComeToRest) {
     QObject::connect(&box, &QObject::objectNameChanged, page.get(), Throttled(250ms, clock, note(throttled)));
     for (const char* text : {"n", "ni", "nig", "nigh", "night"}) {
         box.setObjectName(text);
-        clock.Turn(100ms);
+        clock.Advance(100ms);
     }
     EXPECT_EQ(sampled, QStringList({"nig"}));
     EXPECT_TRUE(throttled.isEmpty());
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_EQ(sampled, QStringList({"nig", "night"}));
     EXPECT_EQ(throttled, QStringList({"night"}));
 
     box.setObjectName("too late");
     page.reset();
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_EQ(sampled.size() + throttled.size(), 3);
 }
 

@@ -62,7 +62,7 @@ struct CrashClientTest : testing::Test {
     }
 
     SentrySink sink;
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     std::shared_ptr<CrashClient::CrashClient> client =
         Async::Make<CrashClient::CrashClient>(CrashClient::Dsn(sink.Dsn()), MaskToken, clock);
 };
@@ -184,7 +184,7 @@ TEST_F(CrashClientTest, LeavesAServiceAloneThatDoesNotAnswer) {
     sink.AnswerReports({.late = HttpAnswer::untilReleased});
     const auto flush = client->FlushAsync();
     ASSERT_TRUE(Eventually([this] { return sink.Log().size() == 4; }));
-    clock.Turn(5s);
+    clock.Advance(5s);
     Await(flush);
     EXPECT_EQ(sink.Log().size(), 4);
     EXPECT_EQ(Stored(), 30);

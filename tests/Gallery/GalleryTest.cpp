@@ -165,7 +165,7 @@ TEST_F(Gallery, ChoosesSeveral) {
     Press(Qt::Key_Down);
     Press(Qt::Key_Return);
     EXPECT_EQ(chosen.Count(), 3) << "from now on a click chooses";
-    TakeWholePicture("gallery-wall-select");
+    TakeWholePicture("gallery-grid-select");
     Press(Qt::Key_Return);
     EXPECT_EQ(chosen.Count(), 2);
 }

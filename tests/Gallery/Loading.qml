@@ -3,19 +3,19 @@ import QtQuick
 import Gallery
 import Tavu.App
 
-// What pages show before their items are there: rows under headings, a list, a wall of films, and one of albums.
+// What pages show before their items are there: rows under headings, a list, a grid of films, and one of albums.
 Grid {
     id: page
 
     component Wall: TileGrid {
-        id: wall
+        id: grid
         property alias ratio: shapes.ratio
         width: page.width / 2
         height: page.height / 2
         clip: true
         topPadding: Theme.s5
         margin: Theme.pageMargin
-        LoadingShapes { id: shapes; view: wall; isLoading: true }
+        LoadingShapes { id: shapes; view: grid; isLoading: true }
     }
 
     columns: 2

@@ -46,9 +46,9 @@ TEST(AppearanceTest, FollowsTheDesktop) {
     FakePortal portal(bus.Address());
     portal.Set("org.gnome.desktop.interface", "text-scaling-factor", 1.25);
     const auto appearance = Async::Make<Appearance>();
-    EXPECT_EQ(appearance->Present(), Appearance::Wishes{});
-    const auto becomes = [&](const Appearance::Wishes& wishes) {
-        return Eventually([&] { return appearance->Present() == wishes; });
+    EXPECT_EQ(appearance->Present(), Appearance::Preferences{});
+    const auto becomes = [&](const Appearance::Preferences& preferences) {
+        return Eventually([&] { return appearance->Present() == preferences; });
     };
     EXPECT_TRUE(becomes({.textScale = 1.25}));
 

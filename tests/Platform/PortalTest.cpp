@@ -129,19 +129,19 @@ TEST_F(PortalTest, SaysWhenNobodyTakesMail) {
 
 TEST_F(PortalTest, GivesASlowMachineTimeToFindNoMailProgramButNotUntilOneCloses) {
     Install("xdg-email", "while [ ! -e \"${0%/*}/end\" ]; do sleep 0.05; done; exit 3");
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     const auto begin = [&] {
         auto composed = Platform::ComposeMailAsync(mail, {});
         EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
         return composed;
     };
     const auto open = begin();
-    clock.Turn(std::chrono::minutes(1));
+    clock.Advance(std::chrono::minutes(1));
     Await(open);
 
     QFile::remove(programs.filePath("asked"));
     const auto searching = begin();
-    clock.Turn(std::chrono::seconds(20));
+    clock.Advance(std::chrono::seconds(20));
     WriteFile(programs.filePath("end"), {});
     EXPECT_THROW(Await(searching), std::runtime_error);
 }

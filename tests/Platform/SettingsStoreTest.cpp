@@ -136,7 +136,7 @@ TEST_F(SettingsStoreTest, BeginsItsFileWhenThereIsRoom) {
 }
 
 TEST_F(SettingsStoreTest, SavesByItselfWhenThereIsRoomAgain) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     Platform::WriteWholeFile(file, QByteArray(5000, 'x'));  // a damaged one
     auto disk = std::make_optional<FullDisk>();
     std::atomic<int> failures = 0;
@@ -144,7 +144,7 @@ TEST_F(SettingsStoreTest, SavesByItselfWhenThereIsRoomAgain) {
     store.Set("", "a", 1);
     ASSERT_TRUE(Eventually([&] { return failures == 1; }));
     disk.reset();
-    clock.Turn(std::chrono::seconds(60));
+    clock.Advance(std::chrono::seconds(60));
     EXPECT_TRUE(Eventually([&] { return SettingsStore(file).Find("", "a") == Setting(1); }));
 }
 

@@ -187,7 +187,7 @@ TEST_F(MediaServerTest, FilmsShowTheirRunningTime) {
 }
 
 TEST_F(MediaServerTest, EndsASessionThatNobodyAsksFor) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     const QByteArray key = Find("Overwinter");
     const auto tell = [&] {
         return Get("/:/timeline?state=paused&ratingKey=" + key.split('/').value(3),
@@ -195,11 +195,11 @@ TEST_F(MediaServerTest, EndsASessionThatNobodyAsksFor) {
     };
     Send("GET", "/video/:/transcode/universal/start.m3u8?session=1&X-Tavu-Client-Identifier=player&path=" +
                     key.toPercentEncoding());
-    clock.Turn(170s);
+    clock.Advance(170s);
     EXPECT_EQ(Send("GET", "/video/:/transcode/universal/ping?session=1")->error(), QNetworkReply::NoError);
-    clock.Turn(170s);
+    clock.Advance(170s);
     EXPECT_STREQ(tell().child("TranscodeSession").attribute("key").value(), "1");
-    clock.Turn(190s);
+    clock.Advance(190s);
     EXPECT_EQ(tell().attribute("terminationCode").as_int(), 2004);
 }
 

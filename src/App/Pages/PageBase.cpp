@@ -90,10 +90,10 @@ void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place
     };
     connect(flyout.get(), &TavuMenuFlyout::closed, this, [this, log, closed = flyout.get()] {
         log("closed");
-        if (wishes_->Flyout().get() == closed) wishes_->SetFlyout(nullptr);
+        if (chrome_->Flyout().get() == closed) chrome_->SetFlyout(nullptr);
     });
     log("opened");
-    wishes_->SetFlyout(flyout);
+    chrome_->SetFlyout(flyout);
 }
 
 Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item,
@@ -112,12 +112,12 @@ void PageBase::GoForward() {
 }
 
 Async::Task<> PageBase::ChannelUpAsync() {
-    if (const auto& commands = wishes_->Commands()) emit commands->moreToggled();
+    if (const auto& commands = chrome_->Commands()) emit commands->moreToggled();
     co_return;
 }
 
 bool PageBase::OnBackPress() {
-    const auto commands = wishes_->Commands();  // a copy, since `leave` may exchange them
+    const auto commands = chrome_->Commands();  // a copy, since `leave` may exchange them
     if (!commands || !commands->leave) return frame_ && frame_->GoBack();
     commands->leave();
     return true;
@@ -204,7 +204,7 @@ void PageBase::Arrive(NavigationMode mode) {
 void PageBase::Leave(NavigationMode mode) {
     Trace().Crumb(TavuEventLevel::Debug, "Navigating from {0}", ClassName());
     isInPage_ = false;
-    if (const auto flyout = wishes_->Flyout()) flyout->Close();
+    if (const auto flyout = chrome_->Flyout()) flyout->Close();
     pageScope_.reset();
     LogExceptionIfThrown([&] { OnNavigatedFrom(mode); });
     Trace().Crumb(TavuEventLevel::Debug, "Navigated from {0}", ClassName());

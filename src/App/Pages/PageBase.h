@@ -2,7 +2,7 @@
 
 #include <App/Pages/Commands/StandardCommands.h>
 #include <App/Pages/Facets/RemoteControlTarget.h>
-#include <App/Pages/Navigation/PageWishes.h>
+#include <App/Pages/Navigation/PageChrome.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>
@@ -29,7 +29,7 @@ class PageBase : public Tavu::BindableBase,  // qmllint finds no base without it
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
-    Q_PROPERTY(Tavu::PageWishes* wishes READ GetWishes CONSTANT)
+    Q_PROPERTY(Tavu::PageChrome* chrome READ GetChrome CONSTANT)
 
 public:
     ~PageBase() override;
@@ -53,8 +53,8 @@ public:
     Async::Scope& PageScope() override;
 
     /// What the shell shows around the page: trail, commands, background art, menu, progress.
-    PageWishes& Wishes() const { return *wishes_; }
-    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return wishes_->ProgressBar(); }
+    PageChrome& Chrome() const { return *chrome_; }
+    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return chrome_->ProgressBar(); }
 
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;
@@ -172,8 +172,8 @@ signals:
 protected:
     /// Call this in constructors only, so that each facet hears of all events.
     void AddFacet(std::shared_ptr<PageFacet> facet);
-    /// Adds commands that many pages have. The page adds its own to `Wishes().Commands()`.
-    void AddStandardAppBar(StandardAppBarButtons buttons) { AddStandardCommands(*wishes_->Commands(), *this, buttons); }
+    /// Adds commands that many pages have. The page adds its own to `Chrome().Commands()`.
+    void AddStandardAppBar(StandardAppBarButtons buttons) { AddStandardCommands(*chrome_->Commands(), *this, buttons); }
 
     /// The visual items exist, or are being created.
     bool IsPageLoaded() const { return isPageLoaded_; }
@@ -193,7 +193,7 @@ private:
     void Arrive(NavigationMode mode);
     void Leave(NavigationMode mode);
 
-    PageWishes* GetWishes() const { return wishes_.get(); }
+    PageChrome* GetChrome() const { return chrome_.get(); }
 
     template <class... Parameters, class... Arguments>
     void TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
@@ -202,7 +202,7 @@ private:
     void FollowServers();
     void FollowSelectedPlayer();
 
-    const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
+    const std::shared_ptr<PageChrome> chrome_ = Async::Make<PageChrome>(*this);
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> endedScope_;

@@ -124,7 +124,7 @@ std::vector<ListModel*> PageDataSource::ItemLists() const {
 }
 
 void PageDataSource::ShowTrail(const std::vector<NavigationItem>& places) {
-    if (page_) page_->Wishes().Trail().Show(places);
+    if (page_) page_->Chrome().Trail().Show(places);
 }
 
 Async::Scope& PageDataSource::PageScope() {

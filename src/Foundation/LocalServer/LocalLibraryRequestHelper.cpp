@@ -330,10 +330,10 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryPartsRequest
     co_return co_await Async::RunInBackground([request] {
         const QString file = GetFileForPath(SafeToString(request.url));
         if (file.isEmpty()) return TavuHttpAnswer(404);
-        const QString wish = request.Query().Get(LongestEdge);
-        const int longest = wish.isEmpty() ? LargestPhoto : ToInteger(wish);
+        const QString requestedEdge = request.Query().Get(LongestEdge);
+        const int longest = requestedEdge.isEmpty() ? LargestPhoto : ToInteger(requestedEdge);
         return longest > 0 && IsPhotoLongerThan(longest, file)
-                   ? CreateThumbnailHttpResponse(request, file, wish.isEmpty() ? ScaledPhotoSize : longest)
+                   ? CreateThumbnailHttpResponse(request, file, requestedEdge.isEmpty() ? ScaledPhotoSize : longest)
                    : AnswerWithFile(request, file);
     });
 }

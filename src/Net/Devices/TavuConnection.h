@@ -28,7 +28,7 @@ enum class ConnectionCapability : quint32 {
     VideoTranscoder = 2,
     AllowMediaDeletion = 4,
     Multiuser = 8,
-    Secondary = 16,  ///< a small server beside full ones, like this application's own
+    Secondary = 16,  ///< a secondary server beside full ones, like this application's own
     IsSignedIntoMyTavu = 32,
     PhotoTranscoder = 128,
     SubtitlesTranscoder = 256,

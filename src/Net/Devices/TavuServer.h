@@ -66,7 +66,7 @@ public:
 
     /// The library's sections, as they were when last fetched.
     QList<LibrarySectionInfo> librarySectionInfo;
-    /// Fetches them, at most once a minute; from small servers only while they are the primary one. Logs a failure.
+    /// Fetches them, at most once a minute; from secondary servers only while they are the primary one. Logs a failure.
     Async::Task<> FetchLibrarySectionsAsync(std::stop_token token);
 
     /// What the user interface stores for this server. The names have two or three parts, of which the first is one of
@@ -79,7 +79,7 @@ public:
 
     /// This application's own server.
     bool IsSelf() const;
-    /// A small server beside full ones, like this application's own.
+    /// A secondary server beside full ones, like this application's own.
     bool IsSecondary() const;
     /// Another account shares the server with us.
     bool IsShared() const;

@@ -32,8 +32,8 @@ Candidate Choose(MediaType mediaType, const TavuClient* client, AskedTranscoder 
     const auto itemServer = client ? client->Server() : nullptr;
     const QString itemHost = client ? client->Address().host() : QString();
     const auto isItemServer = [&](const Candidate& server) { return itemServer && server->id == itemServer->id; };
-    // The item is from another device's Tavu. Only the small server there has it, and a full one on that machine is no
-    // help.
+    // The item is from another device's Tavu. Only the secondary server there has it, and a full one on that machine is
+    // no help.
     const bool isOfApplication =
         client && client->IsSecondaryServer() && itemServer && itemServer->product == "Tavu for Windows";
 

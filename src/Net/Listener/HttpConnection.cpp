@@ -55,13 +55,13 @@ std::optional<qint64> BodyLength(const TavuHttpAnswer& answer) {
 
 /// Decides whether the connection stays open, and sets the "Connection" header of the answer accordingly.
 bool DecideKeepAlive(const TavuHttpRequest* request, bool hasEnd, TavuHttpAnswer& answer) {
-    const auto isConnection = [](const HeaderTable& headers, const char* wish) {
-        return headers.Get("Connection").compare(wish, Qt::CaseInsensitive) == 0;
+    const auto isConnection = [](const HeaderTable& headers, const char* value) {
+        return headers.Get("Connection").compare(value, Qt::CaseInsensitive) == 0;
     };
     const bool isModern = request && IsHttp11OrGreater(request->version);
-    const bool isWished =
+    const bool isRequested =
         request && (isModern ? !isConnection(request->headers, "close") : isConnection(request->headers, "keep-alive"));
-    const bool keepAlive = isWished && hasEnd && !isConnection(answer.headers, "close");
+    const bool keepAlive = isRequested && hasEnd && !isConnection(answer.headers, "close");
     answer.headers.Remove("Connection");
     if (!keepAlive) answer.headers.Add("Connection", "Close");
     else if (!isModern) answer.headers.Add("Connection", "Keep-Alive");

@@ -22,7 +22,7 @@ const QString common = QStringLiteral("org.freedesktop.appearance");
 const QString interface = QStringLiteral("org.gnome.desktop.interface");
 const QString accessibility = QStringLiteral("org.gnome.desktop.a11y.interface");
 
-Appearance::Wishes ToWishes(const Settings& settings) {
+Appearance::Preferences ToPreferences(const Settings& settings) {
     const double textScale = settings[interface].value("text-scaling-factor", 1.0).toDouble();
     return {
         .textScale = textScale > 0 ? std::clamp(textScale, 0.5, 3.0) : 1,
@@ -55,8 +55,8 @@ Async::Task<> Appearance::ReadAsync(std::stop_token token) {
     QDBusPendingCallWatcher answer(bus_.asyncCall(question));
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     if (answer.isError()) co_return;
-    const Wishes wishes = ToWishes(qdbus_cast<Settings>(answer.reply().arguments().value(0)));
-    if (std::exchange(present_, wishes) != wishes) emit changed(QPrivateSignal());
+    const Preferences preferences = ToPreferences(qdbus_cast<Settings>(answer.reply().arguments().value(0)));
+    if (std::exchange(present_, preferences) != preferences) emit changed(QPrivateSignal());
 }
 
 void Appearance::Read() { static_cast<void>(ReadAsync(Token())); }

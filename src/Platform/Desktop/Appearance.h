@@ -12,17 +12,17 @@ namespace Platform {
 class Appearance : public QObject, public Async::Object {
     Q_OBJECT
 public:
-    struct Wishes {
+    struct Preferences {
         double textScale = 1;
         bool reducedMotion = false;
         bool highContrast = false;
 
-        bool operator==(const Wishes&) const = default;
+        bool operator==(const Preferences&) const = default;
     };
 
     Appearance();
 
-    const Wishes& Present() const { return present_; }
+    const Preferences& Present() const { return present_; }
 
 signals:
     void changed(QPrivateSignal);
@@ -33,7 +33,7 @@ private:
     Q_SLOT void Read();
 
     QDBusConnection bus_{QString()};
-    Wishes present_;
+    Preferences present_;
 };
 
 }  // namespace Platform

@@ -27,11 +27,11 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
     co_await *connection_;
     QVariantMap hints{{"desktop-entry", "com.tavuapp.Tavu"}};
     if (!notification.imageFile.isEmpty()) hints["image-path"] = notification.imageFile;
-    QDBusMessage wish = Call("Notify");
+    QDBusMessage message = Call("Notify");
     // The text may come from a server, and the desktop would interpret markup in it.
-    wish << "Tavu" << 0u << "" << notification.title << notification.text.toHtmlEscaped() << QStringList{"default", ""}
-         << hints << -1;
-    const uint id = co_await AskAsync(wish, token);
+    message << "Tavu" << 0u << "" << notification.title << notification.text.toHtmlEscaped()
+            << QStringList{"default", ""} << hints << -1;
+    const uint id = co_await AskAsync(message, token);
     const auto forget = qScopeGuard([this, id] {
         if (!ends_.contains(id)) bus_.send(Call("CloseNotification") << id);
         open_.remove(id);
@@ -44,13 +44,13 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
 }
 
 /// Returns the id that the desktop gives to the notification.
-Async::Task<uint> Notifications::AskAsync(QDBusMessage wish, std::stop_token token) {
+Async::Task<uint> Notifications::AskAsync(QDBusMessage message, std::stop_token token) {
     ++asked_;
     const auto forget = qScopeGuard([this] {
         if (--asked_ == 0)
             ends_.removeIf([this](std::pair<const uint&, bool&> end) { return !open_.contains(end.first); });
     });
-    QDBusPendingCallWatcher answer(bus_.asyncCall(wish, 5000));
+    QDBusPendingCallWatcher answer(bus_.asyncCall(message, 5000));
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     const QDBusPendingReply<uint> id = answer;
     if (id.isError()) throw std::runtime_error(id.error().message().toStdString());

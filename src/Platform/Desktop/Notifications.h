@@ -32,7 +32,7 @@ signals:
 
 private:
     Async::Task<> ConnectAsync();
-    Async::Task<uint> AskAsync(QDBusMessage wish, std::stop_token token);
+    Async::Task<uint> AskAsync(QDBusMessage message, std::stop_token token);
     Q_SLOT void OnActionInvoked(uint id, const QString&) { End(id, true); }
     Q_SLOT void OnNotificationClosed(uint id, uint) { End(id, false); }
     void End(uint id, bool isActivated);

@@ -49,11 +49,11 @@ Async::Task<bool> AskPortalAsync(PortalQuestion question, std::stop_token token)
     if (!bus.isConnected()) co_return false;  // no call would ever end
     const QString name = "tavu" + QUuid::createUuid().toString(QUuid::Id128);
     PortalRequest request(bus, name);
-    QDBusMessage wish = QDBusMessage::createMethodCall(PortalService, PortalPath,
-                                                       "org.freedesktop.portal." + question.interface, question.method);
+    QDBusMessage message = QDBusMessage::createMethodCall(
+        PortalService, PortalPath, "org.freedesktop.portal." + question.interface, question.method);
     question.options["handle_token"] = name;
-    wish.setArguments(QVariantList{QString()} + question.arguments + QVariantList{question.options});
-    QDBusPendingCallWatcher call(bus.asyncCall(wish, 25000));
+    message.setArguments(QVariantList{QString()} + question.arguments + QVariantList{question.options});
+    QDBusPendingCallWatcher call(bus.asyncCall(message, 25000));
     co_await Async::Emitted(&call, &QDBusPendingCallWatcher::finished, token);
     if (call.isError()) co_return false;
     if (!request.Response()) co_await Async::Emitted(&request, &PortalRequest::answered, token);

@@ -34,10 +34,10 @@ Async::Task<> SleepWatch::FollowAsync(std::stop_token token) {
 }
 
 Async::Task<> SleepWatch::AskForDelayAsync(std::stop_token token) {
-    QDBusMessage wish = QDBusMessage::createMethodCall(loginService, loginPath, loginManager, "Inhibit");
-    wish.setAutoStartService(false);
-    wish << "sleep" << "Tavu" << "Saves what is open" << "delay";
-    QDBusPendingCallWatcher answer(bus_.asyncCall(wish, 5000));
+    QDBusMessage message = QDBusMessage::createMethodCall(loginService, loginPath, loginManager, "Inhibit");
+    message.setAutoStartService(false);
+    message << "sleep" << "Tavu" << "Saves what is open" << "delay";
+    QDBusPendingCallWatcher answer(bus_.asyncCall(message, 5000));
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     const QDBusPendingReply<QDBusUnixFileDescriptor> delay = answer;
     if (!delay.isError()) delay_ = delay.value();

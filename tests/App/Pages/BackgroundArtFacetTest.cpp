@@ -23,7 +23,7 @@ struct BackgroundArtFacetTest : testing::Test {
         page = static_cast<EpisodePage*>(frame->CurrentPage());
     }
 
-    TranscodedImageSource shown() const { return TranscodedImageSource::FromKey(page->Wishes().BackgroundArt()); }
+    TranscodedImageSource shown() const { return TranscodedImageSource::FromKey(page->Chrome().BackgroundArt()); }
 
     const EventManager events;
     const TavuNet::TavuServerManager manager;
@@ -46,14 +46,14 @@ TEST_F(BackgroundArtFacetTest, ShowsWhatThePageNames) {
     EXPECT_TRUE(shown().address.endsWith("/show")) << shown().address.toStdString();
 
     page->art->SetBackgroundArt(episode, {"banner"});
-    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "the built-in picture";
+    EXPECT_EQ(page->Chrome().BackgroundArt(), "") << "the built-in picture";
 }
 
 TEST_F(BackgroundArtFacetTest, IsOurOwnForWhatAnotherSmallServerHas) {
     const Attic other{.type = TavuNet::TavuConnectionType::Local,
                       .capabilities = TavuNet::ConnectionCapability::Secondary};
     page->art->SetBackgroundArt(ReadItem("<Video art='/art'/>", {}, other.Client()), {"art"});
-    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "that device cannot blur it";
+    EXPECT_EQ(page->Chrome().BackgroundArt(), "") << "that device cannot blur it";
 }
 
 TEST_F(BackgroundArtFacetTest, IsOurOwnWhereEveryMegabyteCosts) {
@@ -63,7 +63,7 @@ TEST_F(BackgroundArtFacetTest, IsOurOwnWhereEveryMegabyteCosts) {
         way->type = place;
         page->art->SetBackgroundArt(ReadItem("<Video art='/art'/>", {}, std::make_shared<TavuNet::TavuClient>(way)),
                                     {"art"});
-        return !page->Wishes().BackgroundArt().isEmpty();
+        return !page->Chrome().BackgroundArt().isEmpty();
     };
     using enum TavuNet::TavuConnectionType;
     EXPECT_TRUE(showEpisodeFrom(Local));

@@ -83,7 +83,7 @@ protected:
         return title;
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     StandIn::MediaServer server;
     const OtherHost plain{"10.0.0.5", server};
@@ -341,7 +341,7 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
     const auto late = Page().RefreshAsync();
     ASSERT_TRUE(Eventually([&] { return !server.Log("/library/**").empty(); }));
     server.EndDisturbances();
-    clock.Turn(20s);
+    clock.Advance(20s);
     EXPECT_TRUE(Eventually([&] { return late.IsDone() || dialogs->Shown(); }));
     EXPECT_FALSE(dialogs->Shown());
 
@@ -354,7 +354,7 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
         ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
         EXPECT_EQ(dialogs->Shown()->title, "Connection lost");
         server.EndDisturbances();
-        clock.Turn(5s);
+        clock.Advance(5s);
         EXPECT_TRUE(Eventually([&] { return next.IsDone(); }));
         EXPECT_FALSE(dialogs->Shown());
         EXPECT_TRUE(Shows(1));
@@ -366,11 +366,11 @@ TEST_F(PagesTest, GoOnWhenTheServerHasStartedUp) {
     server.Disturb("/**", [](HttpAnswer& answer) { answer.status = 503; });
     ASSERT_TRUE(Open(1));
     ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
-    clock.Turn(5s);
+    clock.Advance(5s);
     Async::Home::Settle();
     EXPECT_TRUE(dialogs->Shown());
     server.EndDisturbances();
-    clock.Turn(5s);
+    clock.Advance(5s);
     EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); }));
     EXPECT_TRUE(Shows(1));
 }

@@ -109,31 +109,31 @@ TEST_F(BetterImageTest, FollowsItsWidth) {
 }
 
 TEST_F(BetterImageTest, FillAWallOfFiveHundred) {
-    PictureWindow wall(R"(GridView {
+    PictureWindow grid(R"(GridView {
         width: 600; height: 600; cellWidth: 50; cellHeight: 75
         delegate: Picture { required property string modelData; width: 40; height: 60; source: modelData }
     })");
     QStringList keys;
     for (int i = 0; i < 500; ++i) keys << Key(i);
-    wall->setProperty("model", keys);
+    grid->setProperty("model", keys);
 
     const auto showsAll = [&] {
-        const auto tiles = wall->property("contentItem").value<QQuickItem*>()->childItems();
+        const auto tiles = grid->property("contentItem").value<QQuickItem*>()->childItems();
         return std::ranges::all_of(tiles, [&](const QQuickItem* tile) {
             return tile->property("source").isNull() || !tile->isVisible() || tile->property("isOpened").toBool();
         });
     };
     const auto scroll = [&](int from, int to, int step) {
         for (int y = from; y != to; y += step) {
-            wall->setProperty("contentY", y);
-            wall.window.grabWindow();
+            grid->setProperty("contentY", y);
+            grid.window.grabWindow();
             ASSERT_TRUE(Eventually(showsAll)) << y;
         }
     };
     EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
     EXPECT_LT(Asked().front().section(' ', 0, 0).toInt(), 12) << "the first row comes first";
     scroll(0, 2700, 300);
-    TakePicture(wall.window, "wall");
+    TakePicture(grid.window, "grid");
     QStringList asked = Asked();
     asked.removeDuplicates();
     EXPECT_EQ(asked.size(), 500);

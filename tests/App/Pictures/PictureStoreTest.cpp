@@ -223,17 +223,17 @@ TEST_F(PictureStoreTest, BringsWhatDidNotComeOnceTheServerIsBack) {
 }
 
 TEST_F(PictureStoreTest, AsksAgainThoughNobodyWantsAnotherPicture) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Viewer viewer;
     store->Request(Poster(1), viewer);
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
     viewer.picture.reset();
-    clock.Turn(10s);
+    clock.Advance(10s);
     ASSERT_TRUE(Eventually([&] { return viewer.picture.has_value(); })) << "the server is still away";
     server.EndDisturbances();
-    clock.Turn(20s);
+    clock.Advance(20s);
     EXPECT_TRUE(Eventually([&] { return !viewer.picture->isNull(); }));
 }
 

@@ -482,7 +482,7 @@ TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
 
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     auto toast = Async::Make<Toast>(clock);
     std::optional<bool> isActivated;
     const Toast::News news{
@@ -494,7 +494,7 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     for (int i = 0; i < 20; ++i) Toast::Show(news);  // as if somebody in the network sent one after the other
     Async::Home::Settle();
     EXPECT_EQ(toast->Messages()->Count(), ModelessMessageDataSource::MostToasts);
-    clock.Turn(ModelessMessageDuration::Medium);
+    clock.Advance(ModelessMessageDuration::Medium);
     EXPECT_EQ(toast->Messages()->Count(), 0);
 
     toast->SetIsAppInForeground(false);

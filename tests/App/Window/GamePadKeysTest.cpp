@@ -31,7 +31,7 @@ protected:
         return std::exchange(typed, {}).trimmed().toStdString();
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     Platform::GamePads pads;
     const std::shared_ptr<Tavu::GamePadApplicationBehavior> keys =
         Async::Make<Tavu::GamePadApplicationBehavior>(*this, pads, clock);
@@ -40,16 +40,16 @@ protected:
 
 TEST_F(GamePadKeys, RepeatTheArrowsAlone) {
     Press(Button::Down);
-    clock.Turn(399ms);
+    clock.Advance(399ms);
     EXPECT_EQ(Typed(), "+Down");
-    clock.Turn(101ms);
+    clock.Advance(101ms);
     EXPECT_EQ(Typed(), "*Down *Down");
     LetGo(Button::Down);
-    clock.Turn(5s);
+    clock.Advance(5s);
     EXPECT_EQ(Typed(), "-Down");
 
     Press(Button::A);
-    clock.Turn(5s);
+    clock.Advance(5s);
     LetGo(Button::A);
     Press(Button::B);
     LetGo(Button::B);
@@ -60,7 +60,7 @@ TEST_F(GamePadKeys, FollowTheThumbFromOneWayToTheNext) {
     Press(Button::Right);
     Press(Button::Down);
     LetGo(Button::Right);
-    clock.Turn(400ms);
+    clock.Advance(400ms);
     LetGo(Button::Down);
     EXPECT_EQ(Typed(), "+Right -Right +Down *Down -Down");
 }
@@ -68,7 +68,7 @@ TEST_F(GamePadKeys, FollowTheThumbFromOneWayToTheNext) {
 TEST_F(GamePadKeys, AreForTheActiveWindowOnly) {
     Press(Button::Left);
     keys->OnActivated(false);
-    clock.Turn(5s);
+    clock.Advance(5s);
     EXPECT_EQ(Typed(), "+Left -Left");
 
     QWindow other;

@@ -84,7 +84,7 @@ protected:
     PreviousExecutionState WhatTheNextRunFinds() { return Platform::RunMarker(folder.filePath("run")).Previous(); }
 
     QTemporaryDir folder;
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     const bool wasUsedBefore = (Process(ProcessRole::Window, TavuNet::LogIdentifier::Tavu), true);
     Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     const std::shared_ptr<SuspensionManager> session = Async::Make<SuspensionManager>();

@@ -23,23 +23,23 @@ TEST_F(MetricsTest, ReportASessionOnceItIsOver) {
     EXPECT_EQ(Told(), "client:start");
     preferences->MetricsGlobalSessionPlaybackCount.Set(3);
     preferences->MetricsGlobalSessionPlaybackTime.Set(90'500ms);
-    clock.Turn(30min);
+    clock.Advance(30min);
     run->OnSuspending();
-    clock.Turn(59min);
+    clock.Advance(59min);
     run->OnResuming();
     EXPECT_EQ(Told(), "");
-    clock.Turn(1min);
+    clock.Advance(1min);
     run->OnResuming();
     run->OnResuming();
     EXPECT_EQ(Told(), R"(client:shutdown {"sessionLength": 5400,"playbackCount": 3,"playbackTime": 90})");
 
     run->OnSuspending();
-    clock.Turn(1h);
+    clock.Advance(1h);
     start(PreviousExecutionState::Terminated);
     EXPECT_EQ(Told(), R"(client:shutdown {"sessionLength": 9000,"playbackCount": 0,"playbackTime": 0})")
         << "who was interrupted goes on with his session";
     run->OnSuspending();
-    clock.Turn(1h);
+    clock.Advance(1h);
     start(PreviousExecutionState::ClosedByUser);
     EXPECT_EQ(Told(), R"(client:shutdown {"sessionLength": 12600,"playbackCount": 0,"playbackTime": 0}
 client:start)");
@@ -48,7 +48,7 @@ client:start)");
     start(PreviousExecutionState::ClosedByUser);
     client->SetEnabled(true);
     run->OnSuspending();
-    clock.Turn(1h);
+    clock.Advance(1h);
     run->OnResuming();
     EXPECT_EQ(Told(), "") << "nobody was to know when that began";
 }

@@ -77,7 +77,7 @@ TEST_F(DisplayActiveScopeTest, KeepsTheDisplayOnUntilNobodyNeedsIt) {
     upload.reset();
     film.emplace();
     QCoreApplication::processEvents();
-    EXPECT_EQ(screenSaver.cookies, 1) << "one wish for all";
+    EXPECT_EQ(screenSaver.cookies, 1) << "one request for all";
 }
 
 TEST_F(DisplayActiveScopeTest, LetsTheDisplayTurnOffEvenWhenThatComesFirst) {
@@ -100,19 +100,19 @@ TEST_F(DisplayActiveScopeTest, AsksThePortalWhereTheDesktopHasNoService) {
 }
 
 TEST_F(DisplayActiveScopeTest, LeavesItToTheWindowSystemWhereNobodyElseListens) {
-    std::weak_ptr<const int> wish;
+    std::weak_ptr<const int> observer;
     Platform::keepDisplayOnByWindow = [&] {
         const auto kept = std::make_shared<const int>();
-        wish = kept;
+        observer = kept;
         return kept;
     };
     auto [film, end] = Async::Defer();
     const auto display = Platform::KeepDisplayOnAsync("film", end);
     Async::Home::Settle();
-    EXPECT_FALSE(wish.expired());
+    EXPECT_FALSE(observer.expired());
     film = {};
     Await(display);
-    EXPECT_TRUE(wish.expired());
+    EXPECT_TRUE(observer.expired());
 }
 
 TEST_F(DisplayActiveScopeTest, SaysWhenNobodyKeepsTheDisplayOn) {

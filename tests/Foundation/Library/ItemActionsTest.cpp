@@ -34,7 +34,7 @@ TEST_F(ItemActionsTest, TellWhatWasWatchedOnceItIsKept) {
 
     Await(SetItemWatchedAsync(Episode("ratingKey='5'", ConnectionCapability::Secondary), true));
     EXPECT_EQ(announced.size(), 3U);
-    EXPECT_EQ(server.Log().size(), 2U) << "a small server keeps no such thing";
+    EXPECT_EQ(server.Log().size(), 2U) << "a secondary server keeps no such thing";
 
     EXPECT_THROW(Await(SetItemWatchedAsync(Episode(""), true)), TavuException);
     EXPECT_EQ(announced.size(), 3U);

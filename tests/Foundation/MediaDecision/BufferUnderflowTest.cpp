@@ -19,10 +19,10 @@ struct BufferUnderflowTest : testing::Test {
     /// The player is in this state for `time`.
     void Stay(PlayerState state, std::chrono::milliseconds time, std::chrono::milliseconds position = 1s) {
         detection->OnStatus({state, position});
-        clock.Turn(time);
+        clock.Advance(time);
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     std::shared_ptr<StreamingBufferUnderflowDetectionLogic> detection;
     std::vector<int> counts;
 };
@@ -40,7 +40,7 @@ TEST_F(BufferUnderflowTest, AddsUpTheTimeWithoutData) {
     EXPECT_TRUE(counts.empty());
     Stay(Buffering, 1s);
     EXPECT_EQ(counts, std::vector{1}) << "while it still waits";
-    clock.Turn(6s);
+    clock.Advance(6s);
     EXPECT_EQ(counts, (std::vector{1, 2, 3}));
     Stay(Closed, 1s);
     Stay(Buffering, 9s);
@@ -60,6 +60,6 @@ TEST_F(BufferUnderflowTest, BeginsAnewWithASeek) {
     Stay(Playing, 1s);
     Stay(Buffering, 2s);
     EXPECT_TRUE(counts.empty());
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_EQ(counts, std::vector{1});
 }

@@ -49,7 +49,7 @@ struct MetricsTest : testing::Test {
         return events.join('\n').toStdString();
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     StandIn::Collector collector;
     FakeNetwork network{{.internetConnection = Platform::ConnectionProfile{
                              .interfaceType = Platform::InterfaceType::WiFi,

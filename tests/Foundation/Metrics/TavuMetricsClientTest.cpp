@@ -15,7 +15,7 @@ TEST_F(MetricsTest, TellsTheServiceWhatItMayKnowInOrder) {
                                .properties = {{"page", "\"4\" <b>&\n"}, {"type", QString()}, {"mode", ""}},
                                .deviceStatus = DeviceStatusField::DisplayOrientation});
     manager.SetMyTavuAccount({});
-    clock.Turn(1900ms);
+    clock.Advance(1900ms);
     TavuMetricsClient::Report({.name = "client:upload", .isInteraction = false});
     Flush();
 
@@ -42,9 +42,9 @@ TEST_F(MetricsTest, SendsManyAtOnceAndFewAfterAWhile) {
     EXPECT_TRUE(Eventually([&] { return collector.Events().size() == 20; }));
     Async::Home::Settle();
     Report("late");
-    clock.Turn(TavuMetricsBackingStore::FlushPeriod - 1s);
+    clock.Advance(TavuMetricsBackingStore::FlushPeriod - 1s);
     EXPECT_EQ(collector.Lists().size(), 1);
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(Eventually([&] { return collector.Lists().size() == 2; }));
     Flush();
 }

@@ -71,7 +71,7 @@ protected:
             ->StatusCode();
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
     StandIn::MediaServer attic;
     std::optional<StandIn::Player> den{std::in_place};
@@ -139,10 +139,10 @@ TEST_F(RemotePlayerTest, LeavesAPlayerThatDoesNotAnswerAnyMore) {
     const auto isRenewed = [&](std::size_t times) {
         return Eventually([&] { return den->Log("/player/timeline/subscribe").size() == times; });
     };
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_TRUE(isRenewed(2));
     den.reset();
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_TRUE(Eventually([&] { return !players->Player(); }));
     EXPECT_EQ(changes, (QStringList{"none -> Den", "Den -> none"}));
     EXPECT_EQ(players->ReasonOfLoss(), "The player is no longer available");
@@ -272,7 +272,7 @@ TEST_F(RemotePlayerTest, MirrorsAQueueThatThePlayerTakesForAList) {
     EXPECT_EQ(tell("<Timeline type='music'/>"), 200);
     ASSERT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Video) != nullptr; }));
     const auto queue = mirror->GetPlayQueue(MediaType::Video);
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_EQ(tell(timeline("music")), 200);
     EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Music) != nullptr; }));
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), queue) << "the queue of the video has not changed";
@@ -294,7 +294,7 @@ TEST_F(RemotePlayerTest, IsLedByThePlayerToNoOtherProgramOnThisMachine) {
     };
     EXPECT_EQ(tell("containerKey='" + printer.Url("/clean").toEncoded() + "' machineIdentifier='" + server + "'"), 200);
     EXPECT_TRUE(Eventually([&] { return failures == 1; }));
-    clock.Turn(30s);
+    clock.Advance(30s);
     const QByteArray port = QByteArray::number(printer.Url().port());
     EXPECT_EQ(tell("containerKey='/clean' token='t' address='127.0.0.2' port='" + port + "'"), 200);
     EXPECT_TRUE(Eventually([&] { return failures == 2; }));

@@ -27,7 +27,7 @@ std::vector<int> Order(const TavuContainer& queue) {
 }  // namespace
 
 TEST(Shuffling, GivesEveryProcessTheSameOrder) {
-    const Async::TurnedClock clock;
+    const Async::ManualClock clock;
     TavuContainer here = MakeQueue(8), there = MakeQueue(8);
     ShuffleLocalPlayQueueChildren(here, clock);
     EXPECT_NE(Order(here), Order(MakeQueue(8)));
@@ -40,7 +40,7 @@ TEST(Shuffling, GivesEveryProcessTheSameOrder) {
 }
 
 TEST(Shuffling, GoesBackToTheOrderOfTheQueue) {
-    const Async::TurnedClock clock;
+    const Async::ManualClock clock;
     TavuContainer queue = MakeQueue(8);
     queue.Set("playQueueShuffleSeed", 5);
     ShuffleLocalPlayQueueChildren(queue, clock);

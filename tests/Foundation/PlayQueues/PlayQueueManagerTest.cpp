@@ -433,7 +433,7 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
 
     const QString video = "type=video&shuffle=0&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252F";
     const struct {
-        CreatePlayQueueParameters wish;
+        CreatePlayQueueParameters parameters;
         QString query;
     } cases[] = {
         {{.container = movies, .selectedItem = movies->Children()[0]},
@@ -456,8 +456,8 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
          "uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fsections%252F3%252Fall%253FsourceType%253D1%2526movie.id"
          "%253D8%2526sort%253DtitleSort&type=video&shuffle=0&continuous=0"},
     };
-    for (const auto& [wish, query] : cases) {
-        const Queue queue = Await(queues->CreatePlayQueueAsync(wish));
+    for (const auto& [parameters, query] : cases) {
+        const Queue queue = Await(queues->CreatePlayQueueAsync(parameters));
         EXPECT_EQ(QString(asked.Log("POST /playQueues").back().target), "/playQueues?" + query);
     }
 

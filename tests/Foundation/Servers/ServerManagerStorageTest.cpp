@@ -108,7 +108,7 @@ TEST_F(ServerManagerStorageTest, ForgetsWhoSignedOutWhileTheDiskWasFull) {
 }
 
 TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     for (const bool isKilled : {false, true}) {
         QFile::remove(Platform::ConfigFolder() + "/settings.key");
         QFile::remove(Platform::DataFolder() + "/ServerManagerState.xml");
@@ -122,9 +122,9 @@ TEST_F(ServerManagerStorageTest, KeepsWhoSignedInBeforeThereWasRoomForAKey) {
             storage->FollowChanges();
             manager.SetMyTavuAccount({.accessToken = "secret", .id = 7}, AccountChange::SignedIn);
             EXPECT_TRUE(Eventually([&] { return warnings == 1; }));
-            clock.Turn(std::chrono::minutes(2));
+            clock.Advance(std::chrono::minutes(2));
         }
-        if (isKilled) clock.Turn(std::chrono::minutes(2));  // there was room again until then
+        if (isKilled) clock.Advance(std::chrono::minutes(2));  // there was room again until then
         else storage.reset();
         EXPECT_TRUE(Eventually([] { return File().contains("<AccessToken>protected:"); })) << isKilled;
         EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, "secret");
@@ -141,7 +141,7 @@ TEST_F(ServerManagerStorageTest, WritesEveryChange) {
 }
 
 TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
-    const Async::TurnedClock clock;  // so the delay before a save never ends
+    const Async::ManualClock clock;  // so the delay before a save never ends
     const auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();
@@ -152,7 +152,7 @@ TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
 }
 
 TEST_F(ServerManagerStorageTest, WritesWhatHappenedJustBeforeTheEnd) {
-    const Async::TurnedClock clock;  // so the delay before a save never ends
+    const Async::ManualClock clock;  // so the delay before a save never ends
     auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());
     storage->FollowChanges();

@@ -49,7 +49,7 @@ struct SyncListManagerTest : SyncTest {
 
 }  // namespace
 
-TEST_F(SyncListManagerTest, WishesReachTheAccountAndTheServerAndOutliveTheProcess) {
+TEST_F(SyncListManagerTest, ChangesReachTheAccountAndTheServerAndOutliveTheProcess) {
     QStringList events;
     QObject::connect(&lists, &SyncListManager::syncItemAdded, [&](const auto& item) { events += item.title; });
     Await(lists.AddOrUpdateSyncItemAsync(Season()));

@@ -77,17 +77,17 @@ protected:
         const auto response = Await(TavuClient::FromServer(attic.Identifier())->GetAsync("/library/" + song));
         return Await(response->ReadContentAsync(100 << 20));
     }
-    void LoseServer(Async::TurnedClock& clock) {
+    void LoseServer(Async::ManualClock& clock) {
         attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-        clock.Turn(11s);  // the last successful connection test has to expire first
+        clock.Advance(11s);  // the last successful connection test has to expire first
         const auto server = process->serverManager->FindServer(attic.Identifier());
         using enum TavuDevice::TestUntil;
         EXPECT_FALSE(Await(server->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {})));
     }
     /// Whether an automatic run downloads the song as time passes.
-    bool GoesOn(Async::TurnedClock& clock) {
+    bool GoesOn(Async::ManualClock& clock) {
         return Eventually([&] {
-            if (!manager->IsBusy()) clock.Turn(1s);
+            if (!manager->IsBusy()) clock.Advance(1s);
             return Songs().size() == 1;
         });
     }
@@ -125,10 +125,10 @@ TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
 TEST_F(SyncOperationTest, BringsTheEpisodesOfAShowInTheirOrder) {
     const auto shows = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"));
     const auto show = std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuItem::GetTitle);
-    TavuSyncItem wish{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode};
-    wish.serverId = attic.Identifier();
-    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString((*show)->Address()));
-    Await(lists.AddOrUpdateSyncItemAsync(wish));
+    TavuSyncItem syncItem{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode};
+    syncItem.serverId = attic.Identifier();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString((*show)->Address()));
+    Await(lists.AddOrUpdateSyncItemAsync(syncItem));
     attic.On("GET /sync/*/*/library/parts/**", HttpAnswer{.status = 500});  // only the order matters here
     QStringList keys;
     const QObject context;
@@ -146,10 +146,10 @@ TEST_F(SyncOperationTest, BringsTheEpisodesOfAShowInTheirOrder) {
 TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
     const auto films = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
     const auto film = std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);  // has two files
-    TavuSyncItem wish{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
-    wish.serverId = attic.Identifier();
-    wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString((*film)->Address()));
-    Await(lists.AddOrUpdateSyncItemAsync(wish));
+    TavuSyncItem syncItem{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
+    syncItem.serverId = attic.Identifier();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString((*film)->Address()));
+    Await(lists.AddOrUpdateSyncItemAsync(syncItem));
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
     Sync();
     EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "unfinished downloads count as used, too";
@@ -477,10 +477,10 @@ TEST_F(SyncOperationTest, RestsWhenItCannotRememberWhatFailed) {
 TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     Want(1);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     LoseServer(clock);
     emit lists.readinessLearned(true);
-    clock.Turn(20s);
+    clock.Advance(20s);
     EXPECT_FALSE(manager->IsBusy());
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed())
         << "it would keep automatic runs from starting";
@@ -535,10 +535,10 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 
     attic.EndDisturbances();
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     SignIn("jane", "harbour");
     emit lists.readinessLearned(true);
-    clock.Turn(2s);
+    clock.Advance(2s);
     EXPECT_FALSE(manager->IsBusy()) << "her servers have yet to be found";
     FindServer();
     EXPECT_TRUE(GoesOn(clock));
@@ -563,7 +563,7 @@ TEST_F(SyncOperationTest, StartsByItselfAfterEverythingWasDeletedDuringARun) {
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     Want(1);
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     manager->StartSync();
     ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
     process->lifetime.OnSuspending(ExtendedExecution::Denied);
@@ -572,11 +572,11 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
         << "it would keep automatic runs from starting, also after a restart";
 
     attic.EndDisturbances();
-    clock.Turn(5s);
+    clock.Advance(5s);
     EXPECT_FALSE(manager->IsBusy()) << "the machine is asleep";
     LoseServer(clock);
     process->lifetime.OnResuming();
-    clock.Turn(20s);
+    clock.Advance(20s);
     EXPECT_FALSE(manager->IsBusy()) << "the server cannot be reached yet";
     attic.EndDisturbances();
     EXPECT_TRUE(GoesOn(clock));
@@ -592,9 +592,9 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
         ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
         attic.EndDisturbances();
     };
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     loseConnection(1);
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every connection must not be asked without a pause";
     EXPECT_TRUE(GoesOn(clock));
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));

@@ -29,10 +29,10 @@ protected:
         process->viewStates->Follow(*runs);
 
         film = Films()->Children().front();
-        TavuSyncItem wish{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
-        wish.serverId = attic.Identifier();
-        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
-        Await(lists.AddOrUpdateSyncItemAsync(wish));
+        TavuSyncItem syncItem{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
+        syncItem.serverId = attic.Identifier();
+        syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
+        Await(lists.AddOrUpdateSyncItemAsync(syncItem));
         Sync();
     }
     ~SyncedItemsTest() override {
@@ -238,11 +238,11 @@ TEST_F(SyncedItemsTest, CountTheEpisodesThatAreLeft) {
     const auto shows =
         Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"))->Children();
     const auto show = *std::ranges::find(shows, "Night Tram", &TavuItem::GetTitle);
-    TavuSyncItem wish{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode, .unwatched = true};
-    wish.SetLimit(SyncItemLimit{.count = 1});
-    wish.serverId = attic.Identifier();
-    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show->Address()));
-    Await(lists.AddOrUpdateSyncItemAsync(wish));
+    TavuSyncItem syncItem{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode, .unwatched = true};
+    syncItem.SetLimit(SyncItemLimit{.count = 1});
+    syncItem.serverId = attic.Identifier();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show->Address()));
+    Await(lists.AddOrUpdateSyncItemAsync(syncItem));
     Sync();
     Reach(ConnectionState::Unavailable);
 

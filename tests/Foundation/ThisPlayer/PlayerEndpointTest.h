@@ -44,7 +44,7 @@ struct PlayerEndpointTest : testing::Test {
         return QByteArray::number(answer.statusCode) + (body.isEmpty() ? "" : " ") + body;
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     Tavu::EventManager events;
     Tavu::AppLifetimeStatus lifetime;
     const std::shared_ptr<Tavu::Preferences> preferences =

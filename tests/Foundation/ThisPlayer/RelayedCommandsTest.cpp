@@ -67,7 +67,7 @@ TEST_F(RelayedCommandsTest, ComeInPiecesAndAcrossADroppedLine) {
 
     account.ClearLog();
     EXPECT_TRUE(Eventually([&] {
-        clock.Turn(1min);
+        clock.Advance(1min);
         return !account.Log("/sub/**").empty();
     })) << "reconnects after silence, since routers drop idle connections without notice";
 }

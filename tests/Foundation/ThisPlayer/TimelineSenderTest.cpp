@@ -41,7 +41,7 @@ struct TimelineSenderTest : PlayerEndpointTest {
         return log;
     }
     void Turn(std::chrono::milliseconds time) {
-        clock.Turn(time);
+        clock.Advance(time);
         Async::Home::Settle();
     }
 

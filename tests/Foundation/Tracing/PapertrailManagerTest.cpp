@@ -14,7 +14,7 @@ using namespace TavuNet;
 using namespace std::chrono_literals;
 
 TEST(PapertrailManagerTest, SendsTheLogForAWhileAndAsksTheUsersServers) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     EventManager events;
     const auto preferences = Async::Make<Preferences>(MediaResolution{1920, 1080});
     preferences->LogFileTraceLevel.Set(TavuEventLevel::Info);
@@ -47,7 +47,7 @@ TEST(PapertrailManagerTest, SendsTheLogForAWhileAndAsksTheUsersServers) {
     EXPECT_EQ(attic.Log().back().Line(), "GET /log/networked?minutes=20 HTTP/1.1");
     EXPECT_TRUE(lent.Log().empty());
 
-    clock.Turn(20min);
+    clock.Advance(20min);
     EXPECT_FALSE(logging->IsEnabled());
     for (const auto userChanged : {&EventManager::myTavuSignOut, &EventManager::myTavuAccountSwitched}) {
         logging->SetValue(true);

@@ -44,17 +44,17 @@ public:
             case 0:
                 if (!isSignedIn) break;
                 ++expectedChanges_;
-                isWished_ = false;
+                isRequested_ = false;
                 session.SignOutMyTavu();
                 break;
             case 1:
-                isWished_ = true;
+                isRequested_ = true;
                 Count(session.SignInMyTavuAsync(users[Any(3)], "password", MyTavuSession::PinLock::Open, limit));
                 break;
             case 2:
             case 3:
                 if (!isSignedIn) break;
-                isWished_ = true;
+                isRequested_ = true;
                 Count(session.SwitchHomeUserAsync(1 + Any(3), Any(4) ? pin : "0000", limit));
                 break;
             case 4: Count(session.TryRefreshMyTavuAccountAsync()); break;
@@ -71,12 +71,12 @@ public:
             default: LogExceptionIfFaulted(discovery_->DiscoverMyTavuDevicesAsync(limit));
         }
         Check();
-        clock_.Turn(std::chrono::milliseconds(Any(60)));
+        clock_.Advance(std::chrono::milliseconds(Any(60)));
         Check();
     }
 
     void Finish() {
-        clock_.Turn(1min);
+        clock_.Advance(1min);
         Check();
         EXPECT_EQ(changes_, expectedChanges_) << "each is announced once";
         EXPECT_EQ(running_, 0);
@@ -113,7 +113,7 @@ private:
         if (change == AccountChange::Updated) EXPECT_EQ(account.isLocked, last_.isLocked);
         if (account.accessToken != last_.accessToken) endedTokens_ << last_.accessToken;
         if (IsAnotherUser(change) && account.IsSignedIn())
-            EXPECT_TRUE(isWished_) << qPrintable(account.userName) << " is back";
+            EXPECT_TRUE(isRequested_) << qPrintable(account.userName) << " is back";
         last_ = account;
     }
 
@@ -195,7 +195,7 @@ private:
     }
 
     std::mt19937 random_;
-    Async::TurnedClock clock_;
+    Async::ManualClock clock_;
     const FakeNetwork network_{{.internetConnection = Platform::ConnectionProfile{
                                     .connectivity = Platform::ConnectivityLevel::InternetAccess}}};
     const FakeInternet internet_{clock_,
@@ -206,7 +206,7 @@ private:
 
     int sessions_ = 0;
     QSet<QString> endedTokens_, refusedTokens_;
-    bool isWished_ = false;  ///< somebody asked to be signed in, and did not sign out since
+    bool isRequested_ = false;  ///< somebody asked to be signed in, and did not sign out since
     MyTavuAccount last_;
     int changes_ = 0, expectedChanges_ = 0, running_ = 0;
 };

@@ -291,12 +291,12 @@ TEST_F(MyTavuSessionTest, DoesNotWaitTwiceForTheUsersOfTheHome) {
     SignIn("jane", "harbour");
     service.ClearLog();
     service.Disturb("/api/home/users", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     using enum MyTavuSession::Refresh;
     const auto early = session.GetHomeAccountsContainerAsync(Always);
     const auto later = session.GetHomeAccountsContainerAsync(IfNecessary);
     ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 1; }));
-    clock.Turn(15s);
+    clock.Advance(15s);
     EXPECT_THROW(Await(early), TavuException);
     EXPECT_THROW(Await(later), TavuException);
     EXPECT_EQ(service.Log("/api/home/users").size(), 1u);

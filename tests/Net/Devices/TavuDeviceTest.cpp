@@ -51,7 +51,7 @@ struct TavuDeviceTest : testing::Test {
     QStringList Told() { return std::exchange(told, {}); }
 
     FakeNetwork network;
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     TavuServerManager manager;
     std::shared_ptr<TavuServer> attic = std::make_shared<TavuServer>("attic");
     QStringList told;
@@ -120,7 +120,7 @@ TEST_F(TavuDeviceTest, FollowsTheStatesOfItsConnections) {
     second->SetConnectionState(Available);
     Told();
 
-    clock.Turn(3s);
+    clock.Advance(3s);
     EXPECT_EQ(second->StateAge(), 3s);
     first->SetConnectionState(Unavailable);
     EXPECT_EQ(Told(), QStringList()) << "nobody uses it";
@@ -272,21 +272,21 @@ TEST_F(TavuDeviceTest, TestsAConnectionWhenThatMayTellSomethingNew) {
     };
     EXPECT_TRUE(isDue());
     connection->SetConnectionState(Available);
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_FALSE(isDue());
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(isDue());
     connection->InformCommunicationSuccessful();
     EXPECT_FALSE(isDue()) << "it has just worked";
     connection->SetConnectionState(Unavailable);
     EXPECT_TRUE(isDue());
     EXPECT_FALSE(isDue(false));
-    clock.Turn(121s);
+    clock.Advance(121s);
     EXPECT_TRUE(isDue(false));
     connection->SetConnectionState(Unauthorized);
-    clock.Turn(10min);
+    clock.Advance(10min);
     EXPECT_FALSE(isDue());
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(isDue());
 
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;

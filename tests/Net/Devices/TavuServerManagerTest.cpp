@@ -187,7 +187,7 @@ TEST_F(TavuServerManagerTest, BelievesTheAccountServiceWhatOnlyItKnows) {
 
 /// Behind a VPN the account service sees another public address than that of the house.
 TEST_F(TavuServerManagerTest, KnowsThatAServerIsNearbyWhenItWasHeard) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     allowInsecureConnections = AutoDowngradeToInsecureConnection::OnSameNetwork;
     const char* address = "https://10-0-0-5.attic.example";
     const auto list = [&] {
@@ -209,7 +209,7 @@ TEST_F(TavuServerManagerTest, KnowsThatAServerIsNearbyWhenItWasHeard) {
     EXPECT_TRUE(IsInLocalNetwork(*attic)) << "whatever the account service says";
     EXPECT_FALSE(MayBeAsked(*attic, *plain)) << "anybody can announce it, and read along then";
 
-    clock.Turn(std::chrono::minutes(16));
+    clock.Advance(std::chrono::minutes(16));
     EXPECT_FALSE(IsInLocalNetwork(*attic));
 }
 

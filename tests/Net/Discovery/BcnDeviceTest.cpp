@@ -64,7 +64,7 @@ struct BcnDeviceTest : testing::Test {
     const QByteArray full =
         "Content-Type: tavu/media-player\r\nName: Den\r\nPort: 32400\r\nResource-Identifier: abc\r\n"
         "Version: 3.2.0.14-1a2b\r\nProtocol-Capabilities: timeline,playback,teleport\r\nProtocol-Version: 2\r\n";
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     Beacon other{{{"Name", "Attic"}, {"Port", "32400"}, {"Resource-Identifier", "a1b2"}}};
     QStringList events;
     ObservedDevice last;
@@ -81,12 +81,12 @@ TEST_F(BcnDeviceTest, SearchesUntilItsTokenStops) {
     EXPECT_EQ(last.connection->origin, ConnectionOrigin::Discovered);
     EXPECT_TRUE(last.device->isOnOurNetwork);
 
-    clock.Turn(2s);
+    clock.Advance(2s);
     EXPECT_TRUE(Heard(6));
     end.request_stop();
     EXPECT_THROW(Await(search), Async::OperationCanceled);
     EXPECT_THROW(Await(servers->DiscoverAsync(end.get_token())), Async::OperationCanceled);
-    clock.Turn(10s);
+    clock.Advance(10s);
     Hear({});
     EXPECT_TRUE(Heard(6));
 }
@@ -198,13 +198,13 @@ TEST_F(BcnDeviceTest, ShowsThisApplicationWhileItMay) {
     search();
     EXPECT_TRUE(Heard(4));
     EXPECT_EQ(other.heard.back(), "HTTP/1.0 200 OK\r\n" + advertisement);
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_TRUE(Heard(7));
 
     players->SetAdvertise(false);
     EXPECT_TRUE(Heard(10));
     EXPECT_EQ(other.heard.back(), "BYE * HTTP/1.0\r\n" + advertisement);
-    clock.Turn(60s);
+    clock.Advance(60s);
     search();
     Hear({});
     EXPECT_TRUE(Heard(10));
@@ -268,7 +268,7 @@ TEST_F(BcnDeviceTest, SendsFromItsSearchPortUnlessThatIsShared) {
 
     program.close();
     EXPECT_TRUE(Eventually([&] {
-        clock.Turn(30s);
+        clock.Advance(30s);
         return ports.contains(place.searchPort);
     })) << "where a firewall can let the answers in";
 }

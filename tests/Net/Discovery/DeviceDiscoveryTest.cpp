@@ -62,12 +62,12 @@ struct DeviceDiscoveryTest : testing::Test {
     }
     /// Ends the search in the network. What follows waits for servers, so the clock goes by itself.
     void Finish(const Async::Task<>& task) {
-        clock.Turn(Timeouts::DeviceDiscovery);
+        clock.Advance(Timeouts::DeviceDiscovery);
         clock.Run();
         EXPECT_TRUE(Eventually([&] { return task.IsDone(); }));
     }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     FakeNetwork network{
         {.internetConnection = Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::Ethernet,
                                                            .connectivity = ConnectivityLevel::InternetAccess}}};
@@ -188,12 +188,12 @@ TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
     manager.MergeConnection(server, std::make_shared<TavuConnection>(attic.Url()));
     server->ActiveConnection()->SetConnectionState(ConnectionState::Available);
     manager.SetPrimaryServer(server);
-    clock.Turn(59s);
+    clock.Advance(59s);
     EXPECT_TRUE(attic.Log().empty());
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 1; }));
     EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 2; }));
     EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
 
@@ -203,13 +203,13 @@ TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
     cabin->ActiveConnection()->SetConnectionState(ConnectionState::Available);
     manager.SelectBestPrimaryServer();
     EXPECT_EQ(manager.PrimaryServer(), cabin);
-    clock.Turn(30s);
+    clock.Advance(30s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 3; })) << "the user wants it back";
 
     lifetime.request_stop();
     See("cellar", QUrl("http://10.0.0.5:32400"));
     Async::Home::Settle();
-    clock.Turn(10min);
+    clock.Advance(10min);
     EXPECT_EQ(servers.searches, 0) << "nothing happens while the application is suspended";
 }
 
@@ -244,7 +244,7 @@ TEST_F(DeviceDiscoveryTest, FindsThePrimaryServerWhereItHasMoved) {
     lose(places[1]);
     EXPECT_TRUE(Eventually([&] { return !account.Log().empty() && !manager.IsDiscoveringServers(); }));
     account.List(places[2]);
-    clock.Turn(5min);
+    clock.Advance(5min);
     EXPECT_TRUE(isAt(places[2])) << "the service heard of it later";
     EXPECT_EQ(account.Log("/tms/resources.xml").size(), 2u);
     lifetime.request_stop();

@@ -119,7 +119,7 @@ TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
 
         {"/player/playback", "https://10.0.0.6:32500", Device::Player, Always, false, "players never get one"},
         {"/library/sections", "https://10.0.0.7:32500", Device::SmallServer, Always, false,
-         "small servers ask for none"},
+         "secondary servers ask for none"},
 
         {"https://attic.example:8080/x", "https://attic.example", Device::Server, Never, true, "the same host"},
         {"https://stranger.example/x", "https://attic.example", Device::Server, Always, false, "another host"},

@@ -342,7 +342,7 @@ TEST_F(TavuHttpClientTest, SendsBodiesOnce) {
 }
 
 TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     QTcpServer slow;
     ASSERT_TRUE(slow.listen(QHostAddress("127.0.0.1")));
     QUrl address("http://127.0.0.1");
@@ -359,7 +359,7 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
     QTcpSocket* socket = slow.nextPendingConnection();
     socket->setReadBufferSize(64 << 10);
     for (int i = 0; i < 3; ++i) {
-        clock.Turn(8s);
+        clock.Advance(8s);
         const qint64 before = gone;
         ASSERT_TRUE(Eventually([&] {
             socket->readAll();
@@ -369,7 +369,7 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
     }
     // The socket buffers may still accept a little, which restarts the time limit each time.
     EXPECT_TRUE(Eventually([&] {
-        clock.Turn(11s);
+        clock.Advance(11s);
         return response.IsDone();
     }));
     EXPECT_THROW(Await(response), TavuException);

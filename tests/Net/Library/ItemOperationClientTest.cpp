@@ -94,7 +94,7 @@ TEST_F(ItemOperationClientTest, FailsWhenNothingWasDone) {
 }
 
 TEST_F(ItemOperationClientTest, AsksABusyServerAgain) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     clock.Run();
     const auto begin = clock.Now();
     std::atomic<int> refusals = 1;

@@ -117,9 +117,9 @@ TEST_F(HttpListenerTest, AnswersOneRequestAfterTheOther) {
     EXPECT_FALSE(client.IsClosed());
 }
 
-TEST_F(HttpListenerTest, KeepsTheConnectionAsItsClientWishes) {
+TEST_F(HttpListenerTest, KeepsTheConnectionAsItsClientAsks) {
     const struct {
-        const char *version, *wish, *answer;
+        const char *version, *connection, *answer;
         bool staysOpen;
     } cases[] = {
         {"1.1", "", "", true},
@@ -127,13 +127,13 @@ TEST_F(HttpListenerTest, KeepsTheConnectionAsItsClientWishes) {
         {"1.0", "", "Connection: Close", false},
         {"1.0", "Connection: keep-alive\r\n", "Connection: Keep-Alive", true},
     };
-    for (const auto& [version, wish, answer, staysOpen] : cases) {
+    for (const auto& [version, connection, answer, staysOpen] : cases) {
         Client client(listener);
-        const QByteArray head = client.Ask(QByteArray("GET /echo HTTP/") + version + "\r\n" + wish + "\r\n");
-        EXPECT_EQ(head.contains("Connection: "), *answer != 0) << version << wish;
-        EXPECT_TRUE(head.contains(answer)) << version << wish;
+        const QByteArray head = client.Ask(QByteArray("GET /echo HTTP/") + version + "\r\n" + connection + "\r\n");
+        EXPECT_EQ(head.contains("Connection: "), *answer != 0) << version << connection;
+        EXPECT_TRUE(head.contains(answer)) << version << connection;
         if (staysOpen) EXPECT_EQ(StatusLine(client.Ask("GET /echo HTTP/1.1\r\n\r\n")), "HTTP/1.1 200 OK");
-        else EXPECT_TRUE(Eventually([&] { return client.IsClosed(); })) << version << wish;
+        else EXPECT_TRUE(Eventually([&] { return client.IsClosed(); })) << version << connection;
     }
 }
 
@@ -190,7 +190,7 @@ TEST_F(HttpListenerTest, MakesRoomForTheNextClient) {
 }
 
 TEST(HttpListener, WaitsForNobodyForever) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     const HttpListener listener({}, 0);
     const struct {
         const char* sent;
@@ -208,7 +208,7 @@ TEST(HttpListener, WaitsForNobodyForever) {
         client.Send(sent);
         if (isWhole) client.Receive();
         EXPECT_TRUE(Eventually([&] {
-            clock.Turn(1s);
+            clock.Advance(1s);
             return client.IsClosed();
         })) << sent;
         EXPECT_GE(clock.Uptime() - begin, patience) << sent;

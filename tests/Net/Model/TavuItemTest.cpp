@@ -104,7 +104,7 @@ TEST(TavuItem, TellsWhatTheUserMayDo) {
         {"in the home of a friend", "library", {Remote, ConnectionOwnership::Home}, true, false},
         {"at home", "library", {Local, ConnectionOwnership::Shared}, true, true},
         {"one's own, far away", "library", {Remote, ConnectionOwnership::Owned}, true, true},
-        {"a small server at home", "library", {Local, ConnectionOwnership::Owned, secondary}, false, false},
+        {"a secondary server at home", "library", {Local, ConnectionOwnership::Owned, secondary}, false, false},
         {"a channel", "channels.news", {Local, ConnectionOwnership::Owned}, false, true},
         {"the account service", "mytavu", {MyTavu, ConnectionOwnership::Unknown}, true, true},
     };

@@ -56,7 +56,7 @@ TEST(TavuPubSubMessage, HasTheCommandsOfControllers) {
 }
 
 TEST(ServerSentEvents, AreAskedForAgainAfterAPauseWhateverTheServiceWants) {
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     HttpServer service;
     service.On("/events", {.headers = {{"Content-Type", "text/event-stream"}}, .body = "retry: 0\ndata: x\n\n"});
     const auto source = Async::Make<EventSource>(service.Url("/events"), clock);
@@ -65,9 +65,9 @@ TEST(ServerSentEvents, AreAskedForAgainAfterAPauseWhateverTheServiceWants) {
                      [&](EventSourceState state) { states.push_back(state); });
     source->Start();
     ASSERT_TRUE(Eventually([&] { return !states.empty() && states.back() == EventSourceState::Closed; }));
-    clock.Turn(50ms);
+    clock.Advance(50ms);
     EXPECT_EQ(states.back(), EventSourceState::Closed);
-    clock.Turn(50ms);
+    clock.Advance(50ms);
     EXPECT_EQ(states.back(), EventSourceState::Connecting);
     source->Stop();
 }

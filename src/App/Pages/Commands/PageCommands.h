@@ -8,7 +8,7 @@
 namespace Tavu {
 
 /// The commands of a page, or of one of its panes, in their order. A page with several panes exchanges the whole object
-/// (see `PageWishes::SetCommands`). Main thread only.
+/// (see `PageChrome::SetCommands`). Main thread only.
 class PageCommands : public Tavu::BindableBase {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT

@@ -38,7 +38,7 @@ void BackgroundArtFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
 void BackgroundArtFacet::RefreshBackgroundArt() {
     const bool isDimmed = Preferences::Current()->DimBackgroundArt();
     art_.filterOptions = isDimmed ? TranscodedImageSource::DimOptions : TranscodedImageSource::SuperBlurOptions;
-    if (const auto* page = dynamic_cast<PageBase*>(Page())) page->Wishes().SetBackgroundArt(art_.Key());
+    if (const auto* page = dynamic_cast<PageBase*>(Page())) page->Chrome().SetBackgroundArt(art_.Key());
 }
 
 }  // namespace Tavu

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Sets the background picture of its page in `PageWishes`: art of the item that the page shows, blurred, or dimmed if
+/// Sets the background picture of its page in `PageChrome`: art of the item that the page shows, blurred, or dimmed if
 /// the user prefers that. Without such art it is a built-in picture, the same one until the application ends. The shell
 /// fades from one picture to the next.
 class BackgroundArtFacet : public PageFacet {

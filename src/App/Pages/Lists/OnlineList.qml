@@ -7,11 +7,11 @@ FocusScope {
 
     required property var page
     required property OnlinePageDataSource dataSource
-    property alias delegate: wall.delegate
+    property alias delegate: grid.delegate
     property string emptyGlyph
     property string emptyText                      // says how items get into the list
     readonly property ModelessMessageDataSource message: dataSource.modelessMessage
-    readonly property bool isEmpty: !wall.model?.count
+    readonly property bool isEmpty: !grid.model?.count
 
     MessageBar {
         id: bar
@@ -19,7 +19,7 @@ FocusScope {
         message: list.isEmpty ? null : list.message
     }
     TileGrid {
-        id: wall
+        id: grid
         anchors { fill: parent; topMargin: bar.visible ? bar.height + Theme.s2 : 0 }
         focus: true
         clip: bar.visible
@@ -29,7 +29,7 @@ FocusScope {
         model: list.dataSource.items
         onItemClicked: item => list.dataSource.Open(item)
 
-        LoadingShapes { view: wall; ratio: Theme.sceneRatio; isLoading: list.page.wishes.progressBar.isBusy && list.isEmpty }
+        LoadingShapes { view: grid; ratio: Theme.sceneRatio; isLoading: list.page.chrome.progressBar.isBusy && list.isEmpty }
     }
     PageMessage {
         readonly property bool isError: list.message?.isError ?? false

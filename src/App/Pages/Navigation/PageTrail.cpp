@@ -36,8 +36,8 @@ QStringList PageTrail::Titles() const {
 void PageTrail::Show(const std::vector<NavigationItem>& places) {
     const PageBase* before = &page_;
     do before = before->Frame() ? before->Frame()->PageBefore(*before) : nullptr;
-    while (before && before->Wishes().Trail().Places().empty());
-    places_ = ContinueTrail(before ? before->Wishes().Trail().Places() : std::vector<NavigationItem>(), places);
+    while (before && before->Chrome().Trail().Places().empty());
+    places_ = ContinueTrail(before ? before->Chrome().Trail().Places() : std::vector<NavigationItem>(), places);
     emit placesChanged();
 }
 

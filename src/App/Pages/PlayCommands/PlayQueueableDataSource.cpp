@@ -66,11 +66,11 @@ PlayQueueableDataSource::PlayQueueableDataSource(PageDataSource& page, const IPl
 void PlayQueueableDataSource::OnSelectionChanged() {
     PageBase* page = page_.Page();
     if (page && HasSelectedItems() && !pageCommands_) {
-        pageCommands_ = page->Wishes().Commands();
-        page->Wishes().SetCommands(MakeSelectionCommands(*this));
+        pageCommands_ = page->Chrome().Commands();
+        page->Chrome().SetCommands(MakeSelectionCommands(*this));
         connect(page->PageScope().Context(), &QObject::destroyed, selection_.get(), &SelectedItems::Clear);
     }
-    if (page && !HasSelectedItems() && pageCommands_) page->Wishes().SetCommands(std::exchange(pageCommands_, nullptr));
+    if (page && !HasSelectedItems() && pageCommands_) page->Chrome().SetCommands(std::exchange(pageCommands_, nullptr));
     OnPropertiesChanged();
 }
 

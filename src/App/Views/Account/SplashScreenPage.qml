@@ -19,7 +19,7 @@ FocusScope {
     }
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(splash, event.key)
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.wishes.progressBar.isBusy }
+    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.chrome.progressBar.isBusy }
 
     // A low window scrolls.
     KeyboardScroller {

@@ -6,7 +6,7 @@
 namespace Tavu {
 
 ChannelStoreBrowsePage::ChannelStoreBrowsePage() {
-    Wishes().Commands()->Add(filter_);
+    Chrome().Commands()->Add(filter_);
     AddStandardAppBar(StandardAppBarButton::Default);
     AddFacet(Async::Make<ProgressBarFacet>());
     AddFacet(Async::Make<BackgroundArtFacet>());

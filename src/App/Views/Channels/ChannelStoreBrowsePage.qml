@@ -34,5 +34,5 @@ TileGrid {
             text: channels.dataSource.isFiltered ? qsTr("The filter may hide others.") : qsTr("This server offers none here now.")
         }
     }
-    LoadingShapes { view: channels; ratio: Theme.sceneRatio; isLoading: channels.page.wishes.progressBar.isBusy && !channels.model?.count }
+    LoadingShapes { view: channels; ratio: Theme.sceneRatio; isLoading: channels.page.chrome.progressBar.isBusy && !channels.model?.count }
 }

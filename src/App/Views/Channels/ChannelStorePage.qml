@@ -9,7 +9,7 @@ TileGrid {
 
     required property ChannelStorePage page
     required property ChannelStorePageDataSource dataSource
-    readonly property bool isBusy: page.wishes.progressBar.isBusy
+    readonly property bool isBusy: page.chrome.progressBar.isBusy
 
     focus: true
     topPadding: Theme.s3

@@ -27,7 +27,7 @@ FocusScope {
     property alias choices: pickers.data
 
     property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : poster ? 560 : 400) : Theme.narrow ? 112 : 256       // at most
-    readonly property PageCommands commands: page.wishes.commands
+    readonly property PageCommands commands: page.chrome.commands
 
     // Isolates the text direction of a fact (Unicode FSI and PDI). Otherwise the numbers after an Arabic date would
     // become part of it.

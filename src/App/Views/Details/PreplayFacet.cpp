@@ -15,7 +15,7 @@ std::shared_ptr<Command> PreplayFacet::Add(const char* name, const QString& text
                                            Execute execute) {
     const auto command = Async::Make<Command>(name, text, glyph);
     QObject::connect(command.get(), &Command::triggered, &page_, std::move(execute));
-    page_.Wishes().Commands()->Add(command, place);
+    page_.Chrome().Commands()->Add(command, place);
     return command;
 }
 
@@ -30,7 +30,7 @@ void PreplayFacet::AddWatchedCommands() {
 }
 
 void PreplayFacet::AddSyncCommand() {
-    AddStandardCommands(*page_.Wishes().Commands(), page_, StandardAppBarButton::Sync);
+    AddStandardCommands(*page_.Chrome().Commands(), page_, StandardAppBarButton::Sync);
 }
 
 void PreplayFacet::AddShareCommand() {
@@ -52,7 +52,7 @@ void PreplayFacet::OpenShareMenu(const QRectF& button) {
 
 void PreplayFacet::AddDeleteCommand(Place place) {
     delete_ = Async::Make<DeleteCommand>(page_);
-    page_.Wishes().Commands()->Add(delete_, place);
+    page_.Chrome().Commands()->Add(delete_, place);
 }
 
 void PreplayFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {

@@ -25,7 +25,7 @@ protected:
     using Execute = std::function<void(const QRectF& button)>;
 
     /// This and the `Add…` functions are for the constructors of derived classes.
-    explicit PreplayFacet(PageBase& page) : page_(page) { page.Wishes().SetMenuState(PageWishes::MenuState::Folded); }
+    explicit PreplayFacet(PageBase& page) : page_(page) { page.Chrome().SetMenuState(PageChrome::MenuState::Folded); }
     std::shared_ptr<Command> Add(const char* name, const QString& text, const char* glyph, Place place,
                                  Execute execute);
     void AddWatchedCommands();

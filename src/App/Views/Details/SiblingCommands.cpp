@@ -16,7 +16,7 @@ SiblingCommands::SiblingCommands(PageBase& page, const QString& previous, const 
         command->SetToolTip(toolTip);
         QObject::connect(command.get(), &Command::triggered, &page,
                          [this, order] { TavuNet::LogExceptionIfFaulted(ObeyAsync(order)); });
-        page.Wishes().Commands()->Insert(index, command);
+        page.Chrome().Commands()->Insert(index, command);
     };
     add(0, "goToPrevious", QObject::tr("Previous"), previous, "chevron-left", PlayerOrder::SkipPrevious());
     add(1, "goToNext", QObject::tr("Next"), next, "chevron-right", PlayerOrder::SkipNext());

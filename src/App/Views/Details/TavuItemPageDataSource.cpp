@@ -58,7 +58,7 @@ void TavuItemPageDataSource::ShowBackgroundArt() { SetBackgroundArt(item_, ArtAt
 
 void TavuItemPageDataSource::OfferForSync() const {
     if (item_ && Page())
-        Page()->Wishes().SetSyncable(SyncableContent{.item = item_,
+        Page()->Chrome().SetSyncable(SyncableContent{.item = item_,
                                                      .path = item_->Address(),
                                                      .title = SyncItemTitle(),
                                                      .metadataType = ToTavuSyncItemMetadataType(item_->Type())});

@@ -49,7 +49,7 @@ bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     const bool isSearch = (event.key() == Qt::Key_F3 || event.key() == Qt::Key_Search) && !event.modifiers();
     const bool isNext = event.key() == Qt::Key_S && event.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
     if (event.type() == QEvent::KeyPress && !event.isAutoRepeat()) {
-        if (isSearch) emit Wishes().searchBoxRequested();
+        if (isSearch) emit Chrome().searchBoxRequested();
         if (isNext) CycleToNextAvailablePrimaryServer();
     }
     return isSearch || isNext;

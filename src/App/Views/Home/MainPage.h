@@ -20,7 +20,7 @@ public:
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "home"}}; }
 
     Async::Task<> RefreshAsync() override {
-        emit Wishes().refreshOfAllRequested();
+        emit Chrome().refreshOfAllRequested();
         return PageBase::RefreshAsync();
     }
 

@@ -15,7 +15,7 @@ GenericContainerPage::GenericContainerPage() {
     playQueueButton_->SetHidden(true);
     connect(playQueueButton_.get(), &Command::triggered, this,
             [this](const QRectF& button) { DataSource().PlayQueue().OpenMenu(button); });
-    Wishes().Commands()->Add(playQueueButton_);
+    Chrome().Commands()->Add(playQueueButton_);
     AddStandardAppBar(StandardAppBarButton::Default | StandardAppBarButton::Sync);
     AddFacet(Async::Make<BackgroundArtFacet>());
 }

@@ -4,7 +4,7 @@ import Tavu.App
 
 // The content of a folder or channel as a list of titles, a list of tracks, or a grid of pictures.
 TileGrid {
-    id: wall
+    id: grid
 
     required property GenericContainerPage page
     required property GenericContainerPageDataSource dataSource
@@ -19,7 +19,7 @@ TileGrid {
     columns: isWall ? 0 : 1
     rowSpacing: isWall ? Theme.s5 : Theme.s1
     model: dataSource.items
-    onItemClicked: item => wall.page.Open(item)
+    onItemClicked: item => grid.page.Open(item)
     onMenuRequested: (item, tile, place) => dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
     delegate: mode === GenericContainerPageDataSource.PhotoGrid ? picture
             : mode === GenericContainerPageDataSource.SimpleTrackList ? track
@@ -70,8 +70,8 @@ TileGrid {
         MediaTile {
             required property GenericContainerItemDataSource item
 
-            implicitWidth: wall.itemWidth
-            ratio: wall.shape === GenericContainerPageDataSource.Cover ? 1 : wall.shape === GenericContainerPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
+            implicitWidth: grid.itemWidth
+            ratio: grid.shape === GenericContainerPageDataSource.Cover ? 1 : grid.shape === GenericContainerPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
             lines: 1
             title: item.title
             picture: item.image
@@ -82,15 +82,15 @@ TileGrid {
 
     Item {
         width: parent.width
-        height: 0.6 * wall.height
-        visible: wall.dataSource.hasLoadFailed
+        height: 0.6 * grid.height
+        visible: grid.dataSource.hasLoadFailed
 
-        LoadFailure { page: wall.page }
+        LoadFailure { page: grid.page }
     }
     Item {
         width: parent.width
-        height: 0.6 * wall.height
-        visible: wall.dataSource.isDataLoaded && !wall.page.wishes.progressBar.isBusy && wall.model?.count === 0
+        height: 0.6 * grid.height
+        visible: grid.dataSource.isDataLoaded && !grid.page.chrome.progressBar.isBusy && grid.model?.count === 0
 
         PageMessage {
             anchors.centerIn: parent
@@ -99,5 +99,5 @@ TileGrid {
             title: qsTr("There are no items available")
         }
     }
-    LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
+    LoadingShapes { view: grid; isLoading: grid.page.chrome.progressBar.isBusy && !grid.model?.count }
 }

@@ -166,7 +166,7 @@ void GenericContainerPageDataSource::OfferForSync() const {
     auto type = ToTavuSyncItemMetadataType(container_->type);
     for (const auto& child : container_->Children())
         if (type == TavuSyncItemMetadataType::Unknown) type = ToTavuSyncItemMetadataType(child->Type());
-    Page()->Wishes().SetSyncable(
+    Page()->Chrome().SetSyncable(
         SyncableContent{.item = item_, .path = item_->Address(), .title = item_->GetTitle(), .metadataType = type});
 }
 

@@ -38,7 +38,7 @@ SectionPage::SectionPage() : scan_(Async::Make<Command>(QString(), tr("Scan libr
     AddFacet(Async::Make<BackgroundArtFacet>());
     AddStandardAppBar(Default | Sync);
     connect(scan_.get(), &Command::triggered, this, &SectionPage::Scan);
-    Wishes().Commands()->Add(scan_, PageCommands::Place::More);
+    Chrome().Commands()->Add(scan_, PageCommands::Place::More);
 }
 
 MetricsRecord SectionPage::GetMetricsPageProperties() const {
@@ -71,7 +71,7 @@ void SectionPage::RegisterPageScope(Async::Scope& scope) {
         const auto& section = DataSource().Item();
         const auto client = section ? TavuClient::FromItem(*section) : nullptr;
         scan_->SetHidden(!client || client->IsSecondaryServer());
-        Wishes().SetSyncable(DataSource().Syncable());
+        Chrome().SetSyncable(DataSource().Syncable());
     };
     connect(&DataSource(), &BindableBase::propertiesChanged, scope.Context(), offer);
     offer();
@@ -81,7 +81,7 @@ void SectionPage::RegisterPageScope(Async::Scope& scope) {
 /// to the same section.
 bool SectionPage::RestoreState(const SavedDictionary& state) {
     if (!IncrementalLoadingPage::RestoreState(state)) return false;
-    Wishes().SetSection(DataSource().Item());
+    Chrome().SetSection(DataSource().Item());
     return true;
 }
 

@@ -8,11 +8,11 @@ FocusScope {
 
     required property SectionPage page
     required property SectionPageDataSource dataSource
-    readonly property bool isBusy: page.wishes.progressBar.isBusy
-    readonly property bool isBlank: dataSource.isInBrowseMode ? !wall.model?.count : !dataSource.hubs.count
+    readonly property bool isBusy: page.chrome.progressBar.isBusy
+    readonly property bool isBlank: dataSource.isInBrowseMode ? !grid.model?.count : !dataSource.hubs.count
 
     // The visible side takes the focus, except when the user is choosing the tab with the arrow keys.
-    readonly property Item side: dataSource.isInBrowseMode ? wall : discover
+    readonly property Item side: dataSource.isInBrowseMode ? grid : discover
     onSideChanged: if (!bar.isAtTabs || !Theme.keyboardInUse) side.focus = true
 
     SectionBar {
@@ -43,7 +43,7 @@ FocusScope {
         LoadingShapes { view: discover; isLoading: section.isBusy && section.isBlank }
     }
     TileGrid {
-        id: wall
+        id: grid
 
         readonly property int shape: section.dataSource.tileShape
         readonly property real ratio: shape === SectionPageDataSource.Cover ? 1 : shape === SectionPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
@@ -58,13 +58,13 @@ FocusScope {
         margin: Theme.pageMargin
         itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth : shape === SectionPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
         model: section.dataSource.items
-        delegate: ItemTile { ratio: wall.ratio; lines: wall.lines; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
+        delegate: ItemTile { ratio: grid.ratio; lines: grid.lines; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
         onItemClicked: item => section.page.Open(item)
         onPlayRequested: item => section.page.Play(item)
         selectedItems: section.dataSource.playQueue.selectedItems
         onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
-        LoadingShapes { view: wall; ratio: wall.ratio; isLoading: section.isBusy && section.isBlank }
+        LoadingShapes { view: grid; ratio: grid.ratio; isLoading: section.isBusy && section.isBlank }
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
     }
@@ -91,7 +91,7 @@ FocusScope {
         id: zoom
         anchors { right: parent.right; rightMargin: Theme.pageMargin; bottom: parent.bottom; bottomMargin: Theme.s4 }
         text: qsTr("A – Z")
-        visible: wall.visible && wall.enabled && section.dataSource.letters.length > 0
+        visible: grid.visible && grid.enabled && section.dataSource.letters.length > 0
         background: Card {
             radius: height / 2
             StateLayer { control: zoom; radius: parent.radius }
@@ -103,21 +103,21 @@ FocusScope {
         visible: section.page.isZoomedOut
         letters: section.dataSource.letters
         onVisibleChanged: {
-            if (visible) takeKeyboard(section.dataSource.GetLetter(wall.indexInSight()))
-            else wall.takeKeyboard()
+            if (visible) takeKeyboard(section.dataSource.GetLetter(grid.indexInSight()))
+            else grid.takeKeyboard()
         }
         onChosen: letter => section.page.GoToLetter(letter)
     }
     Connections {
         target: section.page
         function onScrollToRowRequested(row: int): void {
-            wall.showRow(row)
-            wall.currentTile()?.forceActiveFocus(Qt.OtherFocusReason)   // the focus may still be on the tab
+            grid.showRow(row)
+            grid.currentTile()?.forceActiveFocus(Qt.OtherFocusReason)   // the focus may still be on the tab
         }
     }
     // A new list is shown from its beginning.
     Connections {
         target: section.dataSource
-        function onItemsChanged(): void { wall.jumpTo(wall.first) }
+        function onItemsChanged(): void { grid.jumpTo(grid.first) }
     }
 }

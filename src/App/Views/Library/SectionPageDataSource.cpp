@@ -157,7 +157,7 @@ std::shared_ptr<TavuContainer> SectionPageDataSource::Container() const {
 void SectionPageDataSource::SetBreadcrumbs() {
     if (!section_ || !Page()) return;
     ShowTrail({NavigationItem(ToLibrarySectionTitle(*section_), section_)});
-    Page()->Wishes().SetSection(section_);
+    Page()->Chrome().SetSection(section_);
 }
 
 bool SectionPageDataSource::AreHubsSupported() const {

@@ -20,7 +20,7 @@ using namespace TavuNet;
 
 MusicPlayerPage::MusicPlayerPage() : player_(MusicPlayer::Get()), players_(PlayersCommand::Make(*this)) {
     AddFacet(Async::Make<BackgroundArtFacet>());
-    Wishes().SetMenuState(PageWishes::MenuState::Folded);
+    Chrome().SetMenuState(PageChrome::MenuState::Folded);
 }
 
 std::vector<std::shared_ptr<PageFacet>> MusicPlayerPage::Facets() const {

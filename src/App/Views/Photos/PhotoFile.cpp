@@ -114,8 +114,8 @@ using Way = Async::Task<> (*)(Photo photo, QByteArray file, std::stop_token toke
 /// Copies the photo to the clipboard: upright, and no larger than Qt can read it and other programs show it.
 Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     constexpr int longest = LocalLibraryRequestHelper::LargestPhoto;
-    const PictureRequest wish{.size = {longest, longest}, .fit = PhotoFit::Within};
-    const QImage picture = co_await Async::RunInBackground([file, wish] { return wish.Draw(file); });
+    const PictureRequest preview{.size = {longest, longest}, .fit = PhotoFit::Within};
+    const QImage picture = co_await Async::RunInBackground([file, preview] { return preview.Draw(file); });
     if (picture.isNull()) throw TavuException(QObject::tr("The server sent no picture"));
     QGuiApplication::clipboard()->setImage(picture);
 }

@@ -30,8 +30,8 @@ PhotoGalleryPage::PhotoGalleryPage()
     : players_(PlayersCommand::Make(*this)),
       remote_(PlayerSubscriptionManager::Current()->Player() ? Async::Make<RemoteControlPhotoGalleryFacet>()
                                                              : nullptr) {
-    Wishes().SetMenuState(PageWishes::MenuState::Hidden);
-    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
+    Chrome().SetMenuState(PageChrome::MenuState::Hidden);
+    Chrome().SetTitleBar(PageChrome::TitleBar::OnPage);
 }
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {
@@ -98,7 +98,7 @@ void PhotoGalleryPage::OnPhotoChanged() {
         LogExceptionIfFaulted(sender->TrySendTimelineAsync(TimelineSenderManager::Force::No, PageScope().Token()));
     }
     CloseVideo();
-    if (const auto menu = Wishes().Flyout()) menu->Close();  // the menu is for the photo before
+    if (const auto menu = Chrome().Flyout()) menu->Close();  // the menu is for the photo before
     if (!DataSource().IsPlaying()) Interact();
     else PlayVideo();
 }
@@ -140,8 +140,8 @@ void PhotoGalleryPage::SetInteractive(bool isInteractive) {
 /// The title bar comes and goes with the visible controls, which may be those of a clip.
 void PhotoGalleryPage::UpdateTitleBar() {
     const auto* video = GetVideoPage();
-    const auto ours = isInteractive_ ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away;
-    Wishes().SetTitleBar(video ? video->Wishes().GetTitleBar() : ours);
+    const auto ours = isInteractive_ ? PageChrome::TitleBar::OnPage : PageChrome::TitleBar::Away;
+    Chrome().SetTitleBar(video ? video->Chrome().GetTitleBar() : ours);
 }
 
 void PhotoGalleryPage::Interact() {
@@ -258,7 +258,7 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
                                                           : NavigationPage::VideoPlayerPage),
                     parameter);
     connect(frame.get(), &PageFrame::navigated, this, &PhotoGalleryPage::CloseVideo);  // the user went back
-    connect(&frame->CurrentPage()->Wishes(), &PageWishes::titleBarChanged, this, &PhotoGalleryPage::UpdateTitleBar);
+    connect(&frame->CurrentPage()->Chrome(), &PageChrome::titleBarChanged, this, &PhotoGalleryPage::UpdateTitleBar);
     SetProperty(videoFrame_, frame, &PhotoGalleryPage::videoFrameChanged);
     UpdateTitleBar();
 }

@@ -3,7 +3,7 @@ import Tavu.App
 
 // Groups of photos that have something in common with the one from which the user came.
 TileGrid {
-    id: wall
+    id: grid
 
     required property PhotoTagsPage page
     required property PhotoTagsPageDataSource dataSource
@@ -14,15 +14,15 @@ TileGrid {
     itemWidth: Theme.narrow ? 156 : 272
     rowSpacing: columnSpacing
     model: dataSource.tagGroups
-    onItemClicked: item => wall.page.Open(item)
+    onItemClicked: item => grid.page.Open(item)
     delegate: PhotoTagTile {}
 
     Item {
         width: parent.width
-        height: 0.6 * wall.height
-        visible: wall.dataSource.hasLoadFailed
+        height: 0.6 * grid.height
+        visible: grid.dataSource.hasLoadFailed
 
-        LoadFailure { page: wall.page }
+        LoadFailure { page: grid.page }
     }
-    LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
+    LoadingShapes { view: grid; isLoading: grid.page.chrome.progressBar.isBusy && !grid.model?.count }
 }

@@ -382,9 +382,9 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
 
 /// The server creates a queue from the playlist. The user may want to keep the present one.
 Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
-    const auto wish = UntilNextPlayRequest();
+    const auto replaced = UntilNextPlayRequest();
     co_await ObtainEditTurnAsync(*queue_, Token());
-    if (!Page() || wish.stop_requested()) co_return;
+    if (!Page() || replaced.stop_requested()) co_return;
     std::exception_ptr failure;
     try {
         const bool isPlaying =

@@ -14,7 +14,7 @@ template <std::derived_from<AccountListDataSource> T>
 class AccountListPage : public SuspendResumePage<T> {
 public:
     AccountListPage() {
-        this->Wishes().Commands()->Add(filter_);
+        this->Chrome().Commands()->Add(filter_);
         this->AddStandardAppBar(StandardAppBarButton::Default);
         this->AddFacet(Async::Make<ProgressBarFacet>());
         this->AddFacet(Async::Make<BackgroundArtFacet>());

@@ -23,7 +23,7 @@ FocusScope {
         onCurrentIndexChanged: if (isReady) playlists.dataSource.isMusicActive = currentIndex === 1
     }
     TileGrid {
-        id: wall
+        id: grid
         anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
         focus: true
         clip: true
@@ -33,16 +33,16 @@ FocusScope {
         model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists : playlists.dataSource.videoPlaylists
         delegate: PlaylistTile {}
         onItemClicked: item => {
-            const tile = wall.currentTile()
+            const tile = grid.currentTile()
             playlists.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
         }
 
-        LoadingShapes { view: wall; ratio: 1; isLoading: !playlists.message && !wall.model?.count }
+        LoadingShapes { view: grid; ratio: 1; isLoading: !playlists.message && !grid.model?.count }
     }
     PageMessage {
         readonly property bool isError: playlists.message?.isError ?? false
 
-        anchors.centerIn: wall
+        anchors.centerIn: grid
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         visible: playlists.message !== null
         glyph: isError ? "exclamation-triangle" : "collection-play"

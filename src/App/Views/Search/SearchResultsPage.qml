@@ -8,7 +8,7 @@ FocusScope {
 
     required property SearchResultsPage page
     required property SearchResultsDataSource dataSource
-    readonly property bool isBusy: page.wishes.progressBar.isBusy
+    readonly property bool isBusy: page.chrome.progressBar.isBusy
 
     Tabs {
         id: tabs
@@ -22,7 +22,7 @@ FocusScope {
         }
     }
     TileGrid {
-        id: wall
+        id: grid
 
         readonly property SearchCategory category: results.dataSource.activeCategory
         readonly property int type: category?.type ?? SearchCategory.Movies
@@ -37,14 +37,14 @@ FocusScope {
         margin: Theme.pageMargin
         itemWidth: isCover ? Theme.coverWidth : isScene ? Theme.sceneWidth : Theme.posterWidth
         model: category?.items ?? null
-        delegate: ItemTile { ratio: wall.ratio; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
+        delegate: ItemTile { ratio: grid.ratio; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
         onItemClicked: item => results.page.Open(item)
         onCategoryChanged: jumpTo(first)
 
-        LoadingShapes { view: wall; isLoading: results.isBusy && !wall.category }
+        LoadingShapes { view: grid; isLoading: results.isBusy && !grid.category }
     }
     PageMessage {
-        anchors.centerIn: wall
+        anchors.centerIn: grid
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         visible: title !== ""
         glyph: results.dataSource.hasFailed ? "exclamation-triangle" : "search"

@@ -59,7 +59,7 @@ void ServerPageDataSource::SetBreadcrumbs() {
 ServerPage::ServerPage()
     : liveServers_(Async::Make<LiveServersFacet>(3s, [this] { DataSource().ShowKnownConnections(); })) {
     const auto add = Async::Make<Command>("add", tr("Add a connection"), "plus-lg");
-    Wishes().Commands()->Add(add);
+    Chrome().Commands()->Add(add);
     AddStandardAppBar(StandardAppBarButton::Refresh);
     AddFacet(liveServers_);
     connect(add.get(), &Command::triggered, this, [this] { LogExceptionIfFaulted(EnterAddressAsync(nullptr)); });

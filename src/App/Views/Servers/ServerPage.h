@@ -77,7 +77,7 @@ private:
     void DeleteConnection();
     Async::Task<> TestConnectionAsync();
 
-    const std::shared_ptr<RowCommands> rowCommands_ = Async::Make<RowCommands>(*Wishes().Commands());
+    const std::shared_ptr<RowCommands> rowCommands_ = Async::Make<RowCommands>(*Chrome().Commands());
     const std::shared_ptr<LiveServersFacet> liveServers_;
 };
 

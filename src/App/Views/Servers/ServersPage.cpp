@@ -52,7 +52,7 @@ void ServersPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(tr("Ser
 ServersPage::ServersPage()
     : liveServers_(Async::Make<LiveServersFacet>(2s, [this] { DataSource().ShowKnownServers(); })) {
     const auto add = Async::Make<Command>("add", tr("Add a server"), "plus-lg");
-    Wishes().Commands()->Add(add);
+    Chrome().Commands()->Add(add);
     AddStandardAppBar(StandardAppBarButton::Refresh);
     AddFacet(liveServers_);
     connect(add.get(), &Command::triggered, this, &ServersPage::AddServer);

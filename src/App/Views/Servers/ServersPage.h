@@ -70,7 +70,7 @@ private:
     void DeleteServer();
     Async::Task<> TestServerAsync();
 
-    const std::shared_ptr<RowCommands> rowCommands_ = Async::Make<RowCommands>(*Wishes().Commands());
+    const std::shared_ptr<RowCommands> rowCommands_ = Async::Make<RowCommands>(*Chrome().Commands());
     const std::shared_ptr<LiveServersFacet> liveServers_;
 };
 

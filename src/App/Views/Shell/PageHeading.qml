@@ -5,7 +5,7 @@ import Tavu.App
 Item {
     id: heading
 
-    property PageWishes wishes                 // null before the first page
+    property PageChrome chrome                 // null before the first page
     readonly property real topRoom: header.height
     readonly property real bottomRoom: Theme.narrow && bar.visible ? bar.height : 0
 
@@ -16,7 +16,7 @@ Item {
         id: header
         anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s2 : Theme.s5 }
         height: visible ? Math.max(56, trail.height) : 0
-        visible: (heading.wishes?.menu ?? PageWishes.Hidden) !== PageWishes.Hidden && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
+        visible: (heading.chrome?.menu ?? PageChrome.Hidden) !== PageChrome.Hidden && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
         Keys.onDownPressed: heading.pageWanted()
 
         // Of a trail that is too long, the end is in view, until the keyboard focus moves back along it.
@@ -37,8 +37,8 @@ Item {
                 id: trail
                 anchors { left: parent.left; leftMargin: space.edge; verticalCenter: parent.verticalCenter }
                 room: space.width - space.edge
-                places: heading.wishes?.trail.titles ?? []
-                onChosen: place => heading.wishes.trail.GoTo(place)
+                places: heading.chrome?.trail.titles ?? []
+                onChosen: place => heading.chrome.trail.GoTo(place)
             }
         }
         IconButton {
@@ -53,7 +53,7 @@ Item {
     }
     CommandBar {
         id: bar
-        readonly property PageCommands page: heading.wishes?.commands ?? null
+        readonly property PageCommands page: heading.chrome?.commands ?? null
         anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
         y: Theme.narrow ? parent.height - height : (header.height - height) / 2
         width: Theme.narrow ? parent.width : implicitWidth

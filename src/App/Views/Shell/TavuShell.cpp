@@ -78,12 +78,12 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
 void TavuShell::OnPageChanged() {
     // Signing in or out in the settings opens the home page behind them, and the settings stay open.
     if (!IsMainPage() || !PreferencesPageDataSource::Shown()) CloseFlyouts();
-    const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
-    connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
-    connect(&wishes, &PageWishes::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
-    connect(&wishes, &PageWishes::searchBoxRequested, this, &TavuShell::searchBoxRequested, Qt::UniqueConnection);
-    connect(&wishes, &PageWishes::searchRequested, this, &TavuShell::Search, Qt::UniqueConnection);
-    connect(&wishes, &PageWishes::backgroundArtChanged, this, &TavuShell::LogBackgroundArt, Qt::UniqueConnection);
+    const PageChrome& chrome = innerFrame_->CurrentPage()->Chrome();
+    connect(&chrome, &PageChrome::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
+    connect(&chrome, &PageChrome::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
+    connect(&chrome, &PageChrome::searchBoxRequested, this, &TavuShell::searchBoxRequested, Qt::UniqueConnection);
+    connect(&chrome, &PageChrome::searchRequested, this, &TavuShell::Search, Qt::UniqueConnection);
+    connect(&chrome, &PageChrome::backgroundArtChanged, this, &TavuShell::LogBackgroundArt, Qt::UniqueConnection);
     ShowPlaceInMenu();
     LogBackgroundArt();
     DataSource().Refresh().OnPageChanged();
@@ -95,12 +95,12 @@ void TavuShell::OnPageChanged() {
 /// came.
 void TavuShell::ShowPlaceInMenu() {
     const PageBase* page = innerFrame_->CurrentPage();
-    while (page && !DataSource().Menu().CurrentPageChanged(page->Kind(), page->Wishes().Section()))
+    while (page && !DataSource().Menu().CurrentPageChanged(page->Kind(), page->Chrome().Section()))
         page = innerFrame_->PageBefore(*page);
 }
 
 void TavuShell::LogBackgroundArt() {
-    const QString before = std::exchange(backgroundArt_, innerFrame_->CurrentPage()->Wishes().BackgroundArt());
+    const QString before = std::exchange(backgroundArt_, innerFrame_->CurrentPage()->Chrome().BackgroundArt());
     if (backgroundArt_ == before) return;
     const auto address = [](const QString& art) {
         return art.isEmpty() ? QString("our own art") : TranscodedImageSource::FromKey(art).address;
@@ -111,7 +111,7 @@ void TavuShell::LogBackgroundArt() {
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(refreshPeriod, page);
-        const bool isMenuVisible = innerFrame_->CurrentPage()->Wishes().Menu() != PageWishes::MenuState::Hidden;
+        const bool isMenuVisible = innerFrame_->CurrentPage()->Chrome().Menu() != PageChrome::MenuState::Hidden;
         if (TavuNet::HasLocalConnectivity() && isMenuVisible) RefreshAll();
     }
 }

@@ -9,11 +9,11 @@ FocusScope {
     required property TavuShell page
     required property TavuShellDataSource dataSource
 
-    readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
+    readonly property PageChrome chrome: page.innerFrame?.currentPage?.chrome ?? null
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
-    readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
+    readonly property bool hasMenu: chrome?.menu !== PageChrome.Hidden
     readonly property real menuWidth: menu.width
-    readonly property bool isTitleBarAway: wishes?.titleBar === PageWishes.Away
+    readonly property bool isTitleBarAway: chrome?.titleBar === PageChrome.Away
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
     // The height that toasts leave free at the bottom. A page with buttons there has a `footHeight`.
@@ -23,7 +23,7 @@ FocusScope {
 
     // The user's choice to fold or unfold the menu holds for all pages that want it folded, or for all others, in a
     // window of that width: full screen and back again changes nothing.
-    readonly property bool wantsFolded: wishes?.menu === PageWishes.Folded
+    readonly property bool wantsFolded: chrome?.menu === PageChrome.Folded
     readonly property int menuCase: (wantsFolded ? 2 : 0) + (Theme.wide ? 1 : 0)
     property var foldedCases: [true, false, true, true]        // by `menuCase`; the last two for `wantsFolded`
     property bool isUnfoldedForSearch: false                // until the user is back on a page
@@ -104,7 +104,7 @@ FocusScope {
     TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
     TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
 
-    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.wishes?.backgroundArt || Theme.sessionBackground }
+    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.chrome?.backgroundArt || Theme.sessionBackground }
 
     NavPane {
         id: menu
@@ -126,14 +126,14 @@ FocusScope {
         id: heading
         anchors { left: menu.right; right: parent.right; top: parent.top; bottom: parent.bottom }
         z: 1
-        wishes: shell.wishes
+        chrome: shell.chrome
         onSearchRequested: shell.takeSearchBox()
         onPageWanted: InputMode.EnterPart(host)
         Keys.onPressed: event => { if (shell.isSideways(event)) shell.walk(event, [heading, menu]) }
     }
     Item {
         id: area
-        readonly property bool isUnderTitleBar: (shell.wishes?.titleBar ?? PageWishes.Above) !== PageWishes.Above
+        readonly property bool isUnderTitleBar: (shell.chrome?.titleBar ?? PageChrome.Above) !== PageChrome.Above
         anchors { fill: heading; topMargin: isUnderTitleBar ? -Theme.titleBar : heading.topRoom; bottomMargin: heading.bottomRoom }
         clip: true                             // rows scroll away under the edge of the menu
         Keys.onPressed: event => shell.walk(event, [area, shell.isSideways(event) ? menu : heading])
@@ -143,7 +143,7 @@ FocusScope {
         MouseArea { anchors.fill: parent; enabled: shell.isUnfoldedForSearch; onClicked: { shell.isUnfoldedForSearch = false; InputMode.TakeSecondPress() } }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
-            running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false)
+            running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.chrome?.progressBar.isBusy ?? false)
                      || (warning.visible && shell.dataSource.refresh.isSearching)
         }
         PageMessage {
@@ -183,7 +183,7 @@ FocusScope {
         target: shell.page
         function onSearchBoxRequested(): void { shell.takeSearchBox() }
     }
-    FlyoutLayer { anchors.fill: parent; z: 1; flyout: shell.wishes?.flyout ?? null }
+    FlyoutLayer { anchors.fill: parent; z: 1; flyout: shell.chrome?.flyout ?? null }
     MenuDrawer {
         id: drawer
         anchors { left: parent.left; top: parent.top; bottom: parent.bottom }

@@ -33,7 +33,7 @@ void StatusPage::ShowCommands() {
         for (const auto& command : pane->Commands()) commands->Add(command);
         AddStandardCommands(*commands, *this, NowPlaying | Players);
     }
-    Wishes().SetCommands(commands);
+    Chrome().SetCommands(commands);
 }
 
 }  // namespace Tavu

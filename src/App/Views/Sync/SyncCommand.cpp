@@ -39,11 +39,11 @@ std::optional<TavuSyncItem> FindSyncItem(const SyncableContent& content) {
 /// Shows whether the page's content is on this device, or the progress until it is.
 class SyncButton : public Command {
 public:
-    explicit SyncButton(const PageWishes& wishes) : wishes_(&wishes) {
+    explicit SyncButton(const PageChrome& chrome) : chrome_(&chrome) {
         const auto follow = [this](auto* sender, auto signal, auto handler) {
             connect(sender, signal, this, [this, handler] { (this->*handler)(); });
         };
-        follow(&wishes, &PageWishes::syncableChanged, &SyncButton::Update);
+        follow(&chrome, &PageChrome::syncableChanged, &SyncButton::Update);
         const auto* lists = SyncListManager::Current();
         follow(lists, &SyncListManager::syncListUpdated, &SyncButton::Refresh);
         follow(lists, &SyncListManager::syncItemAdded, &SyncButton::Refresh);
@@ -82,7 +82,7 @@ private:
     }
 
     void Update() {
-        const auto content = wishes_ ? wishes_->Syncable() : std::nullopt;  // the page is destroyed a little earlier
+        const auto content = chrome_ ? chrome_->Syncable() : std::nullopt;  // the page is destroyed a little earlier
         const auto item = content ? FindSyncItem(*content) : std::nullopt;
         const bool isOffered = item || (content && !IsOnThisDevice(*content->item));
         SetHidden(!isOffered || !IsSyncFunctionalityVisible(*content->item));
@@ -127,7 +127,7 @@ private:
         SetText(QObject::tr("Syncing, %1 %").arg(int(100 * std::min(present_ + transferred_, double(count)) / count)));
     }
 
-    const QPointer<const PageWishes> wishes_;
+    const QPointer<const PageChrome> chrome_;
     std::optional<TavuSyncItem> item_;  ///< that syncs the content of the page; none until the user creates it
     bool isPart_ = false;               ///< `item_` is a filtered part of a library; other parts may be synced, too
     int present_ = 0;                   ///< media that are completely downloaded
@@ -161,7 +161,7 @@ std::optional<Refusal> GetRefusal(const SyncableContent& content) {
 }
 
 void OnTriggered(PageBase& page) {
-    const SyncableContent& content = *page.Wishes().Syncable();
+    const SyncableContent& content = *page.Chrome().Syncable();
     page.ReportClick("sync", ToMetricsType(*content.item));
     if (const auto refusal = GetRefusal(content))
         return LogExceptionIfFaulted(ShowSimpleDialogAsync(refusal->title, refusal->reason));
@@ -176,7 +176,7 @@ void OnTriggered(PageBase& page) {
 }  // namespace
 
 void SyncCommand::AddTo(PageCommands& commands, PageBase& page) {
-    const auto sync = Async::Make<SyncButton>(page.Wishes());
+    const auto sync = Async::Make<SyncButton>(page.Chrome());
     QObject::connect(sync.get(), &Command::triggered, &page, [&page] { OnTriggered(page); });
     // Pages about a single item have their commands for it in the narrow bar.
     using enum PageCommands::Place;

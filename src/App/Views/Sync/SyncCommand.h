@@ -4,7 +4,7 @@
 
 namespace Tavu {
 
-/// Syncs what the page shows (see `PageWishes::SetSyncable`). Once there is a sync item for it, the button opens that
+/// Syncs what the page shows (see `PageChrome::SetSyncable`). Once there is a sync item for it, the button opens that
 /// item and shows the progress; it is toggled when everything is on this device.
 struct SyncCommand {
     static constexpr auto Button = StandardAppBarButton::Sync;

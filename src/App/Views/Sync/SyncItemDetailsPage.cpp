@@ -15,7 +15,7 @@ using namespace TavuNet;
 SyncItemDetailsPage::SyncItemDetailsPage() {
     const auto edit = Async::Make<Command>("edit", tr("Edit"), "pencil");
     const auto remove = Async::Make<Command>("delete", tr("Delete"), "trash");
-    for (const auto& command : {edit, remove}) Wishes().Commands()->Add(command);
+    for (const auto& command : {edit, remove}) Chrome().Commands()->Add(command);
     AddStandardAppBar(StandardAppBarButton::NowPlaying | StandardAppBarButton::Players);
     AddFacet(Async::Make<ProgressBarFacet>());
     connect(edit.get(), &Command::triggered, this, [this] { EditSyncItem(*this, DataSource().SyncItem()); });

@@ -28,6 +28,6 @@ FocusScope {
             hint: details.dataSource.errorText
         }
 
-        LoadingShapes { view: list; isLoading: details.page.wishes.progressBar.isBusy && !details.dataSource.items.count }
+        LoadingShapes { view: list; isLoading: details.page.chrome.progressBar.isBusy && !details.dataSource.items.count }
     }
 }

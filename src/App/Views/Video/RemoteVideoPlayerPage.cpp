@@ -14,8 +14,8 @@ using namespace TavuNet;
 
 RemoteVideoPlayerPage::RemoteVideoPlayerPage()
     : controls_(Async::Make<RemoteVideoPlayerInteractiveViewModel>()), players_(PlayersCommand::Make(*this)) {
-    Wishes().SetMenuState(PageWishes::MenuState::Hidden);
-    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
+    Chrome().SetMenuState(PageChrome::MenuState::Hidden);
+    Chrome().SetTitleBar(PageChrome::TitleBar::OnPage);
     connect(controls_.get(), &RemoteVideoPlayerInteractiveViewModel::ended, this, [this] {
         if (IsInPage()) GoBack();
     });

@@ -49,10 +49,10 @@ VideoPlayerPage::VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer)
       players_(PlayersCommand::Make(*this)) {
     AddFacet(facet_);
     AddFacet(Async::Make<VideoMediaControls>());
-    Wishes().SetMenuState(PageWishes::MenuState::Hidden);
-    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
+    Chrome().SetMenuState(PageChrome::MenuState::Hidden);
+    Chrome().SetTitleBar(PageChrome::TitleBar::OnPage);
     connect(controls_.get(), &VideoPlayerInteractiveViewModel::isInteractiveChanged, this, [this] {
-        Wishes().SetTitleBar(controls_->IsInteractive() ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away);
+        Chrome().SetTitleBar(controls_->IsInteractive() ? PageChrome::TitleBar::OnPage : PageChrome::TitleBar::Away);
         HidePointer(IsInPage() && !controls_->IsInteractive());
     });
 }

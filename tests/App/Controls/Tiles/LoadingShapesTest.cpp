@@ -23,7 +23,7 @@ TEST(LoadingShapes, StandWhereTheTilesWillStand) {
         {"rows",
          "RowsView { spacing: Theme.s6; HubRow { width: 600; heading: 'New'; model: page.films; delegate: ItemTile {} }"
          "HubRow { width: 600; heading: 'Old'; model: page.films; delegate: ItemTile {} }"},
-        {"wall", "TileGrid { model: films; delegate: ItemTile {}"},
+        {"grid", "TileGrid { model: films; delegate: ItemTile {}"},
         {"list",
          "TileGrid { model: films; columns: 1; rowSpacing: 0; delegate: ItemRow { required property var item }"},
     };

@@ -14,7 +14,7 @@ class MediaTileTest : public testing::Test {
 protected:
     void SetUp() override {
         while (films->Count() < 100) films->Append(Make(seen));
-        wall->setProperty("model", QVariant::fromValue(films.get()));
+        grid->setProperty("model", QVariant::fromValue(films.get()));
         ASSERT_TRUE(Eventually([&] { return view->TileAt(1); }));
     }
 
@@ -24,17 +24,17 @@ protected:
     /// Gives the second tile another item.
     QImage Show(const QByteArray& element) {
         films->Replace(1, Make(element));
-        return wall.window.grabWindow();
+        return grid.window.grabWindow();
     }
     QPoint At(qreal x, qreal y) const { return view->TileAt(1)->mapToScene({x, y}).toPoint(); }
-    QString Told() const { return wall->property("told").toString(); }
+    QString Told() const { return grid->property("told").toString(); }
 
     static constexpr auto seen = "<Video type='movie' title='Night Train' year='2015' viewCount='1'/>";
     static constexpr auto begun = "<Video type='movie' duration='100000' viewOffset='40000'/>";
 
     const std::shared_ptr<Tavu::ObservableCollection<DetailedItemDataSourceBase>> films =
         Async::Make<Tavu::ObservableCollection<DetailedItemDataSourceBase>>();
-    PictureWindow wall{R"(TileGrid {
+    PictureWindow grid{R"(TileGrid {
         property string told
         property bool isRightToLeft
         width: 600; height: 600; columns: 4
@@ -45,7 +45,7 @@ protected:
         onPlayRequested: told += "play "
         onMenuRequested: told += "menu "
     })"};
-    Tavu::TileView* const view = wall->findChild<Tavu::TileView*>();
+    Tavu::TileView* const view = grid->findChild<Tavu::TileView*>();
 };
 
 TEST_F(MediaTileTest, KeepsNothingOfTheItemThatItShowedBefore) {
@@ -66,7 +66,7 @@ TEST_F(MediaTileTest, CountsEpisodesOnAShow) {
 
 TEST_F(MediaTileTest, TellsWhatThePointerMeant) {
     Show(begun);
-    auto* window = &wall.window;
+    auto* window = &grid.window;
     const QPoint picture = At(70, 60);
     const QPoint button = At(26, 180);
     QTest::mouseClick(window, Qt::LeftButton, {}, picture);
@@ -93,7 +93,7 @@ TEST_F(MediaTileTest, TellsWhatThePointerMeant) {
 }
 
 TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {
-    auto* window = &wall.window;
+    auto* window = &grid.window;
     const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
     const auto touch = [&] { return QTest::touchEvent(window, screen.get()); };
     auto* hints = QGuiApplication::styleHints();
@@ -117,8 +117,8 @@ TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {
     QPoint finger = picture;
     EXPECT_TRUE(Eventually([&] {
         touch().move(0, finger -= QPoint(0, 5));  // arrives with the next frame
-        return wall->property("contentY").toReal() > 0 && !view->TileAt(1)->property("pressed").toBool();
-    })) << wall->property("contentY").toReal();
+        return grid->property("contentY").toReal() > 0 && !view->TileAt(1)->property("pressed").toBool();
+    })) << grid->property("contentY").toReal();
     touch().release(0, finger);
     EXPECT_EQ(Told(), "open menu ") << "nor is scrolling";
 
@@ -130,13 +130,13 @@ TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {
 
 TEST_F(MediaTileTest, HasItsDotWhereReadingBegins) {
     const auto isDotAt = [&](qreal x) {
-        const QImage picture = wall.window.grabWindow();
+        const QImage picture = grid.window.grabWindow();
         return picture.pixelColor(At(x, FindByText(view->TileAt(1), "Ebb")->y() + 10)) == QColor(0xC8EE6E);
     };
     Show("<Video type='movie' title='Ebb'/>");
     const qreal right = view->TileAt(1)->width() - 3;
     EXPECT_TRUE(isDotAt(3));
-    wall->setProperty("isRightToLeft", true);
+    grid->setProperty("isRightToLeft", true);
     EXPECT_TRUE(isDotAt(right));
     EXPECT_FALSE(isDotAt(3));
 }

@@ -12,11 +12,11 @@ protected:
         const auto groups = Async::Make<ObservableCollection<TavuHubDataSource>>();
         for (int group = 0; group < 3; ++group)
             groups->Append(Async::Make<TavuHubDataSource>(ReadItem("<Hub title='Group'>" + Films(group) + "</Hub>")));
-        wall->setProperty("groups", QVariant::fromValue(groups.get()));
+        grid->setProperty("groups", QVariant::fromValue(groups.get()));
         keepsGroups = groups;
-        wall.window.requestActivate();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&wall.window));
-        wall.window.grabWindow();
+        grid.window.requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&grid.window));
+        grid.window.grabWindow();
     }
     static QByteArray Films(int group) {
         QByteArray films;
@@ -29,13 +29,13 @@ protected:
     static qreal Top(const QQuickItem* tile) { return tile->mapToScene({}).y(); }
     /// Null when it is out of sight.
     const Tile* FindTile(const QObject* item) const {
-        const auto tiles = FindItems<Tile>(*wall);
+        const auto tiles = FindItems<Tile>(*grid);
         const auto tile = std::ranges::find(tiles, item, &TileGridTest::ItemOf);
         return tile == tiles.end() ? nullptr : *tile;
     }
     const QObject* FirstItemInSight() const {
         std::map<std::pair<qreal, qreal>, const Tile*> tiles;
-        for (const Tile* tile : FindItems<Tile>(*wall))
+        for (const Tile* tile : FindItems<Tile>(*grid))
             if (Top(tile) >= 0) tiles[{Top(tile), tile->x()}] = tile;
         return ItemOf(tiles.begin()->second);
     }
@@ -43,19 +43,19 @@ protected:
     /// Expects that the tile of `item` keeps its place in the next frame, and after all events that follow.
     void ExpectToStay(const QObject* item, const char* property, const QVariant& value) {
         const qreal top = Top(FindTile(item));
-        wall->setProperty(property, value);
+        grid->setProperty(property, value);
         for (int frame = 0; frame < 2; ++frame) {
-            wall.window.grabWindow();
+            grid.window.grabWindow();
             ASSERT_TRUE(FindTile(item)) << property;
             EXPECT_EQ(Top(FindTile(item)), top) << property;
             Async::Home::Settle();
         }
-        for (const Tile* tile : FindItems<Tile>(*wall))
-            EXPECT_EQ(tile->implicitHeight(), wall->property("isList").toBool() ? 40 : 150);
+        for (const Tile* tile : FindItems<Tile>(*grid))
+            EXPECT_EQ(tile->implicitHeight(), grid->property("isList").toBool() ? 40 : 150);
     }
 
     std::shared_ptr<ListModel> keepsGroups;
-    PictureWindow wall{R"(TileGrid {
+    PictureWindow grid{R"(TileGrid {
         property bool isList
         width: 600; height: 600; focus: true
         itemWidth: 100; columnSpacing: 0; rowSpacing: 0; columns: isList ? 1 : 0
@@ -68,30 +68,30 @@ protected:
 TEST_F(TileGridTest, StaysAtWhatPeopleLookAtWhenItsTilesChange) {
     const std::pair<const char*, QVariant> changes[] = {{"isList", true}, {"isList", false}, {"width", 480},
                                                         {"isList", true}, {"width", 600},    {"isList", false}};
-    wall->setProperty("contentY", 3500);
-    wall.window.grabWindow();
+    grid->setProperty("contentY", 3500);
+    grid.window.grabWindow();
     for (const auto& [property, value] : changes) ExpectToStay(FirstItemInSight(), property, value);
 
-    FindItems<TileView>(*wall)[1]->Enter(0, false);
-    QTest::keyClick(&wall.window, Qt::Key_PageDown);
-    const QObject* here = ItemOf(wall.window.activeFocusItem());
+    FindItems<TileView>(*grid)[1]->Enter(0, false);
+    QTest::keyClick(&grid.window, Qt::Key_PageDown);
+    const QObject* here = ItemOf(grid.window.activeFocusItem());
     ASSERT_TRUE(Eventually([&] { return Top(FindTile(here)) == 24; })) << "it is scrolled into view";
     for (const auto& [property, value] : changes) {
         ExpectToStay(here, property, value);
-        EXPECT_EQ(wall.window.activeFocusItem(), FindTile(here)) << "it still has the focus";
+        EXPECT_EQ(grid.window.activeFocusItem(), FindTile(here)) << "it still has the focus";
     }
 }
 
 TEST_F(TileGridTest, GoesOnWherePeopleLook) {
-    TileView& tiles = *FindItems<TileView>(*wall)[0];  // six in a row
+    TileView& tiles = *FindItems<TileView>(*grid)[0];  // six in a row
     tiles.Enter(250, false);
-    for (int i = 0; i < 10; ++i) QTest::keyClick(&wall.window, Qt::Key_Down);
+    for (int i = 0; i < 10; ++i) QTest::keyClick(&grid.window, Qt::Key_Down);
     EXPECT_EQ(tiles.CurrentIndex(), 62) << "the keys are faster than the scrolling";
-    ASSERT_TRUE(Eventually([&] { return Top(wall.window.activeFocusItem()) == 600 - 150 - 24; }));
-    wall->setProperty("contentY", 0);  // as the wheel does
-    wall.window.grabWindow();
+    ASSERT_TRUE(Eventually([&] { return Top(grid.window.activeFocusItem()) == 600 - 150 - 24; }));
+    grid->setProperty("contentY", 0);  // as the wheel does
+    grid.window.grabWindow();
     EXPECT_EQ(tiles.IndexInSight(), 0);
-    QTest::keyClick(&wall.window, Qt::Key_Down);
+    QTest::keyClick(&grid.window, Qt::Key_Down);
     EXPECT_EQ(tiles.CurrentIndex(), 8);
-    EXPECT_EQ(wall.window.activeFocusItem(), tiles.CurrentTile());
+    EXPECT_EQ(grid.window.activeFocusItem(), tiles.CurrentTile());
 }

@@ -75,7 +75,7 @@ TEST(Streams, KnowsWhetherPeopleCanChoose) {
         {"one choice for all", alike, library, "0.9.8.0", {}, true, true},
         {"an old server", different, library, "0.9.12.4", {}, false, false},
         {"one choice for each", different, library, "0.9.12.5", {}, true, true},
-        {"a small server", different, library, "0.9.12.5", ConnectionCapability::Secondary, true, false},
+        {"a secondary server", different, library, "0.9.12.5", ConnectionCapability::Secondary, true, false},
     };
     for (const auto& [name, media, identifier, version, capabilities, beforePlaying, whilePlaying] : cases) {
         Attic server{.capabilities = capabilities};

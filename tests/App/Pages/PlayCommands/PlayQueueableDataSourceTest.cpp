@@ -56,7 +56,7 @@ protected:
     }
     QStringList LinesOfMenu() {
         Press("Play queue");
-        const auto flyout = dynamic_cast<PageBase&>(*PageNavigation::Current()).Wishes().Flyout();
+        const auto flyout = dynamic_cast<PageBase&>(*PageNavigation::Current()).Chrome().Flyout();
         QStringList lines;
         for (const auto& command : flyout->Lines()) lines << (command->IsEnabled() ? "" : "-") + command->Text();
         flyout->Close();

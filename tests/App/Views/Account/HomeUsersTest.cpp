@@ -223,7 +223,7 @@ TEST_F(HomeUsers, AreOfferedAsSoonAsTheServiceNamesThem) {
                      TavuNet::TavuException);
         const auto isChosen = selection->SelectHomeUserAccountAsync(initiative);
         ASSERT_TRUE(Shows("Tom"));
-        program->clock.Turn(10s);
+        program->clock.Advance(10s);
         EXPECT_FALSE(Find("Mia"));
         EXPECT_TRUE(IsShown("Tom"));
         service.EndDisturbances();

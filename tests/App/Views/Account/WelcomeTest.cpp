@@ -76,7 +76,7 @@ protected:
     void Sleep(std::chrono::seconds time) {
         program->clock.Stop();
         Await(program->application->Core().SuspendAsync(SuspensionReason::MachineSleeps));
-        program->clock.Turn(time);
+        program->clock.Advance(time);
         program->application->Core().Resume();
         program->clock.Run();
     }

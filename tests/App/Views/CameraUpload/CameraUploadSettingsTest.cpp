@@ -162,14 +162,14 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
         server->Disturb("/library/sections/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         server->ClearLog();
     }
-    std::size_t wishes = 0;
+    std::size_t changes = 0;
     for (const char* name : {"Pier", "Jetty", "Photos"}) {  // the last one exists already
         section.CreateLibrary();
         auto* popup = PopupHost::Current()->Find<CreateLibraryOrAlbumPopup>();
         popup->setProperty("chosenName", name);
         popup->Save();
-        ++wishes;
-        ASSERT_TRUE(Eventually([&] { return requests() == wishes && !PopupHost::Current()->IsPopupOpen(); }));
+        ++changes;
+        ASSERT_TRUE(Eventually([&] { return requests() == changes && !PopupHost::Current()->IsPopupOpen(); }));
     }
     Close();
     for (auto* server : {&attic, &cabin}) {

@@ -73,7 +73,7 @@ TEST_F(CameraUploadStatus, ShowsWhatComesWhileItIsOpen) {
     Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
     camera.Add("new/dawn.jpg", "a photo");
-    program->clock.Turn(3s);
+    program->clock.Advance(3s);
     EXPECT_TRUE(Shows("Waiting for upload: 10"));
 }
 
@@ -101,7 +101,7 @@ TEST_F(CameraUploadStatus, ShowsThePictureThatHasTheNameNow) {
     before = last()->property("picture");
     ASSERT_TRUE(QFile::remove(camera.Path("snow.jpg")));
     camera.Add("snow.jpg", "a third one");
-    program->clock.Turn(3s);
+    program->clock.Advance(3s);
     EXPECT_TRUE(Eventually([&] { return last()->property("picture") != before; }));
     EXPECT_EQ(last()->property("name"), "snow");
 }
@@ -209,7 +209,7 @@ TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     const auto background = Async::Make<CameraUploadManager>(*Preferences::Current());
     Await(background->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})),
                                            Await(LoadImagesAsync(Await(ScanCameraFolderAsync()), {})), {}));
-    program->clock.Turn(1s);
+    program->clock.Advance(1s);
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
     EXPECT_EQ(pane.ErrorText(), "");
 }
@@ -220,7 +220,7 @@ TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     Open();
     EXPECT_TRUE(Shows("Could not be read: Camera"));
     folder.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    program->clock.Turn(3s);
+    program->clock.Advance(3s);
     EXPECT_TRUE(Shows("Waiting for upload: 9"));
 }
 

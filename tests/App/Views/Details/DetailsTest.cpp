@@ -48,7 +48,7 @@ protected:
     static Command& Button(const PageBase& page, const QString& name) {
         using enum PageCommands::Place;
         for (const auto place : {Bar, NarrowBar, More})
-            for (const auto& command : page.Wishes().Commands()->In(place))
+            for (const auto& command : page.Chrome().Commands()->In(place))
                 if (command->Name() == name) return *command;
         throw std::out_of_range(name.toStdString());
     }
@@ -552,7 +552,7 @@ TEST_F(DetailsTest, SaySoWhenTheirServerIsAway) {
         QTest::keyClick(&Window(), Qt::Key_F5);
         EXPECT_TRUE(Shows("Connection lost"));
         server.EndDisturbances();
-        program->clock.Turn(std::chrono::seconds(5));
+        program->clock.Advance(std::chrono::seconds(5));
         EXPECT_TRUE(Eventually([&] { return !IsShown("Connection lost"); }));
     }
 }

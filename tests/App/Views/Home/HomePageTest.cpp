@@ -206,7 +206,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 
-    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Wishes().searchBoxRequested();
+    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Chrome().searchBoxRequested();
     Type("ove");
     server.reset();
     shell->RefreshPage();
@@ -259,7 +259,7 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     server->On("/hubs", HttpAnswer::Xml(snow));
     server->EndDisturbances();
     server->ClearLog();
-    program->clock.Turn(std::chrono::seconds(5));
+    program->clock.Advance(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
     QTest::qWait(300);  // there is no event when no second request follows
     EXPECT_EQ(server->Log("/hubs").size(), 1);
@@ -277,7 +277,7 @@ TEST_F(HomePage, KnowsOnReturnThatItsServerIsBack) {
     connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     ASSERT_TRUE(Shows("Attic can’t be reached"));
     server->EndDisturbances();
-    program->clock.Turn(std::chrono::seconds(5));
+    program->clock.Advance(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
 }
 
@@ -295,7 +295,7 @@ TEST_F(HomePage, WaitsForTheServerThatTheUserHasChosenSince) {
     lose(cabin);
     ASSERT_TRUE(Shows("Cabin can’t be reached"));
     cabin.EndDisturbances();
-    program->clock.Turn(std::chrono::seconds(5));
+    program->clock.Advance(std::chrono::seconds(5));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Cabin can’t be reached"); }));
 }
 
@@ -336,7 +336,7 @@ TEST_F(HomePage, LeadsBackToASectionWithoutAskingTheServer) {
     const auto films = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
     ASSERT_TRUE(
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MoviePage, films->Children().front())));
-    const auto trail = [] { return &dynamic_cast<PageBase*>(PageNavigation::Current())->Wishes().Trail(); };
+    const auto trail = [] { return &dynamic_cast<PageBase*>(PageNavigation::Current())->Chrome().Trail(); };
     ASSERT_TRUE(Eventually([&] { return trail()->Titles().size() == 2 && trail()->Titles()[0] == "Movies"; }));
     server->ClearLog();
     trail()->GoTo(0);
@@ -382,7 +382,7 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
             answer.late = HttpAnswer::untilReleased;
         });
         emit frame->CurrentPage()
-            ->Wishes()
+            ->Chrome()
             .refreshOfAllRequested();  // holds up the next refresh: the old content must go without waiting for it
         Manager().SetMyTavuAccount(next, change);
         EXPECT_EQ(Titles(), QStringList());
@@ -407,7 +407,7 @@ TEST_F(HomePage, IsThereAgainSoonAfterSomebodySignedOut) {
     ASSERT_TRUE(Shows("Movies") && Eventually(isLoaded));
     const auto search = program->finder->search.emplace();
     const auto menus = server->Log("/library/sections").size();
-    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Wishes().refreshOfAllRequested();
+    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Chrome().refreshOfAllRequested();
     ASSERT_TRUE(Eventually([&] { return server->Log("/library/sections").size() > menus; }) && Eventually(isLoaded));
 
     Manager().SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);

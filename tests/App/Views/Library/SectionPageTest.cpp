@@ -192,11 +192,11 @@ TEST_F(SectionPageTest, GoesWithoutTheAnswerThatItWaitsFor) {
     }
 }
 
-TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyWishes) {
+TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyRequests) {
     Browse(0);
     server.Disturb("/library/sections/**", [](HttpAnswer& answer) { answer.late = std::chrono::milliseconds(20); });
-    for (const char* wish : {"On deck", "Recently released", "By folder", "Recently viewed", "Recently added"})
-        Page()->SelectViewType(wish);
+    for (const char* view : {"On deck", "Recently released", "By folder", "Recently viewed", "Recently added"})
+        Page()->SelectViewType(view);
     EXPECT_TRUE(Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == "Eleven Lanterns"; }));
     EXPECT_TRUE(server.Log("/library/sections/1/folder").empty());
 }

@@ -188,12 +188,12 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Open(cameraRoll, 250, photos[250]->GetTitle());
     Data().StartSlideshow();
-    program->clock.Turn(2 * PhotoGalleryPageDataSource::SlideshowInterval);  // after 20 s the picture has failed
+    program->clock.Advance(2 * PhotoGalleryPageDataSource::SlideshowInterval);  // after 20 s the picture has failed
     Async::Home::Settle();
     EXPECT_EQ(Title(), photos[250]->GetTitle()) << "the photo is not visible yet";
     server.Release();
     ASSERT_TRUE(IsSeen());
-    program->clock.Turn(PhotoGalleryPageDataSource::SlideshowInterval);
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
     EXPECT_TRUE(IsAt(photos[251]->GetTitle()));
 }
 
@@ -273,12 +273,12 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     OpenAlbum(3, "Hills");
     Press("Play slideshow");
     ASSERT_TRUE(IsSeen());
-    program->clock.Turn(PhotoGalleryPageDataSource::SlideshowInterval);
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
     ASSERT_TRUE(IsAt("Waves"));
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
     player->Begin(16s);
     EXPECT_EQ(player->State(), PlayerState::Playing);
-    program->clock.Turn(1min);
+    program->clock.Advance(1min);
     EXPECT_EQ(Title(), "Waves");
     EXPECT_EQ(Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->itemType, MediaType::Video);
     player->End();
@@ -295,8 +295,8 @@ TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
     player->Begin(16s);
     EXPECT_EQ(FindItems<VideoPicture>(*Window().contentItem()).front()->size().toSize(), Window().size());
-    program->clock.Turn(VideoPlayerInteractiveViewModel::AutoHideInterval);
-    EXPECT_TRUE(Eventually([] { return Page().Wishes().GetTitleBar() == PageWishes::TitleBar::Away; }));
+    program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
+    EXPECT_TRUE(Eventually([] { return Page().Chrome().GetTitleBar() == PageChrome::TitleBar::Away; }));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !Gallery()->VideoFrame(); }));
     EXPECT_EQ(player->State(), PlayerState::Stopped);

@@ -203,7 +203,7 @@ TEST_F(PlayQueueTest, DoesNotKeepTheProgramAliveForADeadServer) {
     const auto closed = program->clock.Now();
     Window().close();
     EXPECT_TRUE(Eventually([&] {
-        if (!program->hasEnded) program->clock.Turn(1s);
+        if (!program->hasEnded) program->clock.Advance(1s);
         return program->hasEnded;
     }));
     EXPECT_LT(program->clock.Now() - closed, 3min);

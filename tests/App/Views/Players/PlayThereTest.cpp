@@ -91,7 +91,7 @@ protected:
         return Eventually([&] { return Count(command) >= times; });
     }
     bool IsIdle() {
-        return Eventually([] { return !Page().Wishes().ProgressBar()->IsBusy(); });
+        return Eventually([] { return !Page().Chrome().ProgressBar()->IsBusy(); });
     }
 
     StandIn::MediaServer attic{{}, {.photos = 30}};
@@ -459,7 +459,7 @@ TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
-    program->clock.Turn(7s);  // no longer: the player need not confirm that it is disconnected
+    program->clock.Advance(7s);  // no longer: the player need not confirm that it is disconnected
     EXPECT_TRUE(Shows("Disconnect from Den: Your video could not start"));
     EXPECT_TRUE(IsIdle());
     // The test ends while the question is still open.
@@ -475,7 +475,7 @@ TEST_F(PlayThereTest, APlayerThatHangsTakesNoOtherAlong) {
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
     Await(Players().SubscribeAsync(other));
-    program->clock.Turn(7s);
+    program->clock.Advance(7s);
     EXPECT_EQ(Players().Player(), other);
 }
 

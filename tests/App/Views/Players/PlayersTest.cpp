@@ -158,7 +158,7 @@ TEST_F(PlayersTest, KeepWhatTheyPlayWhenTheUserWantsThat) {
     // A player that sends no timelines is not waited for.
     den.On("/player/timeline/subscribe", HttpAnswer());
     const auto silent = choose();
-    program->clock.Turn(10s);
+    program->clock.Advance(10s);
     Await(silent);
     EXPECT_FALSE(Await(*isBusy));
 }

@@ -119,12 +119,12 @@ TEST_F(AccountListsTest, AppearWhenTheServiceIsBack) {
     for (int tries = 0; tries < 2; ++tries) {
         ASSERT_TRUE(Shows("The list could not be loaded"));
         account.ClearLog();
-        program->clock.Turn(30s);
+        program->clock.Advance(30s);
         EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
     }
     ASSERT_TRUE(Shows("The list could not be loaded"));
     account.EndDisturbances();
-    program->clock.Turn(30s);
+    program->clock.Advance(30s);
     EXPECT_TRUE(Shows("Recommended by Ada"));
 }
 

@@ -225,7 +225,7 @@ TEST_F(PlaylistsTest, ThePageLoadsWhenTheServerIsBack) {
     server.EndDisturbances();
     server.ClearLog();
     EXPECT_TRUE(Eventually([&] { return !page.DataSource().MusicPlaylists().IsEmpty(); }));
-    program->clock.Turn(6s);
+    program->clock.Advance(6s);
     EXPECT_LE(server.Log("/playlists/all").size(), 2) << "several attempts wait for the server only once";
 }
 

@@ -56,7 +56,7 @@ protected:
     void LookFor(const QByteArray& text) {
         ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->Popups()->Count(); }))
             << "an open popup has the focus";
-        emit Page().Wishes().searchBoxRequested();
+        emit Page().Chrome().searchBoxRequested();
         QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
         Type(text);
         QTest::keyClick(&Window(), Qt::Key_Return);
@@ -88,9 +88,9 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     program->clock.Stop();
     QTest::keyClick(&Window(), Qt::Key_F3);
     Type("lan");
-    program->clock.Turn(749ms);
+    program->clock.Advance(749ms);
     EXPECT_FALSE(Panel());
-    program->clock.Turn(1ms);
+    program->clock.Advance(1ms);
     ASSERT_TRUE(Shows("2025 · Attic"));
     ASSERT_EQ(Searches().size(), 1);
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lan&limit=10");
@@ -105,14 +105,14 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type("x");
-    program->clock.Turn(750ms);
+    program->clock.Advance(750ms);
     EXPECT_TRUE(Shows("Nothing was found")) << "closing the panel returns the focus to the box";
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lantx&limit=10");
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type(" em ");
-    program->clock.Turn(750ms);
+    program->clock.Advance(750ms);
     EXPECT_TRUE(Eventually([&] { return Searches().back().target == "/hubs/search/?query=em&limit=10"; }))
         << "the old text is selected, so typing replaces it";
 
@@ -120,15 +120,15 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type("x");
     QTest::keyClick(&Window(), Qt::Key_Escape);
-    program->clock.Turn(750ms);
+    program->clock.Advance(750ms);
     EXPECT_FALSE(Panel()) << "Escape cancels a search that has not begun";
     Type("em");
-    program->clock.Turn(750ms);
+    program->clock.Advance(750ms);
     ASSERT_TRUE(Eventually([&] { return Searches().size() == 5; }));
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=em&limit=10");
 
     for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Backspace);
-    program->clock.Turn(750ms);
+    program->clock.Advance(750ms);
     EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "an empty text closes the panel";
     EXPECT_EQ(Searches().size(), 5);
 }
@@ -173,7 +173,7 @@ TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
         ASSERT_TRUE(Shows("The server did not answer"));
         server.EndDisturbances();
         EXPECT_TRUE(Eventually([&] {
-            program->clock.Turn(1s);
+            program->clock.Advance(1s);
             return !IsShown("The server did not answer") && FindResult("Ember & Tide");
         }));
         QTest::keyClick(&Window(), Qt::Key_Escape);

@@ -121,7 +121,7 @@ TEST_F(BesidePlainServer, ShowsTheOneThatIsFoundFirst) {
               .FindServer(server.Identifier())
               ->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, {}));
     EXPECT_TRUE(Eventually([&] {
-        program->clock.Turn(1s);
+        program->clock.Advance(1s);
         return IsShown("Continue watching");
     }));
     EXPECT_TRUE(Manager().IsDiscoveringServers());
@@ -149,8 +149,8 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     Await(OpenServerAsync(cellar.Url().toString(), {}));
     const auto away = Manager().FindServer(barn->Identifier());
     barn.reset();
-    ASSERT_TRUE(Eventually([&] {   // the last answers may have yet to be read
-        program->clock.Turn(10s);  // shorter failures do not count
+    ASSERT_TRUE(Eventually([&] {      // the last answers may have yet to be read
+        program->clock.Advance(10s);  // shorter failures do not count
         Await(away->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
         return !away->IsAvailable();
     }));

@@ -73,7 +73,7 @@ struct ClaimableServer : testing::Test {
     }
     bool CanClaim() { return Await(CanClaimServerAsync(server, {})); }
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     TavuServerManager manager;
     const std::shared_ptr<TavuServer> server = std::make_shared<TavuServer>("cellar");
 };
@@ -83,9 +83,9 @@ TEST_F(ClaimableServer, IsOfferedAgainLaterAndLater) {
         EXPECT_TRUE(CanClaim());
         PutOffClaiming(*server);
         EXPECT_EQ(server->CustomProperties().Get<int>("ClaimReminder:DaysToNextClaim"), days);
-        clock.Turn(std::chrono::days(days) - 1h);
+        clock.Advance(std::chrono::days(days) - 1h);
         EXPECT_FALSE(CanClaim()) << days;
-        clock.Turn(2h);
+        clock.Advance(2h);
     }
     server->SetCustomProperty("ClaimReminder:PreviousClaim", "06/30/2027 23:59:59");
     EXPECT_FALSE(CanClaim()) << "in the format in which it is saved";

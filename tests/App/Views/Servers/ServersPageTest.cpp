@@ -117,7 +117,7 @@ TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
     EXPECT_TRUE(Eventually([&] {
         if (IsShown("Offline, secure, owned, 3.2.0.14, 1 connection, LAN")) return true;
         if (IsShown("Testing, secure, owned, 3.2.0.14, 1 connection, LAN")) return false;
-        program->clock.Turn(std::chrono::seconds(11));  // a server that has just answered is not tested
+        program->clock.Advance(std::chrono::seconds(11));  // a server that has just answered is not tested
         Click(*Find("Test"));
         return false;
     }));

@@ -335,7 +335,7 @@ TEST_F(Settings, CountNetworkLoggingDown) {
     program->clock.Stop();
     Click(*Control("Network logging (20:00)"));
     EXPECT_TRUE(program->process.networkLogging->Value());
-    program->clock.Turn(std::chrono::seconds(2));
+    program->clock.Advance(std::chrono::seconds(2));
     EXPECT_TRUE(Shows("Network logging (19:58)"));
     program->process.networkLogging->SetValue(false);  // as happens by itself when the time is up
     EXPECT_TRUE(Shows("Network logging (20:00)"));

@@ -43,7 +43,7 @@ protected:
         return page;
     }
     static SyncItemPopup* Popup() { return PopupHost::Current()->Find<SyncItemPopup>(); }
-    std::vector<StandIn::SyncLists::Item> Wishes() const { return attic.SyncLists()->Items(); }
+    std::vector<StandIn::SyncLists::Item> SyncItems() const { return attic.SyncLists()->Items(); }
 
     StandIn::MediaServer attic;
     StandIn::AccountService account;
@@ -64,15 +64,16 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
     ASSERT_TRUE(Shows("Syncing, 0 %")) << "nothing is downloaded yet";
     TakeFinishedPicture("season-syncing");
-    ASSERT_EQ(Wishes().size(), 1);
-    const auto wish = Wishes()[0];
-    EXPECT_EQ(wish.Option("title"), "The Varne Inquiry S2");
-    EXPECT_EQ(wish.Option("rootTitle"), "Shows");
-    EXPECT_EQ(wish.Option("metadataType"), "episode");
-    EXPECT_EQ(wish.Option("Policy/unwatched") + wish.Option("Policy/scope") + wish.Option("Policy/value"), "1count3");
+    ASSERT_EQ(SyncItems().size(), 1);
+    const auto syncItem = SyncItems()[0];
+    EXPECT_EQ(syncItem.Option("title"), "The Varne Inquiry S2");
+    EXPECT_EQ(syncItem.Option("rootTitle"), "Shows");
+    EXPECT_EQ(syncItem.Option("metadataType"), "episode");
+    EXPECT_EQ(syncItem.Option("Policy/unwatched") + syncItem.Option("Policy/scope") + syncItem.Option("Policy/value"),
+              "1count3");
     const QByteArray path = season->Address().toUtf8().toPercentEncoding();
-    EXPECT_TRUE(wish.Option("Location/uri").endsWith("/directory/" + path))
-        << wish.Option("Location/uri").toStdString();
+    EXPECT_TRUE(syncItem.Option("Location/uri").endsWith("/directory/" + path))
+        << syncItem.Option("Location/uri").toStdString();
 
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 1'500'000; });
     auto& runs = *SyncOperationManager::Current();
@@ -107,7 +108,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     Press("Yes");
     EXPECT_TRUE(Shows("Sync"));
     EXPECT_FALSE(Popup());
-    EXPECT_TRUE(Wishes().empty());
+    EXPECT_TRUE(SyncItems().empty());
 }
 
 TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
@@ -175,8 +176,8 @@ protected:
 };
 
 TEST_F(SyncedFilmsTest, ComeAlongAsTheyAreFilteredAndAreThenShownFromHere) {
-    EXPECT_EQ(Wishes().at(0).Option("title"), "Movies: Horror");
-    const QByteArray uri = QByteArray::fromPercentEncoding(Wishes()[0].Option("Location/uri"));
+    EXPECT_EQ(SyncItems().at(0).Option("title"), "Movies: Horror");
+    const QByteArray uri = QByteArray::fromPercentEncoding(SyncItems()[0].Option("Location/uri"));
     EXPECT_TRUE(uri.contains("genre=Horror") && !uri.contains("excludeFields")) << uri.toStdString();
 
     ToggleSynced();
@@ -196,7 +197,7 @@ TEST_F(SyncedFilmsTest, AreInOtherListsToo) {
     const auto section = Movies().Item();
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Movies().SelectViewType("On deck");
-    program->clock.Turn(6s);
+    program->clock.Advance(6s);
     EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::OnDeck)) << "while the server does not answer";
     attic.EndDisturbances();
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
@@ -227,11 +228,11 @@ TEST_F(SyncItemsTest, AlbumsThatWereAddedLastAreAlbumsHereToo) {
         Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9&sort=addedAt:desc"));
     for (const std::size_t place : {2, 0}) {
         const auto album = albums->Children()[place];
-        TavuSyncItem wish{.title = album->GetTitle(), .metadataType = TavuSyncItemMetadataType::Track};
-        wish.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 1});
-        wish.serverId = attic.Identifier();
-        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(album->Address()));
-        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+        TavuSyncItem syncItem{.title = album->GetTitle(), .metadataType = TavuSyncItemMetadataType::Track};
+        syncItem.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 1});
+        syncItem.serverId = attic.Identifier();
+        syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(album->Address()));
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
     }
     auto& runs = *SyncOperationManager::Current();
     EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);

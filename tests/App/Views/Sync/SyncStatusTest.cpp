@@ -124,7 +124,7 @@ TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
     ASSERT_TRUE(Shows("Sync has reached the configured storage limit"));
     program->process.preferences->SyncStorageLimit.Reset();
     SyncStorage::Current()->ClearDiskObstacles();
-    program->clock.Turn(1s);
+    program->clock.Advance(1s);
     EXPECT_TRUE(Shows("Awaiting transfer"));
     EXPECT_TRUE(Shows("Sync now to transfer your media"));
     Press("Sync now");
@@ -142,7 +142,7 @@ TEST_F(SyncStatusTest, ShowsTheRoomThatThereIsNow) {
     const auto room = [](qint64 megabytes) { return ToFriendlyFileSize(megabytes << 20) + " available"; };
     EXPECT_TRUE(Eventually([&] { return pane.StorageFree() == room(10); }));
     preferences.SyncCachedUsedDiskSpace.Set(qint64(30) << 20);
-    program->clock.Turn(3s);
+    program->clock.Advance(3s);
     EXPECT_TRUE(Eventually([&] { return pane.StorageFree() == room(60); }));
 }
 
@@ -151,7 +151,7 @@ TEST_F(SyncStatusTest, FetchesByItselfWhatAServerHasConverted) {
     attic.Instruct("conversion?seconds=1000");
     Want(1);
     attic.Instruct("conversion");
-    program->clock.Turn(15s);
+    program->clock.Advance(15s);
     EXPECT_TRUE(Eventually([&] { return !attic.Log("PUT /sync/*/*/files/*/downloaded").empty(); }));
 }
 
@@ -169,7 +169,7 @@ TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
     PageNavigation::Current()->GoBack();
     Async::Home::Settle();
     attic.ClearLog();
-    program->clock.Turn(5s);
+    program->clock.Advance(5s);
     EXPECT_EQ(Questions(), 0);
     dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
     EXPECT_TRUE(IsAsked());

@@ -53,10 +53,10 @@ protected:
         const auto films =
             Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
         const auto taken = films->Children().at(place);
-        TavuSyncItem wish{.title = taken->GetTitle(), .metadataType = TavuSyncItemMetadataType::Movie};
-        wish.serverId = attic.Identifier();
-        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(taken->Address()));
-        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+        TavuSyncItem syncItem{.title = taken->GetTitle(), .metadataType = TavuSyncItemMetadataType::Movie};
+        syncItem.serverId = attic.Identifier();
+        syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(taken->Address()));
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
         Sync();
         return taken;
     }
@@ -226,11 +226,11 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     const auto client = TavuClient::FromServer(attic.Identifier());
     const auto shows = Await(client->GetContainerAsync("/library/sections/2/all"));
     const auto season = Await(client->GetContainerAsync(shows->Children().at(0)->Address()))->Children().back();
-    TavuSyncItem wish{.title = "Season", .metadataType = TavuSyncItemMetadataType::Episode};
-    wish.serverId = attic.Identifier();
-    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(season->Address()));
-    wish.SetLimit(SyncItemLimit{.count = 3});
-    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+    TavuSyncItem syncItem{.title = "Season", .metadataType = TavuSyncItemMetadataType::Episode};
+    syncItem.serverId = attic.Identifier();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(season->Address()));
+    syncItem.SetLimit(SyncItemLimit{.count = 3});
+    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
     Sync();
 
     Await(NavigateByItemAsync(*PageNavigation::Current(), season));
@@ -267,11 +267,11 @@ TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
 TEST_F(SyncedFilmTest, AFilteredListPlaysNoMoreThanItsFilterShows) {
     const auto client = TavuClient::FromServer(attic.Identifier());
     const QString all = "/library/sections/1/all?type=1";
-    TavuSyncItem wish{.title = "Films", .metadataType = TavuSyncItemMetadataType::Movie};
-    wish.serverId = attic.Identifier();
-    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(all));
-    wish.SetLimit(SyncItemLimit{.count = 4});
-    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+    TavuSyncItem syncItem{.title = "Films", .metadataType = TavuSyncItemMetadataType::Movie};
+    syncItem.serverId = attic.Identifier();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(all));
+    syncItem.SetLimit(SyncItemLimit{.count = 4});
+    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
     Sync();
 
     const auto taken = Await(client->GetContainerAsync(all, 0, 4));

@@ -105,7 +105,7 @@ struct VideoPlayerFacetTest : testing::Test {
         return Eventually([&] { return player->sources.size() == count; });
     }
 
-    Async::TurnedClock clock;  ///< runs by itself, and can also be turned forward
+    Async::ManualClock clock;  ///< runs by itself, and can also be turned forward
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
     StandIn::MediaServer server;
     const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
@@ -274,7 +274,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     player->Fail(Cause::ServerNotFound);
     const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
     EXPECT_TRUE(Eventually([&] {
-        clock.Turn(1s);
+        clock.Advance(1s);
         return hasFailed();
     })) << "the server does not come back";
     EXPECT_FALSE(dialogs->Shown());
@@ -293,7 +293,7 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
     for (const std::size_t count : {3, 4, 5}) {
         ASSERT_TRUE(OpensAgain(count));
         EXPECT_EQ(player->Last().address.path(), secondPart) << "a lost connection says nothing against the file";
-        clock.Turn(6s);
+        clock.Advance(6s);
         player->Fail(Cause::ConnectionLost);
     }
     ASSERT_TRUE(OpensAgain(6));
@@ -323,7 +323,7 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
     player->Begin(97min);
     player->PlayTo(40min);
 
-    clock.Turn(1min);
+    clock.Advance(1min);
     page.data->ChooseQuality(0);
     ASSERT_TRUE(OpensAgain(count++));
     player->Fail(Cause::ConnectionLost);
@@ -337,9 +337,9 @@ TEST_F(VideoPlayerFacetTest, BlamesNoFileForASlowServer) {
     player->Begin(97min);
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
     ASSERT_TRUE(OpensAgain(2));
-    clock.Turn(16s);
+    clock.Advance(16s);
     ASSERT_TRUE(OpensAgain(3)) << "converted in another way";
-    clock.Turn(16s);
+    clock.Advance(16s);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nPlayback failed to start on time");
 }
@@ -479,7 +479,7 @@ TEST_F(VideoPlayerFacetTest, LeavesNoFilmOutWhenTheOneThatPlaysIsTakenOut) {
 TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
     Open(Queue(Find("After the Salt")));
     EXPECT_FALSE(page.data->ModelessMessage());
-    clock.Turn(4s);
+    clock.Advance(4s);
     EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }))
         << "the user reads that the film is still opening";
     player->Begin(97min);
@@ -488,7 +488,7 @@ TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
     server.Disturb("/video/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
     ASSERT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/decision").empty(); }));
-    clock.Turn(4s);
+    clock.Advance(4s);
     EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; })) << "also after a restart";
     server.EndDisturbances();
     server.Release();
@@ -501,7 +501,7 @@ TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
     player->Begin(97min);
     player->PlayTo(1min);
     player->SetState(PlayerState::Buffering);
-    clock.Turn(4s);
+    clock.Advance(4s);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
     player->SetState(PlayerState::Playing);
     EXPECT_FALSE(page.data->ModelessMessage()) << "the explanation goes when the stall is over";
@@ -511,7 +511,7 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
-    clock.Turn(2s);
+    clock.Advance(2s);
     player->PlayTo(1min);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "Bedtime");
@@ -530,7 +530,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
     player->Begin(97min);
     Order(PlayerOrder::Pause());
     server.Instruct("timeline?generalDecisionCode=1001&availableBandwidth=2000");
-    clock.Turn(2s);
+    clock.Advance(2s);
     player->PlayTo(1min);
     ASSERT_TRUE(OpensAgain(2));
     player->Begin(97min);
@@ -538,7 +538,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
     const auto heard = [&] { return server.Log("/:/timeline").size(); };
     for (const auto position : {20min, 40min, 60min}) {
         const auto before = heard();
-        clock.Turn(2min);
+        clock.Advance(2min);
         player->PlayTo(position);
         EXPECT_TRUE(Eventually([&] { return heard() > before; }));
     }

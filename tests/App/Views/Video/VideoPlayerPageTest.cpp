@@ -63,7 +63,7 @@ protected:
         return Eventually([&] { return Find(text) == nullptr; });
     }
     void WaitForControlsToGo() {
-        program->clock.Turn(VideoPlayerInteractiveViewModel::AutoHideInterval);
+        program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
         ASSERT_TRUE(IsHidden("Pause"));
     }
     bool HasPointer() { return Window().cursor().shape() != Qt::BlankCursor; }
@@ -76,7 +76,7 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     TakePicture(Window(), "player");
     WaitForControlsToGo();
     EXPECT_FALSE(HasPointer());
-    EXPECT_EQ(Page().Wishes().GetTitleBar(), PageWishes::TitleBar::Away);
+    EXPECT_EQ(Page().Chrome().GetTitleBar(), PageChrome::TitleBar::Away);
 
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(Shows("Pause"));
@@ -89,7 +89,7 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_EQ(player->State(), PlayerState::Playing) << "a click does not take the keyboard focus";
     QTest::keyClick(&Window(), Qt::Key_Space);
 
-    program->clock.Turn(1min);
+    program->clock.Advance(1min);
     EXPECT_TRUE(IsShown("Play")) << "the controls stay while nothing plays";
     for (const auto key : {Qt::Key_Up, Qt::Key_Up, Qt::Key_Down}) QTest::keyClick(&Window(), key);
     int jumps = 0;
@@ -143,7 +143,7 @@ TEST_F(VideoPlayerPageTest, ObeysAFinger) {
 TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("English (SRT)"));
-    program->clock.Turn(1min);
+    program->clock.Advance(1min);
     TakePicture(Window(), "player-choices");
     EXPECT_TRUE(IsShown("Pause"));
     Press("English (SRT)");
@@ -161,7 +161,7 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
 
     Press("Share");
     ASSERT_TRUE(Shows("Copy"));
-    program->clock.Turn(1min);
+    program->clock.Advance(1min);
     TakePicture(Window(), "player-share");
     EXPECT_TRUE(IsShown("Pause"));
     Press("Copy");
@@ -222,7 +222,7 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     player->End();
     ASSERT_TRUE(Shows("Up next"));
     EXPECT_TRUE(Eventually([&] {
-        program->clock.Turn(1s);
+        program->clock.Advance(1s);
         return !Page().DataSource().IsPostPlayShowing();
     })) << "the next episode starts when the ring is full";
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
@@ -238,7 +238,7 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
         return focused && qobject_cast<TileView*>(focused->parentItem());
     }));
     TakePicture(Window(), "post-play");
-    program->clock.Turn(1min);
+    program->clock.Advance(1min);
     EXPECT_EQ(player->sources.size(), 2u);
     Find("Watch The Varne Inquiry again")->forceActiveFocus();
     QTest::keyClick(&Window(), Qt::Key_Space);
@@ -255,7 +255,7 @@ TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
     })) << "it counts down";
     AppLifetimeStatus::Current()->OnSuspending(ExtendedExecution::Denied);
     AppLifetimeStatus::Current()->OnResuming();
-    program->clock.Turn(1min);
+    program->clock.Advance(1min);
     QTest::qWait(100);
     EXPECT_TRUE(Page().DataSource().IsPostPlayShowing());
 }

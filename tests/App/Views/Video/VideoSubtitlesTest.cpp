@@ -69,7 +69,7 @@ struct VideoSubtitlesTest : MediaDecisionTest {
 
     static constexpr char start[] = "/subtitles/:/transcode/universal/start";
 
-    Async::TurnedClock clock;
+    Async::ManualClock clock;
     HttpServer server;
     std::shared_ptr<PartPlaybackQuality> part;
     StandingPlayer player;
@@ -96,18 +96,18 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
     player.Pause();
     EXPECT_EQ(subtitles->Text(), "Who is there?");
     player.Play();
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(Shows("Who is there?\nNobody."));
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(Shows("Nobody."));
-    clock.Turn(1s);
+    clock.Advance(1s);
     EXPECT_TRUE(Shows(""));
 
     server.ClearLog();
     server.Disturb(start, [](HttpAnswer& answer) { answer.haltAfter = filmTexts.indexOf("10:00"); });
     const auto asksAfterSeek = [&](std::chrono::seconds position) {
         static_cast<void>(player.SeekAsync(position));
-        clock.Turn(VideoSubtitles::SeekPause);
+        clock.Advance(VideoSubtitles::SeekPause);
         const QByteArray offset = "offset=" + QByteArray::number(qint64(position.count()));
         return Eventually([&] { return LastRequest("start").contains(offset); });
     };

@@ -35,7 +35,7 @@ void MoviePage::OpenReview(ReviewDataSource* review) {
 void MoviePage::Search(CastDataSource* person) {
     ReportSearch("preplay");
     const QString name = person->Name();
-    emit Wishes().searchRequested(name);
+    emit Chrome().searchRequested(name);
 }
 
 }  // namespace Tavu

@@ -8,8 +8,8 @@
 
 using namespace Tavu;
 
-/// The shell around the page of a show, which sets its `PageWishes`.
-class PageWishesTest : public WindowTest {
+/// The shell around the page of a show, which sets its `PageChrome`.
+class PageChromeTest : public WindowTest {
 protected:
     void SetUp() override {
         NavigationHelper::RegisterPage({"ShowPage", QUrl::fromLocalFile(Fixture("pages/ItemPage.qml")),
@@ -27,7 +27,7 @@ protected:
     std::shared_ptr<Command> AddCommand(const char* text, PageCommands::Place place = PageCommands::Place::Bar) {
         auto command = Async::Make<Command>(QString(text).toLower(), text, "film");
         QObject::connect(command.get(), &Command::triggered, [this](const QRectF& at) { button = at; });
-        Page().Wishes().Commands()->Add(command, place);
+        Page().Chrome().Commands()->Add(command, place);
         return command;
     }
 
@@ -35,9 +35,9 @@ protected:
     QRectF button;
 };
 
-TEST_F(PageWishesTest, AreThereAgainWhenTheUserComesBack) {
-    Page().Wishes().Trail().Show({NavigationItem(QString()), NavigationItem("The Varne Inquiry")});
-    Page().Wishes().SetMenuState(PageWishes::MenuState::Folded);
+TEST_F(PageChromeTest, AreThereAgainWhenTheUserComesBack) {
+    Page().Chrome().Trail().Show({NavigationItem(QString()), NavigationItem("The Varne Inquiry")});
+    Page().Chrome().SetMenuState(PageChrome::MenuState::Folded);
     AddCommand("Shuffle");
     const auto areMet = [&] {
         return IsShown("The Varne Inquiry") && IsShown("Home") && IsShown("Shuffle") && !IsShown("Libraries");
@@ -50,12 +50,12 @@ TEST_F(PageWishesTest, AreThereAgainWhenTheUserComesBack) {
     EXPECT_TRUE(Eventually([&] { return IsShown("Refresh") && IsShown("Libraries") && !IsShown("Shuffle"); }));
     QTest::keyClick(&Window(), Qt::Key_Right, Qt::AltModifier);
     EXPECT_TRUE(Eventually(areMet));
-    EXPECT_EQ(Page().Wishes().Trail().Titles(), (QStringList{"Home", "The Varne Inquiry"}));
-    Page().Wishes().Trail().GoTo(0);
+    EXPECT_EQ(Page().Chrome().Trail().Titles(), (QStringList{"Home", "The Varne Inquiry"}));
+    Page().Chrome().Trail().GoTo(0);
     EXPECT_TRUE(Eventually([&] { return IsShown("Refresh"); }));
 }
 
-TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
+TEST_F(PageChromeTest, SayWhichCommandsAreInTheBar) {
     using enum PageCommands::Place;
     const auto shuffle = AddCommand("Shuffle");
     AddCommand("Trailer", NarrowBar);
@@ -72,13 +72,13 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
 
     shuffle->SetHidden(true);
     EXPECT_FALSE(IsShown("Shuffle"));
-    const auto own = Page().Wishes().Commands();
-    Page().Wishes().SetCommands(Async::Make<PageCommands>());
+    const auto own = Page().Chrome().Commands();
+    Page().Chrome().SetCommands(Async::Make<PageCommands>());
     AddCommand("Upload");
     EXPECT_TRUE(IsShown("Upload") && !IsShown("More"));
-    Page().Wishes().SetCommands(nullptr);
+    Page().Chrome().SetCommands(nullptr);
     EXPECT_FALSE(IsShown("Upload"));
-    Page().Wishes().SetCommands(own);
+    Page().Chrome().SetCommands(own);
     shuffle->SetHidden(false);
     EXPECT_TRUE(IsShown("Shuffle") && IsShown("More"));
 
@@ -100,27 +100,27 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     TakePicture(Window(), "shell-commands-tight");
 }
 
-TEST_F(PageWishesTest, GiveThePageTheWholeWindow) {
-    Page().Wishes().Trail().Show({NavigationItem("The Varne Inquiry")});
-    Page().Wishes().SetMenuState(PageWishes::MenuState::Hidden);
+TEST_F(PageChromeTest, GiveThePageTheWholeWindow) {
+    Page().Chrome().Trail().Show({NavigationItem("The Varne Inquiry")});
+    Page().Chrome().SetMenuState(PageChrome::MenuState::Hidden);
     EXPECT_TRUE(Eventually([&] { return !IsShown("Libraries") && !IsShown("The Varne Inquiry"); }));
     Page().GoBack();
     EXPECT_TRUE(Eventually([&] { return IsShown("Libraries") && IsShown("Refresh"); }));
 }
 
-TEST_F(PageWishesTest, MarkTheirSectionInTheMenu) {
+TEST_F(PageChromeTest, MarkTheirSectionInTheMenu) {
     const auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
     const auto marked = [&] { return shell->DataSource().Menu().SelectedLibrarySection()->Title(); };
     EXPECT_EQ(marked(), "Home") << "the page from which the user came";
     const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     const auto section = LibrarySections::Find(shows->Get("librarySectionUUID"));
     ASSERT_TRUE(section);
-    Page().Wishes().SetSection(section);
+    Page().Chrome().SetSection(section);
     EXPECT_EQ(marked(), "Shows");
 
     const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
     const auto away = TavuNet::TavuClient(std::make_shared<TavuNet::TavuConnection>(cabin.Url()));
-    Page().Wishes().SetSection(Await(away.GetContainerAsync("/library/sections"))->Children()[0]);
+    Page().Chrome().SetSection(Await(away.GetContainerAsync("/library/sections"))->Children()[0]);
     EXPECT_EQ(marked(), "Home") << "another server has sections of the same numbers";
     Page().GoBack();
     EXPECT_EQ(marked(), "Home");

@@ -12,7 +12,7 @@ namespace Tavu {
 /// What a page wants the shell to show around it. The page and its data source set these values at any time, without
 /// knowing who shows them. The values stay when the user leaves the page, and so they are right when the user comes
 /// back. Main thread only.
-class PageWishes : public BindableBase {
+class PageChrome : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Each page has some")
@@ -44,7 +44,7 @@ public:
     };
     Q_ENUM(TitleBar)
 
-    explicit PageWishes(const PageBase& page) : trail_(Async::Make<PageTrail>(page)) {}
+    explicit PageChrome(const PageBase& page) : trail_(Async::Make<PageTrail>(page)) {}
 
     PageTrail& Trail() const { return *trail_; }
 
@@ -52,7 +52,7 @@ public:
     const std::shared_ptr<PageCommands>& Commands() const { return commands_; }
     /// Exchanges all commands, for a page with several panes. Keep the old ones to bring them back.
     void SetCommands(std::shared_ptr<PageCommands> commands) {
-        SetProperty(commands_, std::move(commands), &PageWishes::commandsChanged);
+        SetProperty(commands_, std::move(commands), &PageChrome::commandsChanged);
     }
 
     /// Counts what the page is busy with. The shell shows a moving line meanwhile.
@@ -61,30 +61,30 @@ public:
     /// The menu that is open over the page; null when there is none. See `PageBase::OpenFlyout`.
     const std::shared_ptr<TavuMenuFlyout>& Flyout() const { return flyout_; }
     void SetFlyout(std::shared_ptr<TavuMenuFlyout> flyout) {
-        SetProperty(flyout_, std::move(flyout), &PageWishes::flyoutChanged);
+        SetProperty(flyout_, std::move(flyout), &PageChrome::flyoutChanged);
     }
 
     /// The key of a picture (see `BackgroundArtFacet`); empty for a built-in one.
     const QString& BackgroundArt() const { return backgroundArt_; }
-    void SetBackgroundArt(const QString& key) { SetProperty(backgroundArt_, key, &PageWishes::backgroundArtChanged); }
+    void SetBackgroundArt(const QString& key) { SetProperty(backgroundArt_, key, &PageChrome::backgroundArtChanged); }
 
     MenuState Menu() const { return menu_; }
-    void SetMenuState(MenuState menu) { SetProperty(menu_, menu, &PageWishes::menuChanged); }
+    void SetMenuState(MenuState menu) { SetProperty(menu_, menu, &PageChrome::menuChanged); }
 
     TitleBar GetTitleBar() const { return titleBar_; }
-    void SetTitleBar(TitleBar titleBar) { SetProperty(titleBar_, titleBar, &PageWishes::titleBarChanged); }
+    void SetTitleBar(TitleBar titleBar) { SetProperty(titleBar_, titleBar, &PageChrome::titleBarChanged); }
 
     /// The library section that the page shows, or is about; null for none. The menu marks its entry.
     const std::shared_ptr<TavuNet::TavuItem>& Section() const { return section_; }
     void SetSection(std::shared_ptr<TavuNet::TavuItem> section) {
-        SetProperty(section_, std::move(section), &PageWishes::sectionChanged);
+        SetProperty(section_, std::move(section), &PageChrome::sectionChanged);
     }
 
     /// What the command "Sync" copies to this device; none when there is nothing. The command checks whether the user
     /// may.
     const std::optional<SyncableContent>& Syncable() const { return syncable_; }
     void SetSyncable(std::optional<SyncableContent> content) {
-        SetProperty(syncable_, std::move(content), &PageWishes::syncableChanged);
+        SetProperty(syncable_, std::move(content), &PageChrome::syncableChanged);
     }
 
 signals:
