@@ -12,7 +12,8 @@ std::optional<ForceMediaDecisions> FilmFailures::GetWaysToAvoid(const PlayerErro
     using enum ForceMediaDecision;
     using enum PlayerError::Cause;
     const Time now = Async::Clock::Current().Uptime();
-    if (!since_ || std::chrono::abs(place - place_) > ShortestPlay) place_ = place, since_ = now;
+    if (!since_ || std::chrono::abs(place - place_) > ShortestPlay) place_ = place, since_ = now, count_ = 0;
+    ++count_;
     isServersFault_ = error.IsAboutConnection() && now - *since_ < RetryPeriod;
     if (isServersFault_) return avoided;
     if (error.cause == FileNotFound || error.cause == Other) return std::nullopt;

@@ -17,11 +17,14 @@ public:
                                                       ForceMediaDecisions avoided);
     /// Whether the last failure was a lost connection, which may soon be back.
     bool IsServersFault() const { return isServersFault_; }
+    /// How often the film has failed since it last played.
+    int Count() const { return count_; }
 
 private:
-    // The first failure at the present position.
+    // The failures at the present position, since the first one there.
     Time place_{};
     std::optional<Time> since_;  ///< by the clock's `Uptime`
+    int count_ = 0;
     bool isServersFault_ = false;
 };
 

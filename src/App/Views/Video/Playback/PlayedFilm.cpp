@@ -226,7 +226,8 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     if (!failures_) failures_.emplace();
     const auto avoided =
         failures_->GetWaysToAvoid(error, place, part.Decision().directPlay, screen_.data->forceMediaDecision);
-    videoLog.Error("Video playback failed: {0} - State: {1}", error.Message(), EnumName(screen_.player->State()));
+    videoLog.Error("Video playback failed: {0} (failure #{1}) - State: {2}", error.Message(), failures_->Count(),
+                   EnumName(screen_.player->State()));
     const auto server = part.client ? part.client->Server() : nullptr;
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // The server may have ended the session. Then its answer to a timeline says so, and why.
