@@ -77,8 +77,7 @@ StartSyncOutcome SyncOperationManager::StartSync() {
                               preferences_.SyncCurrentUsername());
         return DisabledWrongUserAccount;
     }
-    if (!preferences_.SyncUseCellularData() &&
-        GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) {
+    if (!MayUseNetwork()) {
         operationsLog.Warning("Sync is disabled on a cellular network");
         return DisabledOnCellularNetwork;
     }
@@ -95,6 +94,11 @@ StartSyncOutcome SyncOperationManager::StartSync() {
     work_ = RunAsync();
     LogExceptionIfFaulted(*work_);
     return Started;
+}
+
+bool SyncOperationManager::MayUseNetwork() const {
+    return preferences_.SyncUseCellularData() ||
+           GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
 }
 
 void SyncOperationManager::CancelSync() { End(Course::Cancelled); }
@@ -138,7 +142,8 @@ void SyncOperationManager::ScheduleNextRun(const SyncOperation& run) {
     const bool isCutOff = isThrough && run.HasLostConnection();
     if (std::exchange(isMoreReady_, false) && run.HasFoundMedia() && isThrough && !isCutOff)
         LogExceptionIfFaulted(lists_.TryRefreshAsync());
-    if (run.WasSuspended()) LogExceptionIfFaulted(StartWhenPossibleAsync(10s, waiting_.Begin()));
+    if (run.WasSuspended() || run.HasLostFreeNetwork())
+        LogExceptionIfFaulted(StartWhenPossibleAsync(10s, waiting_.Begin()));
     else if (isCutOff) LogExceptionIfFaulted(StartWhenPossibleAsync(60s, waiting_.Begin()));  // it may fail each time
     else if (preferences_.SyncLastSyncOperationDiskFull() && preferences_.SyncWhenItemsReadyOnServer())
         LogExceptionIfFaulted(StartWhenThereIsRoomAsync(waiting_.Begin()));
@@ -180,15 +185,15 @@ Async::Task<> SyncOperationManager::EndForStorageChangeAsync([[maybe_unused]] As
 
 // Automatic starts, when a server has converted something.
 
-/// Tries again and again until a server with content for this device is reachable, but not while a video plays. After a
-/// sleep, the network and the servers may come back later than this machine. The first `pause` is long enough for
-/// connection tests from before the sleep to expire.
+/// Tries again and again until a server with content for this device is reachable over a network that may be used, but
+/// not while a video plays. After a sleep, the network and the servers may come back later than this machine. The first
+/// `pause` is long enough for connection tests from before the sleep to expire.
 Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::chrono::seconds pause, std::stop_token token) {
     for (;; pause = std::min<std::chrono::seconds>(pause * 2, 60s)) {
         co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto* page = PageNavigation::Current();
         const bool isWatching = page && page->IsVideoPlayerPage();
-        if (AppLifetimeStatus::Current()->IsSuspending() || isWatching) continue;
+        if (AppLifetimeStatus::Current()->IsSuspending() || isWatching || !MayUseNetwork()) continue;
         if (co_await IsServerReachableAsync(token) && co_await lists_.TryRefreshAsync()) break;
     }
     Async::ThrowIfCanceled(token);

@@ -604,6 +604,31 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 2; }));
 }
 
+TEST_F(SyncOperationTest, GoesOnByItselfWhenTheCellularNetworkIsLeft) {
+    struct : FakeNetwork {
+        std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
+            return Platform::ConnectionProfile{.interfaceType = type};
+        }
+        std::atomic<int> type = Platform::InterfaceType::WiFi;
+    } network;
+    Want(1);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [&](HttpAnswer& answer) {
+        answer.cutAfter = 500'000;
+        network.type = Platform::InterfaceType::Cellular;
+    });
+    Async::ManualClock clock;
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+    attic.EndDisturbances();
+    const auto requests = attic.Log().size();
+    clock.Advance(5min);
+    EXPECT_FALSE(manager->IsBusy()) << "the user does not want to sync over it";
+    EXPECT_EQ(attic.Log().size(), requests);
+    network.type = Platform::InterfaceType::WiFi;
+    EXPECT_TRUE(GoesOn(clock));
+    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+}
+
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
     Want(4);
     std::minstd_rand random(7);
