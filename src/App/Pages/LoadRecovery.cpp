@@ -12,6 +12,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

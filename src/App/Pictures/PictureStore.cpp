@@ -11,7 +11,7 @@
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Http/TavuHttpException.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Media/MediaFiles.h>

@@ -21,14 +21,14 @@ using Connection = std::shared_ptr<TavuConnection>;
 QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     const QString host = address.host();
     const auto isNetworkError = [&](QNetworkReply::NetworkError code) {
-        return HasInside<HttpRequestException>(failure, [&](const auto& error) { return error.code == code; });
+        return IsOrComesOf<HttpRequestException>(failure, [&](const auto& error) { return error.code == code; });
     };
     if (isNetworkError(QNetworkReply::HostNotFoundError))
         return QObject::tr("There is no computer called %1 in the network").arg(host);
     if (isNetworkError(QNetworkReply::ConnectionRefusedError))
         return QObject::tr("%1 is there, but nothing answers at port %2").arg(host).arg(address.port());
     const auto hasStatus = [&](int first, int last) {
-        return HasInside<TavuHttpException>(
+        return IsOrComesOf<TavuHttpException>(
             failure, [&](const auto& error) { return first <= error.statusCode && error.statusCode <= last; });
     };
     if (hasStatus(401, 401))
@@ -36,7 +36,7 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     if (hasStatus(500, 599))
         return QObject::tr("%1 is there, but has a problem of its own. Try again later.").arg(host);
     const bool isSilent = IsTimeoutException(failure) ||
-                          HasInside<HttpRequestException>(
+                          IsOrComesOf<HttpRequestException>(
                               failure, [](const auto& error) { return error.code != QNetworkReply::ProtocolFailure; });
     return (isSilent ? QObject::tr("%1 does not answer") : QObject::tr("There is no media server at %1")).arg(host);
 }

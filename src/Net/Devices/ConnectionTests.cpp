@@ -27,14 +27,14 @@ constexpr Log connectionLog{"TavuConnection"};
 
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
     const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
-    if (HasInside<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
+    if (IsOrComesOf<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
     // The server is present, but the router filters its host name. Without the internet no name can be resolved, so a
     // failure says nothing.
     const auto isUnknownHost = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::HostNotFoundError;
     };
     return device && IsInLocalNetwork(*device) && device->isPresent && HasInternetConnectivity() &&
-                   HasInside<HttpRequestException>(failure, isUnknownHost)
+                   IsOrComesOf<HttpRequestException>(failure, isUnknownHost)
                ? ConnectionState::Unauthorized
                : ConnectionState::Unavailable;
 }

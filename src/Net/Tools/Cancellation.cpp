@@ -1,25 +1,10 @@
 #include "Cancellation.h"
 
+#include "InnerExceptions.h"
+
 #include <Net/TavuException.h>
 
 namespace TavuNet {
-
-namespace {
-
-bool HasCancellationInside(const std::nested_exception& outer) {
-    if (!outer.nested_ptr()) return false;
-    try {
-        outer.rethrow_nested();
-    } catch (const Async::OperationCanceled&) {
-        return true;
-    } catch (const std::nested_exception& inner) {
-        return HasCancellationInside(inner);
-    } catch (...) {
-        return false;
-    }
-}
-
-}  // namespace
 
 bool IsOperationCanceledException(const std::exception_ptr& exception) {
     try {
@@ -27,7 +12,7 @@ bool IsOperationCanceledException(const std::exception_ptr& exception) {
     } catch (const Async::OperationCanceled&) {
         return true;
     } catch (const TavuException& error) {
-        return HasCancellationInside(error);
+        return IsOrComesOf<Async::OperationCanceled>(error.nested_ptr());
     } catch (...) {
         return false;
     }

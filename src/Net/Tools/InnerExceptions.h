@@ -4,21 +4,26 @@
 
 namespace TavuNet {
 
-/// Whether the first `Wanted` among the exception and its inner exceptions meets `condition`.
+/// Looks for the first exception of type `Wanted` among `failure` and its inner exceptions. True when there is one that
+/// meets `condition`.
 template <class Wanted, class Condition>
-bool HasInside(std::exception_ptr exception, Condition condition) {
-    while (exception) {
-        try {
-            std::rethrow_exception(exception);
-        } catch (const std::exception& error) {
-            if (const auto* wanted = dynamic_cast<const Wanted*>(&error)) return condition(*wanted);
-            const auto* outer = dynamic_cast<const std::nested_exception*>(&error);
-            exception = outer ? outer->nested_ptr() : nullptr;
-        } catch (...) {
-            return false;
-        }
+bool IsOrComesOf(const std::exception_ptr& failure, const Condition& condition) {
+    if (!failure) return false;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Wanted& found) {
+        return condition(found);
+    } catch (const std::nested_exception& outer) {
+        return IsOrComesOf<Wanted>(outer.nested_ptr(), condition);
+    } catch (...) {
+        return false;
     }
-    return false;
+}
+
+/// Whether `failure` is of this type, or was caused by one that is.
+template <class Wanted>
+bool IsOrComesOf(const std::exception_ptr& failure) {
+    return IsOrComesOf<Wanted>(failure, [](const Wanted&) { return true; });
 }
 
 }  // namespace TavuNet

@@ -20,4 +20,8 @@ std::string GetMessage(const std::exception_ptr& exception) {
     return chain.empty() ? std::string() : chain.front().message;
 }
 
+std::string GetTypesAndMessage(const std::exception_ptr& exception) {
+    return GetInnerExceptionChainText(exception) + ": " + GetMessage(exception);
+}
+
 }  // namespace TavuNet

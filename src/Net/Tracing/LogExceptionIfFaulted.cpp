@@ -17,7 +17,7 @@ void Detail::LogUnobserved(const std::exception_ptr& exception, const std::sourc
         .Error("Unobserved {0} at line {1}: {2}\n{3}", GetInnerExceptionChainText(exception), caller.line(),
                GetMessage(exception), Platform::Describe(exception).front().stackTrace);
     CrashReportTags tags{{"Source", "LogExceptionIfFaulted"}, {"Line Number", QString::number(caller.line())}};
-    HasInside<TavuFileNotFoundException>(exception, [&](const auto& missing) {
+    IsOrComesOf<TavuFileNotFoundException>(exception, [&](const auto& missing) {
         tags["Filename"] = missing.path;
         return true;
     });

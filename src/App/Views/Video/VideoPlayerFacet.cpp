@@ -15,6 +15,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
