@@ -111,8 +111,7 @@ Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::
     } catch (...) {
         const auto failure = std::current_exception();
         if (!TavuNet::IsOperationCanceledException(failure))
-            Trace().Error("Loading state threw {0}: {1}", TavuNet::GetInnerExceptionChainText(failure),
-                          TavuNet::GetMessage(failure));
+            Trace().Error("Loading state threw {0}", TavuNet::GetTypesAndMessage(failure));
         co_return failure;
     }
 }

@@ -1,6 +1,5 @@
 #include "Toast.h"
 
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -29,9 +28,8 @@ Async::Task<> Toast::ShowOutsideAsync(News news, std::stop_token token) {
         const bool isActivated = co_await notifications_->ShowAsync({news.title, news.content, news.imageFile}, token);
         if (isActivated) emit clicked();
         if (news.onActivated) news.onActivated(isActivated);
-    } catch (const std::runtime_error& failure) {
-        TavuTrace::Error("[Toast] - {0} calling CreateToastNotifier: {1}",
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const std::runtime_error&) {
+        Log("Toast").Failed("calling CreateToastNotifier");
     }
 }
 

@@ -2,16 +2,14 @@
 
 #include <Async/Lock.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 #include <Platform/Storage/SecretService.h>
 
 namespace Tavu {
 
-using TavuNet::TavuTrace;
-
 namespace {
 
+constexpr TavuNet::Log credentialsLog{"Credentials"};
 const QString resource = QStringLiteral("myTavu - tavu");
 
 /// Orders the calls: removing the password at a sign-out has to wait until a running call has stored it.
@@ -40,10 +38,8 @@ Async::Task<> Credentials::AddAsync(QString userName, QString password) {
         SetObsolete(true);  // the stored password may be that of another user
         co_await Platform::SecretService::WriteAsync(resource, userName.toUtf8() + '\0' + password.toUtf8(), {});
         SetObsolete(false);
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[Credentials] - {0} adding credential {1} for resource {2} to PasswordVault: {3}",
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), userName, resource,
-                         failure.what());
+    } catch (const std::exception&) {
+        credentialsLog.Failed("adding credential {0} for resource {1} to PasswordVault", userName, resource);
     }
 }
 
@@ -65,9 +61,8 @@ Async::Task<> Credentials::RemoveAsync() {
     const auto turn = co_await Turns().Obtain();
     try {
         co_await RemoveFromServiceAsync();
-    } catch (const std::exception& failure) {
-        TavuTrace::Error("[Credentials] - {0} finding {1} resource in PasswordVault: {2}",
-                         TavuNet::GetInnerExceptionChainText(std::current_exception()), resource, failure.what());
+    } catch (const std::exception&) {
+        credentialsLog.Failed("finding {0} resource in PasswordVault", resource);
     }
 }
 

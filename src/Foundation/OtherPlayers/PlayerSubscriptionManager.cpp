@@ -163,9 +163,8 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
     try {
         co_await SendSubscribeAsync(subscription);
     } catch (const TavuException& failure) {
-        managerLog.Warning("Unsubscribing from player {0} because subscribe failed with {1}: {2}",
-                           subscription->client->GetPlayer()->name,
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+        managerLog.Warning("Unsubscribing from player {0} because subscribe failed with {1}",
+                           subscription->client->GetPlayer()->name, GetTypesAndMessage());
         emit subscriptionFailed(std::current_exception());
         LogExceptionIfFaulted(GiveUpAsync(failure, NoLongerAvailable()));
     }

@@ -20,11 +20,8 @@ QString PathOf(const QString& filename) {
 
 /// Called while an exception is handled: logs it, and throws a `FileStorageException` in its place.
 [[noreturn]] void Fail(const char* work, const QString& filename, std::string_view type) {
-    const std::exception_ptr failure = std::current_exception();
-    const std::string message = TavuNet::GetMessage(failure);
-    TavuNet::Log("FileStorage")
-        .Error("{0} {1} {2} to {3}: {4}", TavuNet::GetInnerExceptionChainText(failure), work, filename, type, message);
-    throw FileStorageException(QString::fromStdString(message));
+    TavuNet::Log("FileStorage").Failed("{0} {1} to {2}", work, filename, type);
+    throw FileStorageException(QString::fromStdString(TavuNet::GetMessage(std::current_exception())));
 }
 
 }  // namespace

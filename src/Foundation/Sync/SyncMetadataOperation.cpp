@@ -262,8 +262,8 @@ SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
         throw;
     } catch (const SyncOperationCancelledException&) {
         throw;
-    } catch (const SyncMaxPathException& failure) {
-        metadataLog.Error("{0}: {1}", chain, failure.what());
+    } catch (const SyncMaxPathException&) {
+        metadataLog.Error("{0}", GetTypesAndMessage());
         return SyncTransferOutcome::MaxPathError;
     } catch (const TavuErrorException& failure) {
         metadataLog.Error("{0} downloading {1}, error {2}: {3}", chain, what, failure.error.errorCode.value_or(0),
@@ -272,9 +272,9 @@ SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
     } catch (const TavuHttpException& failure) {
         metadataLog.Error("{0} downloading {1}, http code {2}", chain, what, failure.statusCode);
         return SyncTransferOutcome::ServerError;
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (run_.StopToken().stop_requested()) throw;
-        metadataLog.Error("{0} downloading {1}: {2}", chain, what, failure.what());
+        metadataLog.Failed("downloading {0}", what);
         return SyncTransferOutcome::NetworkError;
     }
 }

@@ -106,8 +106,8 @@ std::optional<QString> SyncStorage::TryGetFile(const QString& serverPath) const 
 std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find) const {
     try {
         return find(BaseFolder(), ServerPathToLocalPath(serverPath));
-    } catch (const TavuException& failure) {
-        storageLog.Error("{0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        storageLog.Error("{0}", GetTypesAndMessage());
         return std::nullopt;
     }
 }

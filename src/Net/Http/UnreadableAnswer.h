@@ -10,9 +10,7 @@ namespace TavuNet {
 /// For `catch` blocks around the parsing of an answer: logs what is wrong with it, and throws an exception whose
 /// message tells the user that the answer cannot be read.
 [[noreturn]] inline void ThrowUnreadableAnswer(const Log& reader) {
-    const auto reason = std::current_exception();
-    reader.Error("Unable to parse response from server: {0}: {1}", GetInnerExceptionChainText(reason),
-                 GetMessage(reason));
+    reader.Error("Unable to parse response from server: {0}", GetTypesAndMessage());
     throw TavuException(Resources::GetString("UnreadableAnswer"));
 }
 

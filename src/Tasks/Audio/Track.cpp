@@ -10,7 +10,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
@@ -19,6 +19,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr Log trackLog{"Track"};
+
 using Qualities = std::shared_ptr<PartPlaybackQualityDecisionEngine>;
 
 Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities qualities,
@@ -26,26 +28,25 @@ Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities quali
     const auto engine = Async::Make<MediaDecisionEngine>(item);
     if (IsLocallySyncedItem(*item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
     engine->isSyncedItemPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback();
-    TavuTrace::Debug("[Track] - MDE choosing media");
+    trackLog.Debug("MDE choosing media");
     const MediaChoice choice = co_await engine->ChooseMediaAsync(std::move(serverDecision), token);
     choice.ThrowIfInaccessible({});
     const auto quality = choice.parts.empty() ? nullptr : co_await qualities->ChooseQualityAsync(choice.parts.front());
     if (!quality) {
-        TavuTrace::Warning("[Track] - ChooseQualityAsync failed");
+        trackLog.Warning("ChooseQualityAsync failed");
         co_return {};
     }
     const QString session = UniversalTranscode::CreateNewSessionId();
     co_await quality->CheckServerMediaDecisionAsync(session, {}, 0ms, token);
-    TavuTrace::Debug("[Track] - MDE choosing media source");
+    trackLog.Debug("MDE choosing media source");
     const auto source = co_await quality->GetMediaSourceAndClientAsync(session, 0ms, token);
     const bool isSynced = IsLocallySyncedItem(*choice.item);
     const QUrl address = source ? QUrl(source->address) : QUrl();
     if (!isSynced && !UriSchemes::IsHttpOrHttps(address.scheme())) {
-        TavuTrace::Warning("[Track] - GetMediaSourceAsync failed");
+        trackLog.Warning("GetMediaSourceAsync failed");
         co_return {};
     }
-    TavuTrace::Debug("[Track] - Using address {0} for media from {1}", address,
-                     isSynced ? "local sync storage" : "a server");
+    trackLog.Debug("Using address {0} for media from {1}", address, isSynced ? "local sync storage" : "a server");
     co_return address;
 }
 
@@ -72,8 +73,7 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
             co_return source.isEmpty() ? std::nullopt : std::optional(Track{source, track});
         } catch (const TavuServerMediaDecisionErrorException& refusal) {
             if (refusal.mediaDecision.IsFatal() || serverDecision) {
-                TavuTrace::Warning("[Track] - MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()),
-                                   refusal.what());
+                trackLog.Warning("MDE threw {0}", GetTypesAndMessage());
                 co_return std::nullopt;
             }
             serverDecision = refusal.mediaDecision;  // decides again, with the server's answer in mind
@@ -83,8 +83,7 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
             const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
             const bool isDeleted = refusal && refusal->statusCode == 404;
             if (isDeleted || IsOperationCanceledException(std::current_exception())) throw;
-            TavuTrace::Warning("[Track] - MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()),
-                               failure.what());
+            trackLog.Warning("MDE threw {0}", GetTypesAndMessage());
             co_return std::nullopt;
         }
     }

@@ -119,10 +119,9 @@ Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
     mediaKeysLog.Verbose("{0} pressed", command.button);
     try {
         co_await (command.order ? page->ObeyAsync(*command.order, type) : command.go(*page));
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) co_return;
-        mediaKeysLog.Error("{0} threw {1}: {2}", command.name,
-                           TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        mediaKeysLog.Error("{0} threw {1}", command.name, TavuNet::GetTypesAndMessage());
     }
 }
 

@@ -19,7 +19,6 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -160,8 +159,7 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
         failure = exception.what();
-        page.Trace().Error("{0} creating a new play queue: {1}", GetInnerExceptionChainText(std::current_exception()),
-                           failure);
+        page.Trace().Failed("creating a new play queue");
     }
     if (request.playlist && IsNotFound(cause))
         std::rethrow_exception(cause);  // the playlist of a popup is gone, not the item of the page
@@ -295,8 +293,7 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        page.Trace().Error("{0} getting detailed container for {1}: {2}",
-                           GetInnerExceptionChainText(std::current_exception()), item->Address(), failure);
+        page.Trace().Failed("getting detailed container for {0}", item->Address());
     }
     co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
     co_return false;
@@ -359,8 +356,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
         if (dynamic_cast<const ItemGoneException*>(&exception)) emit EventManager::Current() -> itemDeleted(item);
-        page.Trace().Error("{0} getting container at {1}: {2}", GetInnerExceptionChainText(std::current_exception()),
-                           address, failure);
+        page.Trace().Failed("getting container at {0}", address);
     }
     if (!page.IsInPage()) co_return false;
     TestServerOf(item->Client(), page);

@@ -13,7 +13,6 @@
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -171,7 +170,7 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        Trace().Error("{0} getting all items: {1}", GetInnerExceptionChainText(std::current_exception()), failure);
+        Trace().Failed("getting all items");
     }
     OnPropertiesChanged();
     const PageBase* page = page_.Page();

@@ -104,8 +104,7 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        handlerLog.Error("{0} loading the media of a link: {1}", GetInnerExceptionChainText(std::current_exception()),
-                         failure);
+        handlerLog.Failed("loading the media of a link");
     }
     busy.reset();
     if (!failure.isEmpty())

@@ -694,8 +694,7 @@ Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::I
             isAvailable = settings->GetBoolean("enableTrackOffsets");
         } catch (const TavuException& failure) {
             if (IsOperationCanceledException(std::current_exception())) throw;
-            musicLog.Warning("DetermineTrackOffsetsAvailableAsync threw {0}: {1}",
-                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+            musicLog.Warning("DetermineTrackOffsetsAvailableAsync threw {0}", GetTypesAndMessage());
         }
     }
     dataSource_->SetStepping(isAvailable);

@@ -10,7 +10,6 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -125,8 +124,7 @@ Async::Task<> MusicPlayerPage::NavigateToAncestorAsync(PlayQueue::Item track, QS
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        Trace().Error("{0} getting ancestor {1}: {2}", GetInnerExceptionChainText(std::current_exception()), address,
-                      failure);
+        Trace().Failed("getting ancestor {0}", address);
     }
     if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error"), failure);
 }

@@ -13,7 +13,6 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -185,7 +184,7 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        Trace().Error("{0} {1}: {2}", GetInnerExceptionChainText(std::current_exception()), what, failure);
+        Trace().Failed("{0}", what);
     }
     if (user == UserId() && Page() && Page()->IsInPage())
         co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayRequest());

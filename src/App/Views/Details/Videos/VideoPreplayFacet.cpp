@@ -12,7 +12,6 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -141,8 +140,7 @@ Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Ve
             container = co_await GetSyncedContainerAsync(version.item);
         } catch (const TavuException& exception) {
             failure = exception.what();
-            page_.Trace().Error("{0} retrieving synced container: {1}",
-                                GetInnerExceptionChainText(std::current_exception()), failure);
+            page_.Trace().Failed("retrieving synced container");
         }
         if (!failure.isEmpty())
             co_return co_await ShowSimpleDialogAsync(

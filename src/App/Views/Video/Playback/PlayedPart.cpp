@@ -59,9 +59,8 @@ VideoPlayer::Source ToSource(const PartPlaybackContext& part, PlayedPart::Time p
 Async::Task<> TrySendAsync(TavuClient::Pointer client, QString address, const char* what, std::stop_token token) {
     try {
         co_await client->GetAsync(address, token);
-    } catch (const TavuException& failure) {
-        videoLog.Error("{0} transcode to {1} failed with {2}: {3}", what, address,
-                       GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        videoLog.Error("{0} transcode to {1} failed with {2}", what, address, GetTypesAndMessage());
     }
 }
 

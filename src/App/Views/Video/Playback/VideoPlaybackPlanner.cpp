@@ -78,7 +78,7 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             message = refusal.what();
         } catch (const std::exception& failure) {  // whatever it is, the user must not be left on a black page
             if (IsOperationCanceledException(std::current_exception())) throw;
-            videoLog.Error("MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
+            videoLog.Error("MDE threw {0}", GetTypesAndMessage());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
             const auto* refusal = dynamic_cast<const VideoRefusal*>(&failure);
             title = refusal ? refusal->title : QObject::tr("Unable to play media");
@@ -134,8 +134,8 @@ Async::Task<bool> VideoPlaybackPlanner::CanGoOnAsync(Playback playback, Item ite
             plan = next;
         }
         co_return true;
-    } catch (const TavuException& failure) {
-        videoLog.Error("MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()), failure.what());
+    } catch (const TavuException&) {
+        videoLog.Error("MDE threw {0}", GetTypesAndMessage());
         co_return false;
     }
 }
