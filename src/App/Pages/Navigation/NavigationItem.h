@@ -43,6 +43,9 @@ private:
     TavuNet::TavuClient::Pointer client_;
 };
 
+/// The title of an entry: `other`, such as "Episode", when the server has sent none or only blanks.
+inline QString TitleOr(const QString& title, const QString& other) { return title.trimmed().isEmpty() ? other : title; }
+
 /// Builds the trail of a page from that of the previous one. An entry without a title stands for the whole previous
 /// trail. If the last entry with a title is in that trail already, the trail is cut off after it.
 std::vector<NavigationItem> ContinueTrail(const std::vector<NavigationItem>& previous,

@@ -43,10 +43,9 @@ void AlbumPageDataSource::ShowItems(const TavuContainer::Items& children) {
 
 void AlbumPageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
-    const auto orElse = [](const QString& title, const QString& other) { return title.isEmpty() ? other : title; };
     ShowTrail({NavigationItem::ForSectionOf(*Container()),
-               NavigationItem(Item(), orElse(Artist(), tr("Artist")), Attribute("parentKey")),
-               NavigationItem(orElse(Album(), tr("Album")))});
+               NavigationItem(Item(), TitleOr(Artist(), tr("Artist")), Attribute("parentKey")),
+               NavigationItem(TitleOr(Album(), tr("Album")))});
 }
 
 }  // namespace Tavu

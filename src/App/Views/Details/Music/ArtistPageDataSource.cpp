@@ -34,7 +34,7 @@ Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {
 
 void ArtistPageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
-    ShowTrail({NavigationItem::ForSectionOf(*Container()), NavigationItem(Title().isEmpty() ? tr("Artist") : Title())});
+    ShowTrail({NavigationItem::ForSectionOf(*Container()), NavigationItem(TitleOr(Title(), tr("Artist")))});
 }
 
 }  // namespace Tavu

@@ -30,14 +30,11 @@ QString EpisodePageDataSource::SyncItemTitle() const { return ShowTitle() + ' ' 
 
 void EpisodePageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
-    const auto orElse = [](const QString& title, const QString& other) {
-        return title.trimmed().isEmpty() ? other : title;
-    };
     const QString number = FormatEpisodeNumber(*Item());
     ShowTrail({NavigationItem::ForSectionOf(*Container()),
-               NavigationItem(Item(), orElse(ShowTitle(), tr("Show")), Attribute("grandparentKey")),
+               NavigationItem(Item(), TitleOr(ShowTitle(), tr("Show")), Attribute("grandparentKey")),
                NavigationItem(Item(), tr("Season %1").arg(Item()->Get<int>("parentIndex")), Attribute("parentKey")),
-               NavigationItem(orElse(Title(), orElse(number, tr("Episode"))))});
+               NavigationItem(TitleOr(Title(), TitleOr(number, tr("Episode"))))});
 }
 
 }  // namespace Tavu

@@ -153,8 +153,7 @@ void MoviePageDataSource::ShowRelated(const TavuItem& film) {
 
 void MoviePageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
-    ShowTrail({NavigationItem::ForSectionOf(*Container()),
-               NavigationItem(Title().trimmed().isEmpty() ? tr("Movie") : Title())});
+    ShowTrail({NavigationItem::ForSectionOf(*Container()), NavigationItem(TitleOr(Title(), tr("Movie")))});
 }
 
 }  // namespace Tavu

@@ -4,8 +4,7 @@ namespace Tavu {
 
 void ShowPageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
-    ShowTrail({NavigationItem::ForSectionOf(*Container()),
-               NavigationItem(Title().trimmed().isEmpty() ? tr("Show") : Title())});
+    ShowTrail({NavigationItem::ForSectionOf(*Container()), NavigationItem(TitleOr(Title(), tr("Show")))});
 }
 
 }  // namespace Tavu
