@@ -58,12 +58,10 @@ Async::Task<> SecurePreferenceRow::WriteTextAsync(const QString& text) { return 
 void SecurePreferenceRow::Load(const Stored& stored) { LoadText(table_.ReadSecure(stored)); }
 
 QString SecureForm<QDateTime>::Write(const QDateTime& value) {
-    return QString::number(TavuNet::Time_tToUtcDateTime(0).msecsTo(value));
+    return QString::number(TavuNet::Never().msecsTo(value));
 }
 
-QDateTime SecureForm<QDateTime>::Read(const QString& text) {
-    return TavuNet::Time_tToUtcDateTime(0).addMSecs(text.toLongLong());
-}
+QDateTime SecureForm<QDateTime>::Read(const QString& text) { return TavuNet::Never().addMSecs(text.toLongLong()); }
 
 void PreferenceTable::Open(Platform::SettingsStore& store) {
     store_ = &store;

@@ -23,7 +23,7 @@ Platform::Setting StoredForm<QDateTime>::Write(const QDateTime& value) { return 
 QDateTime StoredForm<QDateTime>::Read(const Platform::Setting& stored) {
     QDateTime time = QDateTime::fromString(std::get<QString>(stored), timeFormat);
     time.setTimeSpec(Qt::UTC);
-    return time.isValid() ? time : TavuNet::Time_tToUtcDateTime(0);
+    return time.isValid() ? time : TavuNet::Never();
 }
 
 }  // namespace Tavu

@@ -23,7 +23,7 @@ struct MyTavuAccount {
     bool isInHome = false;
     QString title;  ///< the name to show
     QString emailAddress;
-    QDateTime joinedAt = Time_tToUtcDateTime(0);
+    QDateTime joinedAt = Never();
     QString pinHash;  ///< empty when the user has no PIN
     QString thumb;    ///< address of the user's picture
     QString queueEmail;

@@ -36,9 +36,12 @@ std::optional<Number> ParseNumber(std::string_view text) {
     return number;
 }
 
-/// Converts seconds since 1970. 0 means "never" and becomes the year 1, which is before every other time.
+/// The time of what has not happened: the year 1, which is before every other time.
+inline QDateTime Never() { return {QDate(1, 1, 1), QTime(0, 0), Qt::UTC}; }
+
+/// Converts seconds since 1970, where 0 means "never".
 inline QDateTime Time_tToUtcDateTime(qint64 seconds) {
-    return seconds ? QDateTime::fromSecsSinceEpoch(seconds, Qt::UTC) : QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC);
+    return seconds ? QDateTime::fromSecsSinceEpoch(seconds, Qt::UTC) : Never();
 }
 
 }  // namespace TavuNet

@@ -71,7 +71,7 @@ Async::Task<> ShowReminderAsync() {
 
 void RateReminderHelper::CountLaunch(const QString& arguments) {
     auto& preferences = *Preferences::Current();
-    if (preferences.RateReminderLaunchDate() == Time_tToUtcDateTime(0))
+    if (preferences.RateReminderLaunchDate() == Never())
         preferences.RateReminderLaunchDate.Set(QDateTime::currentDateTimeUtc());
     if (preferences.RateReminder() == RateReminder::Later && arguments.isEmpty())
         preferences.RateReminderLaunchCount.Set(preferences.RateReminderLaunchCount() + 1);
