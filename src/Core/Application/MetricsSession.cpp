@@ -1,6 +1,7 @@
 #include "MetricsSession.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Metrics/MetricsContext.h>
 #include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/Preferences.h>
 
@@ -8,14 +9,9 @@ namespace Tavu {
 
 using Platform::PreviousExecutionState;
 using TavuNet::LogExceptionIfFaulted;
+using TavuNet::Never;
 
 namespace {
-
-const QDateTime never = TavuNet::Time_tToUtcDateTime(0);
-
-int ToWholeSeconds(std::chrono::milliseconds time) {
-    return int(std::chrono::round<std::chrono::seconds>(time).count());
-}
 
 QDateTime Now(const Async::Clock& clock) {
     const auto time = std::chrono::floor<std::chrono::milliseconds>(clock.Now().time_since_epoch());
@@ -33,8 +29,8 @@ void MetricsSessionApplicationBehavior::OnInitializingProcess() {
 
 void MetricsSessionApplicationBehavior::ReportLastSession() {
     const QDateTime lastActive = preferences_.MetricsLastSessionActiveTimestamp(), now = Now(clock_);
-    if (lastActive == never || lastActive.msecsTo(now) < std::chrono::milliseconds(EndOfSession).count()) return;
-    if (const QDateTime start = preferences_.MetricsSessionStartTimestamp(); start != never)
+    if (lastActive == Never() || lastActive.msecsTo(now) < std::chrono::milliseconds(EndOfSession).count()) return;
+    if (const QDateTime start = preferences_.MetricsSessionStartTimestamp(); start != Never())
         TavuMetricsClient::Report({
             .name = "client:shutdown",
             .properties = {{"sessionLength", ToWholeSeconds(std::chrono::milliseconds(start.msecsTo(now)))},
@@ -44,14 +40,14 @@ void MetricsSessionApplicationBehavior::ReportLastSession() {
         });
     preferences_.MetricsGlobalSessionPlaybackCount.Set(0);
     preferences_.MetricsGlobalSessionPlaybackTime.Set(std::chrono::milliseconds(0));
-    LogExceptionIfFaulted(preferences_.MetricsLastSessionActiveTimestamp.SetAsync(never));
+    LogExceptionIfFaulted(preferences_.MetricsLastSessionActiveTimestamp.SetAsync(Never()));
 }
 
 /// While analytics are off, no timestamps are kept that could be reported later.
 void MetricsSessionApplicationBehavior::BeginSession() {
     auto& start = preferences_.MetricsSessionStartTimestamp;
     const bool isWanted = TavuMetricsClient::IsEnabled();
-    if (isWanted || start() != never) LogExceptionIfFaulted(start.SetAsync(isWanted ? Now(clock_) : never));
+    if (isWanted || start() != Never()) LogExceptionIfFaulted(start.SetAsync(isWanted ? Now(clock_) : Never()));
     TavuMetricsClient::Report({.name = "client:start"});
     preferences_.MetricsGlobalSessionPlaybackCount.Set(0);
     preferences_.MetricsGlobalSessionPlaybackTime.Set(std::chrono::milliseconds(0));

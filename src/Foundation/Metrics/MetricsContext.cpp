@@ -59,6 +59,10 @@ bool IsOnline(const TavuServer* server, const TavuItem* item) { return !server |
 
 }  // namespace
 
+QVariant ToWholeSeconds(std::optional<std::chrono::milliseconds> time) {
+    return time ? int(std::chrono::round<std::chrono::seconds>(*time).count()) : QVariant();
+}
+
 MetricsRecord GetDeviceStatus(const std::optional<ConnectionProfile>& network,
                               const std::optional<BatteryReport>& battery) {
     return {

@@ -12,6 +12,9 @@ class TavuServer;
 /// Describes the device and the servers for usage events, in the terms of the metrics service. Main thread only.
 namespace Tavu {
 
+/// How events report a length of time, in whole seconds; null without one.
+QVariant ToWholeSeconds(std::optional<std::chrono::milliseconds> time);
+
 /// The network connection and the power supply.
 TavuNet::MetricsRecord GetDeviceStatus(const std::optional<Platform::ConnectionProfile>& network,
                                        const std::optional<Platform::BatteryReport>& battery);

@@ -16,10 +16,6 @@ using namespace TavuNet;
 
 namespace {
 
-QVariant ToWholeSeconds(std::optional<std::chrono::milliseconds> time) {
-    return time ? int(std::chrono::round<std::chrono::seconds>(*time).count()) : QVariant();
-}
-
 /// Null for a missing or empty value, which is then left out of the report.
 QString GetKnown(const PropertyContainer& source, std::string_view name) {
     const QString text = source.Get(name);
