@@ -55,9 +55,7 @@ QString SyncItemDetailsPageDataSource::Status() const {
     const bool isKnown = !Items().IsEmpty();
     const int total = isKnown ? Items().Count() : syncItem_.itemsCount.value_or(0);
     const int synced = isKnown ? totals_.completeCount : syncItem_.itemsDownloadedCount.value_or(0);
-    if (total == 0) return tr("no items");
-    if (synced == total) return total == 1 ? tr("synced 1 item") : tr("synced %1 items").arg(total);
-    return total == 1 ? tr("synced 0 of 1 item") : tr("synced %1 of %2 items").arg(synced).arg(total);
+    return total == 0 ? tr("no items") : ToSyncedText(synced, total);
 }
 
 void SyncItemDetailsPageDataSource::OnPropertiesChanged() {

@@ -6,6 +6,12 @@
 
 namespace Tavu {
 
+/// "synced 3 of 5 items".
+inline QString ToSyncedText(int synced, int total) {
+    if (synced == total) return total == 1 ? QObject::tr("synced 1 item") : QObject::tr("synced %1 items").arg(total);
+    return total == 1 ? QObject::tr("synced 0 of 1 item") : QObject::tr("synced %1 of %2 items").arg(synced).arg(total);
+}
+
 /// A row for a sync item, or for one of its media: how far the conversion and the download are, and what went wrong. It
 /// counts finished conversions and downloads itself until newer numbers come from the server. Main thread only.
 class SyncLineDataSource : public BindableBase {

@@ -36,9 +36,7 @@ QString SyncStatusPageDataSource::Summary() const {
     const int total = items_->Count();
     const auto synced = std::ranges::count_if(
         *items_, [](const auto& row) { return row->SyncItem().IsComplete() && row->SyncItem().IsDownloaded(); });
-    if (total == 0) return tr("no sync items");
-    if (synced == total) return total == 1 ? tr("synced 1 item") : tr("synced %1 items").arg(total);
-    return total == 1 ? tr("synced 0 of 1 item") : tr("synced %1 of %2 items").arg(synced).arg(total);
+    return total == 0 ? tr("no sync items") : ToSyncedText(int(synced), total);
 }
 
 QString SyncStatusPageDataSource::FailureOfLastRun() const {
