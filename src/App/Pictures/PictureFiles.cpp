@@ -1,12 +1,13 @@
 #include "PictureFiles.h"
 
+#include <Platform/Storage/WholeFile.h>
+
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QDirIterator>
 #include <QTemporaryFile>
 
 #include <atomic>
-#include <filesystem>
 
 namespace Tavu {
 
@@ -30,13 +31,9 @@ void PictureFiles::Write(const QByteArray& what, const QByteArray& picture) cons
     static std::atomic<int> written = 0;
     if (++written % WritesBetweenRemovals == 0) RemoveOld();  // a program may run for weeks
 
-    // Written beside and renamed, so that another reader gets the whole file or none. On a full disk the picture is
-    // just not cached.
     QTemporaryFile file(folder_ + "/new-XXXXXX");
-    if (!file.open() || file.write(picture) != picture.size() || !file.flush()) return;
-    std::error_code failure;
-    std::filesystem::rename(file.fileName().toStdString(), FileName(what).toStdString(), failure);
-    if (!failure) file.setAutoRemove(false);
+    // On a full disk the picture is just not cached.
+    if (Platform::ReplaceFile(FileName(what), picture, file).isNull()) file.setAutoRemove(false);
 }
 
 void PictureFiles::RemoveOld() const {

@@ -18,8 +18,6 @@
 #include <QDir>
 #include <QFile>
 
-#include <filesystem>
-
 namespace Tavu {
 
 using namespace TavuNet;
@@ -209,10 +207,7 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Target& target) {
         return ServerError;
     }
     syncOperationLog.Debug("Renaming file {0} to {1}", target.temporaryFile, target.file);
-    std::error_code failure;
-    std::filesystem::rename(QFile::encodeName(target.temporaryFile).toStdString(),
-                            QFile::encodeName(target.file).toStdString(), failure);
-    if (failure) {
+    if (const auto failure = Platform::MoveFile(target.temporaryFile, target.file)) {
         syncOperationLog.Warning("renaming file {0} to {1}: {2}", target.temporaryFile, target.file, failure.message());
         return DiskError;
     }

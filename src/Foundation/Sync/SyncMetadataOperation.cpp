@@ -9,11 +9,10 @@
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Storage/WholeFile.h>
 
 #include <QDir>
 #include <QFile>
-
-#include <filesystem>
 
 namespace Tavu {
 
@@ -242,15 +241,9 @@ void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& co
     const qint64 before = QFileInfo(path).size();
     run_.storage_.MakeFolderFor(path);
     QFile file(path + ".tmp");
-    std::error_code failure;
-    const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush();
-    file.close();
-    if (isWritten)
-        std::filesystem::rename(QFile::encodeName(file.fileName()).toStdString(), QFile::encodeName(path).toStdString(),
-                                failure);
-    if (!isWritten || failure) {
+    if (const QString failure = Platform::ReplaceFile(path, content, file); !failure.isNull()) {
         run_.EndIfDiskIsFullOrGone();
-        throw TavuException(path + ": " + (failure ? QString::fromStdString(failure.message()) : file.errorString()));
+        throw TavuException(path + ": " + failure);
     }
     run_.AnnotateDiskSpaceChange(content.size() - before);
     run_.AnnotateUsedDiskSpace(content.size());

@@ -5,10 +5,9 @@
 
 #include <Net/TavuException.h>
 #include <Platform/Storage/Folders.h>
+#include <Platform/Storage/WholeFile.h>
 
 #include <QDir>
-
-#include <filesystem>
 
 namespace TavuNet {
 
@@ -27,9 +26,8 @@ bool TakesMoreLines(const QString& path) {
 
 /// Replaces a file that has the name already.
 void MoveLogFile(const QString& from, const QString& to) {
-    std::error_code failure;
-    std::filesystem::rename(QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(), failure);
-    if (failure) CrashReportHelper::LogException(std::make_exception_ptr(std::system_error(failure, "Old log file")));
+    if (const auto failure = Platform::MoveFile(from, to))
+        CrashReportHelper::LogException(std::make_exception_ptr(std::system_error(failure, "Old log file")));
 }
 
 }  // namespace

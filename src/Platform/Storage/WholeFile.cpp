@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QSaveFile>
 
+#include <filesystem>
 #include <stdexcept>
 
 #include <fcntl.h>
@@ -55,6 +56,21 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
 
 void WriteWholeFile(const QString& path, const QByteArray& content, Readers readers) {
     WriteWholeFile(path, [&](QIODevice& file) { file.write(content); }, readers);
+}
+
+QString ReplaceFile(const QString& path, const QByteArray& content, QFile& beside) {
+    const bool isWritten =
+        beside.open(QIODevice::WriteOnly) && beside.write(content) == content.size() && beside.flush();
+    beside.close();
+    if (!isWritten) return beside.errorString();
+    const auto failure = MoveFile(beside.fileName(), path);
+    return failure ? QString::fromStdString(failure.message()) : QString();
+}
+
+std::error_code MoveFile(const QString& from, const QString& to) {
+    std::error_code failure;
+    std::filesystem::rename(QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(), failure);
+    return failure;
 }
 
 }  // namespace Platform

@@ -3,7 +3,9 @@
 #include <QString>
 
 #include <functional>
+#include <system_error>
 
+class QFile;
 class QIODevice;
 
 namespace Platform {
@@ -21,6 +23,14 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
 
 /// The same for a content that is in memory already.
 void WriteWholeFile(const QString& path, const QByteArray& content, Readers readers = Readers::User);
+
+/// Does the same without waiting for the disk, for copies of what can be loaded again: after a power failure, the file
+/// may be damaged. `beside` is a new file in the same folder, which takes the place of `path`. Returns why that failed;
+/// null when it worked.
+QString ReplaceFile(const QString& path, const QByteArray& content, QFile& beside);
+
+/// Renames a file. One that has the new name already is replaced.
+std::error_code MoveFile(const QString& from, const QString& to);
 
 /// To be called after a file was renamed: until this returns, a power failure could bring its old name back.
 void KeepName(const QString& path);
