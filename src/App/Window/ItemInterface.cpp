@@ -3,7 +3,16 @@
 #include <QQuickItem>
 #include <QQuickWindow>
 
+#include <algorithm>
+
 namespace Tavu {
+
+QObject* FindAccessible(const QObject& control) {
+    const auto& parts = control.children();
+    const auto found =
+        std::ranges::find_if(parts, [](const QObject* part) { return part->inherits("QQuickAccessibleAttached"); });
+    return found == parts.end() ? nullptr : *found;
+}
 
 ItemInterface::ItemInterface(QQuickItem& item) : QAccessibleObject(&item) {}
 
@@ -46,9 +55,8 @@ void ItemInterface::doAction(const QString& action) {
 }
 
 QString ItemInterface::Name() const {
-    for (const QObject* part : Item().children())
-        if (part->inherits("QQuickAccessibleAttached")) return part->property("name").toString();
-    return {};
+    const QObject* accessible = FindAccessible(Item());
+    return accessible ? accessible->property("name").toString() : QString();
 }
 
 }  // namespace Tavu

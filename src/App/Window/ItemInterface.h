@@ -6,6 +6,9 @@ class QQuickItem;
 
 namespace Tavu {
 
+/// QML's `Accessible` of a control, which has no public header; null without one.
+QObject* FindAccessible(const QObject& control);
+
 /// The accessibility interface of an item about which Qt's own one tells screen readers too much. Such an item can have
 /// the focus and has no accessible children. Qt's cache owns this object.
 class ItemInterface : public QAccessibleObject, public QAccessibleActionInterface {
@@ -30,7 +33,7 @@ public:
 
 protected:
     QQuickItem& Item() const;
-    /// The item's `Accessible.name` in QML, which has no public header.
+    /// The item's `Accessible.name` in QML.
     QString Name() const;
 
 private:

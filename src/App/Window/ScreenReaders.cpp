@@ -8,20 +8,11 @@
 #include <QPointer>
 #include <QQuickItem>
 
-#include <algorithm>
 #include <cmath>
 
 namespace Tavu {
 
 namespace {
-
-/// QML's `Accessible` of a control, which has no public header; null without one.
-QObject* FindAccessible(const QObject& control) {
-    const auto& parts = control.children();
-    const auto found =
-        std::ranges::find_if(parts, [](const QObject* part) { return part->inherits("QQuickAccessibleAttached"); });
-    return found == parts.end() ? nullptr : *found;
-}
 
 /// The slider for the position in a film or song. Screen readers read its value as a number: 1.20 is a minute and
 /// twenty seconds. They are told of a new value only when the user has moved the slider, not several times a second.

@@ -1,5 +1,7 @@
 #include "SecondPress.h"
 
+#include "Popups.h"
+
 #include <QGuiApplication>
 #include <QPointerEvent>
 #include <QQuickItem>
@@ -11,20 +13,6 @@
 namespace Tavu {
 
 namespace {
-
-/// The visible items of all popups over the page except tool tips. The parent object of each is its popup.
-QList<QQuickItem*> GetPopupItems(const QQuickWindow& window) {
-    QList<QQuickItem*> items;
-    for (const QQuickItem* layer : window.contentItem()->childItems()) {
-        if (!layer->inherits("QQuickOverlay")) continue;
-        for (QQuickItem* item : layer->childItems()) {
-            const QObject* popup = item->parent();
-            const bool isPopup = popup && popup->inherits("QQuickPopup") && !popup->inherits("QQuickToolTip");
-            if (isPopup && item->isVisible()) items << item;
-        }
-    }
-    return items;
-}
 
 /// False for the item of a panel that leaves the focus to the page, so that the user goes on typing there.
 bool IsForItself(const QQuickItem* item) { return !item->parent()->property("keepFocus").toBool(); }
@@ -47,7 +35,8 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
         if (auto* item = qobject_cast<QQuickItem*>(event.exclusiveGrabber(event.points().front()))) addressed_ << item;
     if (!isPress) return isTaken_;
 
-    const auto items = GetPopupItems(*quickWindow);
+    auto items = GetPopupItems(*quickWindow);
+    items.removeIf([](const auto* item) { return !item->isVisible() || item->parent()->inherits("QQuickToolTip"); });
     const bool isRepeated = IsRepeated(event);
     device_ = event.pointingDevice();
     place_ = event.points().front().globalPosition();

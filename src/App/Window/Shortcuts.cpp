@@ -1,5 +1,7 @@
 #include "Shortcuts.h"
 
+#include "Popups.h"
+
 #include <QQuickItem>
 
 namespace Tavu {
@@ -12,11 +14,6 @@ bool IsIntendedAsShortcut(const QQuickItem* focused) {
         return !list || !list->property("visible").toBool();
     }
     return !IsInPopup(focused);
-}
-
-bool IsInPopup(const QQuickItem* item) {
-    while (item && !item->inherits("QQuickPopupItem")) item = item->parentItem();
-    return item != nullptr;
 }
 
 }  // namespace Tavu

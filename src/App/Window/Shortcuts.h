@@ -8,7 +8,4 @@ namespace Tavu {
 /// a popup.
 bool IsIntendedAsShortcut(const QQuickItem* focused);
 
-/// Whether `item` is in a popup, a menu or the list of a combo box.
-bool IsInPopup(const QQuickItem* item);
-
 }  // namespace Tavu

@@ -1,6 +1,7 @@
 #include "WindowState.h"
 
 #include "InputMode.h"
+#include "Popups.h"
 
 #include <Net/Tracing/Log.h>
 
@@ -47,12 +48,9 @@ void WindowState::Minimize() { Set(Qt::WindowMinimized, true); }
 bool WindowState::CloseMenus() {
     bool wasOpen = false;
     if (!followed) return wasOpen;
-    for (const QQuickItem* layer : followed->contentItem()->childItems()) {
-        if (!layer->inherits("QQuickOverlay")) continue;
-        for (const QQuickItem* item : layer->childItems())  // the parent object of a popup's item is the popup
-            if (QObject* popup = item->parent(); popup && ClosesOnPressOutside(*popup))
-                wasOpen |= QMetaObject::invokeMethod(popup, "close");
-    }
+    for (const QQuickItem* item : GetPopupItems(*followed))
+        if (QObject* popup = item->parent(); ClosesOnPressOutside(*popup))
+            wasOpen |= QMetaObject::invokeMethod(popup, "close");
     return wasOpen;
 }
 

@@ -1,7 +1,7 @@
 #include <App/Pictures/ShadowProvider.h>
+#include <App/Window/Popups.h>
 #include <App/Window/ScreenReaders.h>
 #include <App/Window/SecretFields.h>
-#include <App/Window/Shortcuts.h>
 #include <App/Window/WindowState.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>

@@ -3,8 +3,8 @@
 #include <App/Binding/ListModel.h>
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Window/InputMode.h>
+#include <App/Window/Popups.h>
 #include <App/Window/Scrolling.h>
-#include <App/Window/Shortcuts.h>
 #include <Async/Clock.h>
 
 #include <QJSValue>
