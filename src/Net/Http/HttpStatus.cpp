@@ -1,7 +1,5 @@
 #include "HttpStatus.h"
 
-#include "TavuHttpClient.h"
-
 #include <algorithm>
 
 namespace TavuNet {
@@ -63,16 +61,6 @@ std::string StatusName(int statusCode) {
     std::string name = StandardReason(statusCode).toStdString();
     std::erase_if(name, [](char c) { return c == ' ' || c == '-'; });
     return name.empty() ? std::to_string(statusCode) : name;
-}
-
-Async::Task<int> GetStatusOfFileAsync(QUrl address, std::stop_token token) {
-    try {
-        const TavuHttpClient client{.sendTavuHeaders = false, .followRedirects = false};
-        co_return (co_await client.SendAsync({.url = address, .rangeBegin = 0, .rangeEnd = 0}, token))->StatusCode();
-    } catch (const TavuException&) {
-        Async::ThrowIfCanceled(token);
-    }
-    co_return 0;
 }
 
 }  // namespace TavuNet

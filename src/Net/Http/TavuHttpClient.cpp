@@ -338,4 +338,14 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> TavuHttpClient::SendAsync(TavuHtt
     return Send(*this, std::move(request), std::move(token));
 }
 
+Async::Task<int> GetStatusOfFileAsync(QUrl address, std::stop_token token) {
+    try {
+        const TavuHttpClient client{.sendTavuHeaders = false, .followRedirects = false};
+        co_return (co_await client.SendAsync({.url = address, .rangeBegin = 0, .rangeEnd = 0}, token))->StatusCode();
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(token);
+    }
+    co_return 0;
+}
+
 }  // namespace TavuNet

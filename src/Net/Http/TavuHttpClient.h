@@ -48,4 +48,7 @@ struct TavuHttpClient {
     Async::Task<std::shared_ptr<TavuHttpResponse>> SendAsync(TavuHttpRequest request, std::stop_token token = {}) const;
 };
 
+/// Requests the first byte of a file that cannot be played, to learn from the status why. 0 when no answer comes.
+Async::Task<int> GetStatusOfFileAsync(QUrl address, std::stop_token token);
+
 }  // namespace TavuNet

@@ -4,7 +4,7 @@
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
-#include <Net/Http/HttpStatus.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>

@@ -1,7 +1,7 @@
 #include "MpvVideoPlayer.h"
 
-#include <Net/Http/HttpStatus.h>
 #include <Net/Http/Proxies.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
