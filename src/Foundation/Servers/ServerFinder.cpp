@@ -20,7 +20,7 @@ ServerFinder::ServerFinder(TavuServerManager& manager)
     : manager_(manager),
       servers_(Async::Make<BcnServer>(Async::Clock::Current())),
       players_(Async::Make<BcnPlayer>(Async::Clock::Current())),
-      discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()})) {}
+      discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{*servers_, *players_})) {}
 
 Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(servers_->OpenAsync());

@@ -112,7 +112,6 @@ void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
     suspension_.emplace(std::move(token), [this] { run_.End(); });
 
     LogExceptionIfFaulted(FollowNetworkAsync(runToken_));
-    if (!places_.servers) return;
     LogExceptionIfFaulted(FollowLanAsync(runToken_));
     LogExceptionIfFaulted(RediscoverNowAndThenAsync(runToken_));
     LogExceptionIfFaulted(TestPrimaryServerNowAndThenAsync(runToken_));
@@ -122,7 +121,6 @@ void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
 
 Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags flags) {
     using enum RefreshDeviceInfoFlag;
-    Invariant::Assert(places_.servers, "only the program with the window searches");
     DeviceTypes types;
     types.setFlag(DeviceType::Servers, flags.testFlag(DiscoverServers));
     types.setFlag(DeviceType::Players, flags.testFlag(DiscoverPlayers));
@@ -202,7 +200,7 @@ Async::Task<> DeviceDiscovery::SearchServersAsync(std::stop_token token) {
     if (manager_.MyTavuAccount().isRestricted) co_return;
     auto discovery = manager_.BeginServerDiscovery();
     const auto local = TestLocalServerAsync(token);
-    const auto search = places_.servers->DiscoverAsync(token);
+    const auto search = places_.servers.DiscoverAsync(token);
     co_await search.Ended();
 
     manager_.EndServerSearch();
@@ -215,7 +213,7 @@ Async::Task<> DeviceDiscovery::SearchServersAsync(std::stop_token token) {
 
 Async::Task<> DeviceDiscovery::SearchPlayersAsync(std::stop_token token) {
     LogExceptionIfFaulted(GetPlayersFromServersAsync(runToken_));
-    const auto search = places_.players->DiscoverAsync(token);
+    const auto search = places_.players.DiscoverAsync(token);
     co_await search.Ended();
 
     manager_.EndPlayerSearch();
@@ -374,7 +372,7 @@ Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const T
 
 Async::Task<> DeviceDiscovery::FollowLanAsync(std::stop_token token) {
     const QObject context;
-    for (auto* place : {places_.servers, places_.players}) {
+    for (auto* place : {&places_.servers, &places_.players}) {
         const auto available = [this](const char* how) {
             return [this, how](const ObservedDevice& observed) {
                 discoveryLog.Verbose("{0} {1} {2} at {3}", KindOf(*observed.device), observed.device->name, how,
@@ -427,7 +425,7 @@ Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) 
 /// Asks the account service for the primary server's new address, which it may know only some minutes after the loss.
 void DeviceDiscovery::FindMovedServer() {
     const auto primary = manager_.PrimaryServer();
-    if (places_.servers && primary && !primary->IsAvailable())
+    if (primary && !primary->IsAvailable())
         LogExceptionIfFaulted(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault));
 }
 
@@ -459,9 +457,9 @@ Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token
     std::vector<Async::Task<>> tests{reach == LocalAccess
                                          ? TestNearbyAsync(manager_.AllServers(ObsoleteServers::Included), token)
                                          : TryTestServerConnectionsAsync(TestForce::Always, token)};
-    if (places_.servers && reach == InternetAccess && manager_.MyTavuAccount().IsSignedIn() && SelfServerPort())
+    if (reach == InternetAccess && manager_.MyTavuAccount().IsSignedIn() && SelfServerPort())
         tests.push_back(AwaitAndIgnoreCancellation(manager_.Session().TryPublishToMyTavuAsync()));
-    if (places_.players) tests.push_back(TryTestPlayerConnectionsAsync(TestForce::Always, token));
+    tests.push_back(TryTestPlayerConnectionsAsync(TestForce::Always, token));
     co_await AwaitAndIgnoreCancellation(Async::All(std::move(tests)));
 }
 

@@ -29,10 +29,10 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(RefreshDeviceInfoFlags)
 class DeviceDiscovery : public QObject, public Async::Object {
     Q_OBJECT
 public:
-    /// Where devices are announced. Programs without a window leave the search to the one that has it.
+    /// Where devices are announced.
     struct Places {
-        LanDiscovery* servers = nullptr;
-        LanDiscovery* players = nullptr;
+        LanDiscovery& servers;
+        LanDiscovery& players;
         QUrl localServer = QUrl("http://127.0.0.1:32400");  ///< a server on this machine may not announce itself
     };
 

@@ -214,7 +214,7 @@ protected:
             : beacon(neighbour.Announcement(), {.address = neighbour.Url().host()}),
               lan(Async::Make<BcnServer>(clock, BcnPlace{beacon.SearchPort(), beacon.AnnouncementPort(), &Loopback})),
               players(Async::Make<BcnPlayer>(clock)),
-              discovery(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{lan.get(), players.get()})) {
+              discovery(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{*lan, *players})) {
             beacon.headers.emplace_back("Host", "bad.direct.example");
             Await(lan->OpenAsync());
             discovery->SetAppLifetimeCancellationToken(lifetime.get_token());

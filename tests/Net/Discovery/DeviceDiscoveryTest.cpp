@@ -76,7 +76,7 @@ struct DeviceDiscoveryTest : testing::Test {
     FakeLan servers, players;
     std::stop_source lifetime;
     std::shared_ptr<DeviceDiscovery> discovery =
-        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, QUrl("http://127.0.0.99:9")});
+        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers, players, QUrl("http://127.0.0.99:9")});
 };
 
 }  // namespace
@@ -334,7 +334,7 @@ TEST_F(DeviceDiscoveryTest, IsNotFloodedByAServerThatListsThousandsOfPlayers) {
 
 TEST_F(DeviceDiscoveryTest, FindsAServerOnThisMachineThatKeepsToItself) {
     attic.On("/identity", RootOf("attic"));
-    discovery = Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, attic.Url()});
+    discovery = Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers, players, attic.Url()});
     Start();
     const auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverServers);
     EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
