@@ -39,6 +39,7 @@ public:
     Async::Task<> ForgetAsync(MediaType type, EventManager::Item deleted);
 
 protected:
+    bool PlaysHere() const override { return true; }
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
 
 private:

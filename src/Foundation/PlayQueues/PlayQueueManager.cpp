@@ -299,7 +299,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
         queue = co_await CreateOnServer(request, *type, token);
     } else if (type) {
         // Another player gets the whole queue at once.
-        const bool isBegun = this == ApplicationPlayQueueManager::Current() && HasVeryManyPhotos(request, *type);
+        const bool isBegun = PlaysHere() && HasVeryManyPhotos(request, *type);
         queue = isBegun ? BeginLocalPlayQueue(*request.container, request.selectedItem)
                         : co_await CreateHere(request, token);
         origin.isLocal = true;
@@ -354,9 +354,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     managerLog.Verbose("{0} PQ centered around {1} now contains {2}", EnumName(type), playQueueItemId, ids.join(','));
     // A queue that another player reports is the right one, whatever had its number before. For our own queues, a part
     // far from the known one contains no known entry either, so the server is asked.
-    if (this == ApplicationPlayQueueManager::Current() && !IsPartOf(*queue, *window) &&
-        co_await IsLostAsync(queue, token))
-        throw LostQueue();
+    if (PlaysHere() && !IsPartOf(*queue, *window) && co_await IsLostAsync(queue, token)) throw LostQueue();
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(),
                        .sourcePlaylist = queue->GetOrigin().sourcePlaylist,
@@ -403,7 +401,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::FindEditableAsync(Queue q
         NoteOnServer(*queue);
         co_return queue;
     }
-    if (this != ApplicationPlayQueueManager::Current()) throw LostQueue();
+    if (!PlaysHere()) throw LostQueue();
     PlayQueue::Origin origin = queue->GetOrigin();
     origin.isLocal = true;
     co_return std::make_shared<PlayQueue>(AdoptPlayQueue(*queue->GetContainer()), queue->Type(), origin);

@@ -95,6 +95,8 @@ signals:
     void playQueueChanged(TavuNet::MediaType type);
 
 protected:
+    /// Whether these are the queues of this device's own players, not those of the controlled player.
+    virtual bool PlaysHere() const = 0;
     /// Returns the current queue when there is none yet: a stored one may be restored.
     virtual Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) = 0;
     /// Called after each edit, with the new queue.

@@ -35,6 +35,7 @@ signals:
     void mirroringFailed(TavuNet::MediaType type, const QString& message);
 
 protected:
+    bool PlaysHere() const override { return false; }
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
     /// Tells the player that its queue has changed.
     void OnEdited(const Queue& queue) override;
