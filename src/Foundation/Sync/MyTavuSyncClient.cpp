@@ -24,28 +24,17 @@ Async::Task<QByteArray> Exchange(MyTavuClientBase service, HttpVerb verb, QStrin
 QString ItemsOf(const QString& deviceId) { return "/devices/" + ToPathSegment(deviceId) + "/sync_items"; }
 QString PathOf(const QString& deviceId, qint64 id) { return ItemsOf(deviceId) + '/' + QString::number(id); }
 
-/// Reads the answer with `read`, on the thread pool.
-template <class Result>
-Async::Task<Result> ReadAsync(Async::Task<QByteArray> answer, Result (*read)(const QByteArray& text)) {
-    const QByteArray text = co_await answer;
-    try {
-        co_return co_await Async::RunInBackground([read, text] { return read(text); });
-    } catch (const XmlException& failure) {
-        throw TavuException(failure.what());
-    }
-}
-
 }  // namespace
 
 Async::Task<TavuSyncList> MyTavuSyncClient::GetSyncListAsync(std::stop_token token) const {
-    return ReadAsync(Exchange(*this, HttpVerb::Get, ItemsOf(deviceId_), token), &TavuSyncList::FromXml);
+    return ReadSyncAnswerAsync<TavuSyncList>(Exchange(*this, HttpVerb::Get, ItemsOf(deviceId_), token));
 }
 
 Async::Task<TavuSyncItem> MyTavuSyncClient::AddOrUpdateSyncItemAsync(TavuSyncItem item) const {
     const bool isNew = !item.HasValidId();
     const QString path = isNew ? ItemsOf(deviceId_) : PathOf(deviceId_, item.id);
-    return ReadAsync(Exchange(*this, isNew ? HttpVerb::Post : HttpVerb::Put, path + item.ToQueryString()),
-                     &TavuSyncItem::FromXml);
+    return ReadSyncAnswerAsync<TavuSyncItem>(
+        Exchange(*this, isNew ? HttpVerb::Post : HttpVerb::Put, path + item.ToQueryString()));
 }
 
 Async::Task<> MyTavuSyncClient::DeleteSyncItemAsync(qint64 id) const {

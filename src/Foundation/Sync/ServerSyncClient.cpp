@@ -9,10 +9,8 @@ using namespace TavuNet;
 
 namespace {
 
-/// Reads the document with `read`, on the thread pool.
-template <class Result>
-Async::Task<Result> Exchange(QString serverId, std::chrono::milliseconds timeout, QString path, std::stop_token token,
-                             Result (*read)(const QByteArray& text)) {
+Async::Task<QByteArray> GetAsync(QString serverId, std::chrono::milliseconds timeout, QString path,
+                                 std::stop_token token) {
     const auto client = co_await TavuClient::FromServerAsync(serverId, timeout, token);
     if (!client) throw TavuException("Unknown server: " + serverId);
     const auto response = co_await client->GetAsync(path, token);
@@ -20,18 +18,15 @@ Async::Task<Result> Exchange(QString serverId, std::chrono::milliseconds timeout
     constexpr qint64 largest = 16 << 20;
     const QByteArray text = co_await response->ReadShortContentAsync(largest);
     Async::ThrowIfCanceled(token);
-    try {
-        co_return co_await Async::RunInBackground([read, text] { return read(text); });
-    } catch (const XmlException& failure) {
-        throw TavuException(failure.what());
-    }
+    co_return text;
 }
 
 }  // namespace
 
 Async::Task<TavuSyncList> ServerSyncClient::GetSyncListStatusAsync(QString deviceId, std::stop_token token) const {
     const auto get = [](ServerSyncClient server, QString path, std::stop_token token) -> Async::Task<TavuSyncList> {
-        auto list = co_await Exchange(server.serverId_, server.timeout_, path, token, &TavuSyncList::FromXml);
+        auto list =
+            co_await ReadSyncAnswerAsync<TavuSyncList>(GetAsync(server.serverId_, server.timeout_, path, token));
         for (auto& item : list.syncItems) item.serverId = server.serverId_;  // the answer may leave it out
         co_return list;
     };
@@ -40,7 +35,8 @@ Async::Task<TavuSyncList> ServerSyncClient::GetSyncListStatusAsync(QString devic
 
 Async::Task<TavuSyncItem> ServerSyncClient::GetSyncItemStatusAsync(qint64 id, std::stop_token token) const {
     const auto get = [](ServerSyncClient server, QString path, std::stop_token token) -> Async::Task<TavuSyncItem> {
-        auto item = co_await Exchange(server.serverId_, server.timeout_, path, token, &TavuSyncItem::FromXml);
+        auto item =
+            co_await ReadSyncAnswerAsync<TavuSyncItem>(GetAsync(server.serverId_, server.timeout_, path, token));
         item.serverId = server.serverId_;
         co_return item;
     };

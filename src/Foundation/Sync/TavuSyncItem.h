@@ -2,9 +2,12 @@
 
 #include "TavuSyncItemMetadataType.h"
 
+#include <Async/Cancellation.h>
 #include <Net/Account/MyTavuAccount.h>
+#include <Net/Model/Document.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Model/MediaSettings.h>
+#include <Net/TavuException.h>
 
 namespace Tavu {
 
@@ -111,6 +114,17 @@ TavuSyncItemMetadataType ToTavuSyncItemMetadataType(TavuNet::TavuItemType type);
 constexpr bool IsVideo(TavuSyncItemMetadataType type) {
     using enum TavuSyncItemMetadataType;
     return type == Movie || type == Episode || type == Clip;
+}
+
+/// Reads an answer about sync items with `Result::FromXml`, on the thread pool. Fails with a `TavuException`.
+template <class Result>
+Async::Task<Result> ReadSyncAnswerAsync(Async::Task<QByteArray> answer) {
+    const QByteArray text = co_await answer;
+    try {
+        co_return co_await Async::RunInBackground([text] { return Result::FromXml(text); });
+    } catch (const TavuNet::XmlException& failure) {
+        throw TavuNet::TavuException(failure.what());
+    }
 }
 
 }  // namespace Tavu
