@@ -334,29 +334,28 @@ void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SkipNext&) {
-    MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
-                                        dataSource_->RepeatState());
-    const int before = place.Current();
-    if (place.MoveNext()) {
-        if (place.Current() == before) return SeekTo(0ms);
-        if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
-    } else if (!dataSource_->IsPartMissing()) {
-        return;
-    }
-    LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::SkipNext{}));
+    Skip([](auto& place) { return place.MoveNext(); }, AudioRequest::SkipNext{});
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SkipPrevious&) {
+    const auto goBack = [this](auto& place) {
+        return place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition);
+    };
+    Skip(goBack, AudioRequest::SkipPrevious{});
+}
+
+/// `move` finds the song in the loaded part of the queue, and returns false when that ends there.
+void MusicPlayerFacet::Skip(auto move, AudioRequest::Any request) {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
-    if (place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) {
+    if (move(place)) {
         if (place.Current() == before) return SeekTo(0ms);
         if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
     } else if (!dataSource_->IsPartMissing()) {
         return;
     }
-    LogExceptionIfFaulted(link_->TrySendMessageAsync(AudioRequest::SkipPrevious{}));
+    LogExceptionIfFaulted(link_->TrySendMessageAsync(std::move(request)));
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::SkipTo& order) {
@@ -692,7 +691,7 @@ Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::I
             const auto settings =
                 co_await client->GetContainerAsync(QStringLiteral("/library/sections/%1/prefs").arg(section), token);
             isAvailable = settings->GetBoolean("enableTrackOffsets");
-        } catch (const TavuException& failure) {
+        } catch (const TavuException&) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             musicLog.Warning("DetermineTrackOffsetsAvailableAsync threw {0}", GetTypesAndMessage());
         }

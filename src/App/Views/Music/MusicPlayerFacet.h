@@ -72,6 +72,7 @@ private:
     void Do(const PlayerOrder::SetRepeat& order);
     template <class NotForMusic>
     void Do(const NotForMusic&) {}
+    void Skip(auto move, AudioRequest::Any request);
     void SeekTo(Time position);
 
     // The play queue, in the window and in the player process.
