@@ -18,28 +18,23 @@ void TavuMetricsBehavior::reportClick(const QString& action) const {
     if (action.isEmpty()) return;
     const auto* page = PageNavigation::Current();
     const auto properties = page ? page->GetMetricsPageProperties() : TavuNet::MetricsRecord();
-    MetricsClick click{
+    const MetricsClick click{
         .action = action,
-        .page = Find(&TavuMetricsBehavior::pageName_),
-        .type = Find(&TavuMetricsBehavior::type_),
-        .context = Find(&TavuMetricsBehavior::context_),
-        .pane = Find(&TavuMetricsBehavior::paneName_),
+        .page = TavuNet::Find(properties, u"page").toString(),
+        .type = TavuNet::Find(properties, u"type").toString(),
+        .pane = FindPaneName(),
         .mode = InputMode::LastInteraction(),
     };
-    if (click.page.isNull()) {
-        click.page = TavuNet::Find(properties, u"page").toString();
-        if (click.type.isNull()) click.type = TavuNet::Find(properties, u"type").toString();
-    }
-    if (!click.page.isNull()) Tavu::ReportClick(click);
+    if (!click.page.isNull()) ReportClick(click);
 }
 
 void TavuMetricsBehavior::reportView(const QString& pageName) const { ReportPageNavigation({{"page", pageName}}); }
 
-QString TavuMetricsBehavior::Find(QString TavuMetricsBehavior::* property) const {
+QString TavuMetricsBehavior::FindPaneName() const {
     for (auto* item = qobject_cast<QQuickItem*>(parent()); item; item = item->parentItem()) {
         const auto* behavior =
             qobject_cast<TavuMetricsBehavior*>(qmlAttachedPropertiesObject<TavuMetricsBehavior>(item, false));
-        if (behavior && !(behavior->*property).isNull()) return behavior->*property;
+        if (behavior && !behavior->paneName_.isNull()) return behavior->paneName_;
     }
     return {};
 }

@@ -9,18 +9,15 @@ namespace Tavu {
 ///
 ///     IconButton { TavuMetricsBehavior.action: "searchInput" }
 ///
-/// The other properties tell where a click happened and what it was about. They may be set at any item around the
-/// control; page and type come from the current page otherwise. Without the name of a page, nothing is reported.
+/// Page and type come from the current page, and a page without a name reports nothing. `paneName` may be set at any
+/// item around the control.
 class TavuMetricsBehavior : public QObject {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Stands at controls")
     QML_ATTACHED(Tavu::TavuMetricsBehavior)  // qmllint finds no type without its namespace
     Q_PROPERTY(QString action MEMBER action_ WRITE SetAction)
-    Q_PROPERTY(QString pageName MEMBER pageName_)
     Q_PROPERTY(QString paneName MEMBER paneName_)
-    Q_PROPERTY(QString type MEMBER type_)
-    Q_PROPERTY(QString context MEMBER context_)
 
 public:
     explicit TavuMetricsBehavior(QObject* control) : QObject(control) {}
@@ -36,14 +33,11 @@ public:
 private:
     void SetAction(const QString& action);
     Q_SLOT void OnClicked() const { reportClick(action_); }
-    /// The value that is set at the control or at the nearest item around it.
-    QString Find(QString TavuMetricsBehavior::* property) const;
+    /// The name that is set at the control or at the nearest item around it.
+    QString FindPaneName() const;
 
     QString action_;
-    QString pageName_;
     QString paneName_;
-    QString type_;
-    QString context_;
 };
 
 }  // namespace Tavu

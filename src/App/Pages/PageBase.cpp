@@ -107,10 +107,6 @@ void PageBase::GoBack() {
     if (frame_) frame_->GoBack();
 }
 
-void PageBase::GoForward() {
-    if (frame_) frame_->GoForward();
-}
-
 Async::Task<> PageBase::ChannelUpAsync() {
     if (const auto& commands = chrome_->Commands()) emit commands->moreToggled();
     co_return;

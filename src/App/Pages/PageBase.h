@@ -58,10 +58,9 @@ public:
 
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;
-    Q_INVOKABLE void GoForward();
     /// Goes back to the first page of the frame in one step, and on to the home page when that is another one. Called
     /// on the shell, this moves the page that the shell shows.
-    Q_INVOKABLE void GoHome();
+    void GoHome();
     /// Loads the content of the page again.
     virtual Async::Task<> RefreshAsync();
     /// Called before `RefreshAsync` when the user asked for it.
@@ -93,8 +92,8 @@ public:
 
     /// Makes `item` the current one of its list, so that it gets the focus when the list does.
     Q_INVOKABLE void SetSelectedItem(Tavu::BindableBase* item) { emit itemSelectionRequested(item); }
-    Q_INVOKABLE void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
-    Q_INVOKABLE void FocusSelectedItem() { emit selectedItemFocusRequested(); }
+    void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
+    void FocusSelectedItem() { emit selectedItemFocusRequested(); }
 
     /// Focus and scroll positions at the moment when the user left the page: see `PageFocus`.
     std::any lastPlace;

@@ -14,7 +14,6 @@ namespace Tavu {
 namespace {
 
 constexpr qreal worthwhileGrowth = 1.5;
-constexpr qreal largestHeight = 2047;
 
 /// A size with only a width or only a height counts as a square.
 QSizeF ToNonZeroEdges(QSizeF size) {
@@ -39,19 +38,9 @@ void BetterImage::SetFadeDuration(int milliseconds) {
     emit lookChanged();
 }
 
-void BetterImage::componentComplete() {
-    QQuickItem::componentComplete();
-    FollowWidth();
-}
-
-void BetterImage::FollowWidth() {
-    if (heightToWidth_ > 0) setImplicitHeight(std::min(std::floor(width() * heightToWidth_), largestHeight));
-}
-
 void BetterImage::geometryChange(const QRectF& now, const QRectF& before) {
     QQuickItem::geometryChange(now, before);
     if (now.size() == before.size()) return;
-    FollowWidth();
     polish();
     update();
 }

@@ -26,8 +26,6 @@ class BetterImage : public QQuickItem, private PictureViewer {
     /// Makes the picture dark enough for texts on it.
     Q_PROPERTY(bool isToned MEMBER isToned_ NOTIFY lookChanged)
 
-    /// Gives the item an implicit height that follows its width; 0 gives none.
-    Q_PROPERTY(qreal heightToWidth MEMBER heightToWidth_ NOTIFY lookChanged)
     /// In milliseconds. When set, the item controls its own opacity: 0 without a picture, rising to 1 once that has
     /// arrived.
     Q_PROPERTY(int fadeDuration READ FadeDuration WRITE SetFadeDuration NOTIFY lookChanged)
@@ -57,14 +55,12 @@ signals:
     void imageOpened();
 
 protected:
-    void componentComplete() override;
     void updatePolish() override;
     void geometryChange(const QRectF& now, const QRectF& before) override;
     void itemChange(ItemChange change, const ItemChangeData& data) override;
     QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData*) override;
 
 private:
-    void FollowWidth();
     /// The size to load, in pixels of the screen.
     QSizeF NeededSize() const;
     qreal Reduction() const;
@@ -82,7 +78,6 @@ private:
     bool isToned_ = false;
     qreal radius_ = 0;
     QSizeF fixedSize_;
-    qreal heightToWidth_ = 0;
     std::optional<int> fadeDuration_;
     std::unique_ptr<QPropertyAnimation> fading_;
 

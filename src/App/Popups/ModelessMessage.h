@@ -36,7 +36,6 @@ public:
                                                                   const std::shared_ptr<List>& owner,
                                                                   Async::Clock& clock);
 
-    MessageType Type() const { return type_; }
     const QString& Message() const { return message_; }
     bool IsError() const { return type_ == MessageType::Error; }
     Q_INVOKABLE void Close();

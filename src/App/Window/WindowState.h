@@ -19,7 +19,7 @@ public:
 
     /// Lets the window fill the screen, without its title bar, or brings it back to what it was before. True when that
     /// changed anything.
-    Q_INVOKABLE static bool SetFullScreenMode(bool isFullScreen);
+    static bool SetFullScreenMode(bool isFullScreen);
     Q_INVOKABLE static bool ToggleFullScreenMode();
     Q_INVOKABLE static void ToggleMaximized();
     /// Minimizes the window. Restoring it brings back its former state, full screen included.

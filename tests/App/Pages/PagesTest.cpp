@@ -118,7 +118,7 @@ TEST_F(PagesTest, ComeBackWithoutARequest) {
     EXPECT_EQ(&Page(), &first);
     EXPECT_EQ(std::any_cast<int>(Page().DataSource().backState), 300);
     EXPECT_EQ(FilmPageDataSource::scopes, 1);
-    Page().GoForward();
+    Page().Frame()->GoForward();
     EXPECT_TRUE(Shows(1));
     EXPECT_TRUE(server.Log().empty());
     TakePicture(view, "page");
@@ -208,7 +208,7 @@ TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
     EXPECT_TRUE(Eventually([&] { return story->told.last() == "failed"; })) << "leaving the page has canceled it";
     EXPECT_FALSE(dialogs->Shown());
     server.Release();
-    Page().GoForward();
+    Page().Frame()->GoForward();
     EXPECT_TRUE(Shows(1));
     EXPECT_EQ(story->told.join(' '), "loading failed resumed loading loaded");
     EXPECT_FALSE(Page().ProgressBar()->IsBusy());

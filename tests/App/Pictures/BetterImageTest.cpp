@@ -101,13 +101,6 @@ TEST_F(BetterImageTest, LeavesTheSymbolOfATileToMissingPictures) {
     EXPECT_TRUE(Eventually([&] { return image->opacity() == 0; }));
 }
 
-TEST_F(BetterImageTest, FollowsItsWidth) {
-    PictureWindow image("BetterImage { width: 200; heightToWidth: 1.5 }");
-    EXPECT_EQ(image->height(), 300);
-    image->setWidth(2000);
-    EXPECT_EQ(image->height(), 2047);
-}
-
 TEST_F(BetterImageTest, FillAWallOfFiveHundred) {
     PictureWindow grid(R"(GridView {
         width: 600; height: 600; cellWidth: 50; cellHeight: 75

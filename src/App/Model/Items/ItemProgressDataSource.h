@@ -21,7 +21,6 @@ class ItemProgressDataSource : public BindableBase {
 public:
     explicit ItemProgressDataSource(std::shared_ptr<TavuNet::TavuItem> item) : item_(std::move(item)) {}
 
-    const std::shared_ptr<TavuNet::TavuItem>& Item() const { return item_; }
     void SetItem(std::shared_ptr<TavuNet::TavuItem> item) {
         item_ = std::move(item);
         OnPropertiesChanged();

@@ -46,7 +46,6 @@ class AudioStreamDataSource : public StreamDataSource {
 public:
     explicit AudioStreamDataSource(const TavuNet::TavuStream& stream);
 
-    int Channels() const { return channels_; }
     /// "English (AC-3 5.1)".
     QString FormattedTitle() const override;
 
@@ -66,8 +65,6 @@ public:
     /// Without a stream it is the line for no subtitles.
     explicit SubtitleStreamDataSource(const TavuNet::TavuStream& stream = {});
 
-    const QString& Format() const { return format_; }
-    bool IsForced() const { return isForced_; }
     /// "English (SRT Forced)".
     QString FormattedTitle() const override;
 

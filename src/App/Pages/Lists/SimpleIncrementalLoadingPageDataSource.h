@@ -49,7 +49,6 @@ protected:
     virtual void OnContainerLoaded(const TavuNet::TavuContainer&) {}
 
     /// The connection to the server. Without one the page shows no list.
-    const TavuNet::TavuClient::Pointer& Client() const { return client_; }
     void SetClient(TavuNet::TavuClient::Pointer client) { client_ = std::move(client); }
 
 private:

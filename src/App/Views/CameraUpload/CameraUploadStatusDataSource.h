@@ -44,8 +44,8 @@ public:
     static QString CameraUploadTaskDescription();
 
     /// Asks before it uses mobile data. Does nothing during an upload.
-    Q_INVOKABLE void UploadPictures();
-    Q_INVOKABLE void CancelUpload();
+    void UploadPictures();
+    void CancelUpload();
     Q_INVOKABLE void ShowSettings();
     Q_INVOKABLE void SignIn();
 

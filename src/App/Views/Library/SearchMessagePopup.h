@@ -31,7 +31,6 @@ public:
     const QString& ErrorText() const { return errorText_; }
 
     /// The directory to search. Its address contains the last search text.
-    const std::shared_ptr<TavuNet::TavuItem>& Item() const { return item_; }
     /// The results; null until a search has any.
     const Container& Result() const { return result_; }
 

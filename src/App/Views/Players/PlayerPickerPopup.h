@@ -48,7 +48,6 @@ public:
     SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
     bool IsLightDismissEnabled() const override { return true; }
 
-    const std::shared_ptr<Players>& GetPlayers() const { return players_; }
     /// Connects to the player. When that fails, the user reads why and may choose again.
     Q_INVOKABLE void Choose(Tavu::PlayerPickerItemDataSource* player);
 

@@ -27,7 +27,6 @@ public:
     /// Whether the player reports that it plays something. The lines may come later, since their items come from the
     /// server.
     bool IsActive() const;
-    const std::shared_ptr<Lines>& NowPlaying() const { return nowPlaying_; }
 
     Q_INVOKABLE void JumpTo(Tavu::MediaTypeDataSource* line);
     /// Disconnects the player. Ends when the player has been told.

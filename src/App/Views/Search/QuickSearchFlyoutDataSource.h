@@ -38,7 +38,6 @@ public:
     /// Deletes query, results and options, for another user.
     void Clear();
 
-    const QString& Query() const { return query_; }
     const Hubs& QuickSearchHubDataSources() const { return *hubs_; }
     bool IsLoading() const { return progressBar_->IsBusy(); }
     Outcome GetOutcome() const { return outcome_; }

@@ -60,7 +60,6 @@ public:
     QString Initials() const;
 
     /// The locations; at least one. `Item` is the item at the first location.
-    const Locations& AllItems() const { return *locations_; }
     int ItemCount() const { return locations_->Count(); }
     bool HasMultipleLocations() const { return ItemCount() > 1; }
 

@@ -20,7 +20,6 @@ public:
     SearchBoxDataSource();
 
     const QString& Text() const { return text_; }
-    const std::shared_ptr<QuickSearchFlyoutDataSource>& QuickSearch() const { return quickSearch_; }
 
     // Actions of the user in the box.
 

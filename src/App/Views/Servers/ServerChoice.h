@@ -40,7 +40,7 @@ public:
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
 
     /// Sorts the list and searches for more servers. Called when the list is opened.
-    Q_INVOKABLE void LookForServers();
+    void LookForServers();
     /// Makes this the primary server. That may need answers from the user; a later choice cancels it.
     Q_INVOKABLE void SelectServer(const QString& id);
     /// Asks for the address of a server.

@@ -44,7 +44,7 @@ public:
 
     /// Opens the sign-in, or the choice of another user of the home. Returns false when the user is signed in without a
     /// home.
-    Q_INVOKABLE bool ChooseUser();
+    bool ChooseUser();
 
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token) override {
         return refresh_->RefreshStateAsync(PageRefreshReason::PageLoad);

@@ -32,7 +32,6 @@ public:
     SyncStatusPageDataSource();
 
     ListModel* ItemList() const override { return items_.get(); }
-    const ObservableCollection<SyncStatusPageItemDataSource>& Items() const { return *items_; }
 
     /// "synced 2 of 3 items"
     QString Summary() const;

@@ -1,6 +1,7 @@
 #include "ListPage.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PlayCommands/PlayQueueMenus.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Shell/BlankPage.h>
@@ -235,7 +236,7 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
         ASSERT_TRUE(Eventually([&] { return !progress->IsBusy(); }));
         EXPECT_EQ(Dialogs::Current()->Shown() != nullptr, staysHere);
         EXPECT_EQ(server.Log("/playQueues/*").size(), 1) << "the others are not tried";
-        if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+        if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->GoForward();
     }
     EXPECT_EQ(List().Selection().Count(), 3) << "the items stay selected for another try";
     Press("OK");

@@ -1,3 +1,4 @@
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Friends/FriendsPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
@@ -158,7 +159,7 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
 
     PageNavigation::Current()->GoBack();
     ASSERT_TRUE(Vanishes("Has invited you"));
-    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->GoForward();
     EXPECT_TRUE(Shows("Has invited you")) << "the pane is remembered in the history";
 }
 

@@ -33,21 +33,13 @@ TEST_F(UsageMetrics, TellWhatTheUserDid) {
         Item {
             x: 400; y: 300; width: 400; height: 200; z: 9
             TavuMetricsBehavior.paneName: "sidebar"
-            Column {
-                ActionButton { text: "One"; TavuMetricsBehavior.action: "one"; onClicked: text = "Pressed" }
-                Item {
-                    width: 200; height: 60
-                    TavuMetricsBehavior.pageName: "modal"
-                    ActionButton { text: "Two"; TavuMetricsBehavior.action: "two"; TavuMetricsBehavior.type: "movie" }
-                }
-            }
+            ActionButton { text: "One"; TavuMetricsBehavior.action: "one"; onClicked: text = "Pressed" }
         })",
                       {});
     const std::unique_ptr<QObject> controls(component.create());
     ASSERT_TRUE(controls) << qPrintable(component.errorString());
     qobject_cast<QQuickItem*>(controls.get())->setParentItem(Window().contentItem());
     Press("One");
-    Press("Two");
     program.reset();
 
     QStringList told;
@@ -62,6 +54,5 @@ TEST_F(UsageMetrics, TellWhatTheUserDid) {
 client:view home
 client:click refresh home mouse
 client:click refresh home key
-client:click one home sidebar mouse
-client:click two modal movie sidebar mouse)");
+client:click one home sidebar mouse)");
 }

@@ -1,3 +1,4 @@
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/Views/Sync/SyncItemDetailsPage.h>
@@ -171,7 +172,7 @@ TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
     attic.ClearLog();
     program->clock.Advance(5s);
     EXPECT_EQ(Questions(), 0);
-    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->GoForward();
     EXPECT_TRUE(IsAsked());
 }
 
