@@ -28,14 +28,6 @@ class ApplicationBehaviors {
 public:
     void Add(std::shared_ptr<ApplicationBehavior> behavior) { behaviors_.push_back(std::move(behavior)); }
 
-    /// Null when there is no behaviour of this type.
-    template <class Behavior>
-    Behavior* Get() const {
-        for (const auto& behavior : behaviors_)
-            if (auto* found = dynamic_cast<Behavior*>(behavior.get())) return found;
-        return nullptr;
-    }
-
     template <class... Parameters, class... Arguments>
     void Tell(void (ApplicationBehavior::*event)(Parameters...), Arguments... arguments) const {
         for (const auto& behavior : behaviors_)

@@ -3,8 +3,8 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/Paths.h>
-#include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/StreamingDecisionHelper.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Model/ItemQueries.h>
@@ -237,13 +237,6 @@ QString UniversalTranscode::GetSubtitlesTranscodeAddress(const Request& request)
     SetUniversal(query, request);
     SetSubtitleOffset(query, request);
     return "/video/:/transcode/universal/subtitles" + query.ToString();
-}
-
-QUrl UniversalTranscode::GetPhotoTranscodeUri(const TavuPart& part, const MediaResolution& size) {
-    const auto item = part.Item();
-    Invariant::Assert(item->IsPhotoItem(), "the part of a photo");
-    if (part.Get("key").isEmpty()) return {};
-    return TavuNet::GetPhotoTranscodeUri(*TavuClient::FromItem(*item), size, PhotoFit::Within, part.Address());
 }
 
 }  // namespace Tavu

@@ -38,7 +38,4 @@ QString GetSubtitlesPingTranscodeAddress(const QString& session);
 /// The subtitles of a video that is being converted, in the video's session.
 QString GetSubtitlesTranscodeAddress(const Request& request);
 
-/// The complete address of the photo in this size; invalid when there is none.
-QUrl GetPhotoTranscodeUri(const TavuNet::TavuPart& part, const TavuNet::MediaResolution& size);
-
 }  // namespace Tavu::UniversalTranscode

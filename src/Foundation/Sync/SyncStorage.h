@@ -80,7 +80,6 @@ public:
     /// there already; after a failure everything is as before. Nothing is lost when the process is killed: after the
     /// next start `InterruptedMove` names the target, and the same call completes the move.
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
-    Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
     std::optional<QString> InterruptedMove() const;
     /// Forgets that the last run lacked disk space, so that runs start automatically again. Call it when the storage
     /// was moved, its limit raised, or an item deleted.

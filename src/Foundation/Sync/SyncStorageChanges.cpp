@@ -109,10 +109,6 @@ std::optional<QString> SyncStorage::InterruptedMove() const {
     return target == DefaultSyncStorageToken ? Platform::DataFolder() : target;
 }
 
-Async::Task<SyncTransferOutcome> SyncStorage::ResetSyncStorageFolderAsync() {
-    return MoveSyncStorageFolderAsync(Platform::DataFolder());
-}
-
 Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString chosen) {
     const Change change(*this);
     const auto turn = co_await changing_.Obtain(Token());

@@ -17,7 +17,6 @@ std::optional<qint64> GetFirst(const TavuMedia& media, std::string_view name) {
 
 }  // namespace
 
-std::optional<qint64> GetSyncItemId(const TavuPart& part) { return part.Get<std::optional<qint64>>("syncItemId"); }
 std::optional<qint64> GetSyncItemId(const TavuMedia& media) { return GetFirst(media, "syncItemId"); }
 std::optional<qint64> GetSyncId(const TavuMedia& media) { return GetFirst(media, "syncId"); }
 

@@ -40,8 +40,7 @@ struct PartTransferProgress {
     }
 };
 
-/// The sync item that a file or a medium belongs to; none for media that were not synced.
-std::optional<qint64> GetSyncItemId(const TavuNet::TavuPart& part);
+/// The sync item that the medium belongs to; none for media that were not synced.
 std::optional<qint64> GetSyncItemId(const TavuNet::TavuMedia& media);
 /// The identifier by which the server is told that this device has the medium.
 std::optional<qint64> GetSyncId(const TavuNet::TavuMedia& media);

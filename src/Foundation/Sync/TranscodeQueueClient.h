@@ -23,7 +23,6 @@ public:
         : servers_(std::move(servers)), frequency_(frequency), clock_(clock) {}
 
     void Start();
-    void Stop() { polling_.End(); }
 
 signals:
     /// See `IsActiveConversionJob`.

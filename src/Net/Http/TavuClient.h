@@ -104,7 +104,6 @@ public:
     bool IsSecondaryServer() const;
     bool IsMultiuserServer() const;
     bool IsSelf() const;
-    bool HasPlayers() const { return connection_->HasPlayers(); }
     /// Null without a device.
     const QString& DeviceId() const { return connection_->DeviceId(); }
     QString DeviceName() const { return device_ ? device_->name : QString(); }

@@ -48,11 +48,6 @@ bool PropertyContainer::Delete(std::string_view name) {
     return true;
 }
 
-void PropertyContainer::Clear() {
-    isOwn_ = true;
-    own_.clear();
-}
-
 void PropertyContainer::CopyProperties(const PropertyContainer& other) {
     for (const auto& [name, value] : other.Properties()) Set(name, value);
 }

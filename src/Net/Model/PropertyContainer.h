@@ -54,7 +54,6 @@ public:
 
     /// False when there is no such name.
     bool Delete(std::string_view name);
-    void Clear();
 
     void CopyProperties(const PropertyContainer& other);
     /// Copies only the properties whose names do not exist here yet.

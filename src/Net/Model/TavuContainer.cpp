@@ -84,10 +84,6 @@ QString TavuContainer::GetFullPath(std::string_view attribute) const {
 
 QString TavuContainer::MakeFullPath(const QString& path) const { return CombinePaths(address, path); }
 
-QString TavuContainer::MakeAbsoluteUrl(const QString& path) const {
-    return client_ ? client_->MakeAbsoluteUrl(MakeFullPath(path)) : MakeFullPath(path);
-}
-
 void TavuContainer::SetLibraryContainer(bool isLibrary) {
     if (isLibrary) Set("identifier", LibraryIdentifier);
     else Delete("identifier");

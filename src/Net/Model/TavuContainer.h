@@ -41,8 +41,6 @@ public:
     QString GetAddress() const override { return address; }
     QString GetFullPath(std::string_view attribute) const override;
     QString MakeFullPath(const QString& path) const;
-    /// The complete address if there is a client, with the access token if the rules allow it.
-    QString MakeAbsoluteUrl(const QString& path) const;
 
     bool IsLibraryContainer() const { return Find("identifier") == LibraryIdentifier; }
     void SetLibraryContainer(bool isLibrary);

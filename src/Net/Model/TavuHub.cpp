@@ -9,11 +9,6 @@ TavuDirectory::TavuDirectory(const std::shared_ptr<const Document>& document, Do
     for (const auto child : document->Children(element)) tags_.emplace_back(document, child);
 }
 
-bool TavuHubItem::operator==(const TavuHubItem& other) const {
-    if (itemType != other.itemType || !item != !other.item) return false;
-    return item ? *item == *other.item : directory->Key() == other.directory->Key();
-}
-
 TavuHub::TavuHub(const TavuItem& parent, Document::Element element) : TavuObject(parent.SourceDocument(), element) {
     const auto& document = SourceDocument();
     for (const auto child : document->Children(element)) {
@@ -44,13 +39,6 @@ TavuRelated::TavuRelated(const TavuItem& parent, Document::Element element)
         if (document->Name(child) == "Directory") directories.emplace_back(document, child);
         else if (document->Name(child) == "Hub") hubs.emplace_back(parent, child);
     }
-}
-
-void TavuRelated::ToXml(XmlWriter& writer) const {
-    writer.Start("Related");
-    writer.Attributes(*this);
-    for (const TavuDirectory& directory : directories) directory.ToXml(writer);
-    writer.End();
 }
 
 TavuExtras::TavuExtras(const TavuItem& parent, Document::Element element)

@@ -25,9 +25,6 @@ struct TavuHubItem {
     std::shared_ptr<TavuItem> item;
     std::shared_ptr<TavuDirectory> directory;
     TavuHubItemType itemType;
-
-    /// Whether both entries stand for the same item or directory, also when the list was loaded again in between.
-    bool operator==(const TavuHubItem& other) const;
 };
 
 /// A row of related content below an item. (The rows of home pages are items of the type `Hub` instead.)
@@ -42,8 +39,6 @@ public:
 class TavuRelated : public TavuObject {
 public:
     TavuRelated(const TavuItem& parent, Document::Element element);
-    /// Writes the directories, but not the hubs.
-    void ToXml(XmlWriter& writer) const;
 
     std::vector<TavuDirectory> directories;
     std::vector<TavuHub> hubs;

@@ -59,11 +59,6 @@ QString TavuPart::GetTitle() const {
         .arg(item->GetTitle(), QString::number(PartIndex() + 1), QString::number(count));
 }
 
-MediaResolution TavuPart::GetResolution() const {
-    const auto video = GetSelectedStreams().video;
-    return video ? video->GetResolution() : MediaResolution();
-}
-
 QString TavuPart::GetFullPath(std::string_view attribute) const {
     const auto item = Item();
     return item ? item->MakeFullPath(Get(attribute)) : Get(attribute);
@@ -147,11 +142,6 @@ MediaResolution TavuMedia::GetVideoResolution() const {
     const int width = height && ratio ? static_cast<int>(std::clamp(static_cast<float>(height) * *ratio, 0.f, 1e6f))
                                       : Get<int>("width");
     return width > 0 && height > 0 ? MediaResolution{width, height} : MediaResolution();
-}
-
-QString TavuMedia::GetFullPath(std::string_view attribute) const {
-    const auto item = Parent();
-    return item ? item->MakeFullPath(Get(attribute)) : Get(attribute);
 }
 
 bool TavuMedia::IsAccessible() const {

@@ -64,7 +64,6 @@ public:
     std::chrono::milliseconds Duration() const { return std::chrono::milliseconds(Get<int>("duration")); }
     /// The title of the item, followed by "(2 of 3)" when there is more than one part.
     QString GetTitle() const;
-    MediaResolution GetResolution() const;
 
     QString Address() const { return GetFullPath("key"); }
     QString GetFullPath(std::string_view attribute) const;
@@ -115,7 +114,6 @@ public:
     /// The sum of all file sizes that are known.
     std::optional<quint64> GetTotalSize() const;
     MediaResolution GetVideoResolution() const;
-    QString GetFullPath(std::string_view attribute) const;
 
     /// Whether the medium only contains the address of the real one (`IndirectMedia.h`).
     bool IsIndirect() const { return GetBoolean("indirect"); }

@@ -17,8 +17,6 @@ public:
     constexpr explicit Log(std::string_view name) : name_(name) {}
     constexpr explicit Log(QLatin1StringView name) : name_(name.data(), std::size_t(name.size())) {}
 
-    std::string Name() const { return std::string(name_); }
-
     template <class... Arguments>
     void Verbose(fmt::format_string<const Arguments&...> format, const Arguments&... arguments) const {
         Write(TavuEventLevel::Verbose, format, arguments...);

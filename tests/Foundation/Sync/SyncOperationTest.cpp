@@ -5,6 +5,7 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/FakeNetwork.h>
 #include <Support/Places.h>
 
@@ -269,7 +270,7 @@ TEST_F(SyncOperationTest, LeavesOtherDevicesTheirMediaInAFolderThatTheyShare) {
         EXPECT_EQ(Songs().size(), count);
         EXPECT_TRUE(film.exists());
     }
-    EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(Platform::DataFolder())), SyncTransferOutcome::Success);
 }
 
 TEST_F(SyncOperationTest, KeepsSongsWhosePicturesHaveImpossibleNames) {

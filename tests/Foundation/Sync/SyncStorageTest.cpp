@@ -133,7 +133,7 @@ TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
         EXPECT_FALSE(QFileInfo::exists(storage.BaseFolder())) << "a run that still writes must not create the folder";
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
         EXPECT_TRUE(isMissed());
-        EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(Platform::DataFolder())), SyncTransferOutcome::Success);
         EXPECT_TRUE(storage.Initialized());
         EXPECT_FALSE(isMissed()) << "it would keep automatic runs from starting";
         EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "the content was lost with its disk";

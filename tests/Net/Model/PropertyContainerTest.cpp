@@ -51,8 +51,6 @@ TEST(PropertyContainer, ChangesStayWithTheOneThatWasChanged) {
     EXPECT_EQ(watched.Get("year"), "2024");
     watched.CopyProperties(sent);
     EXPECT_EQ(watched.Get("viewCount"), "1");
-    watched.Clear();
-    EXPECT_TRUE(watched.Properties().empty());
 }
 
 TEST(PropertyContainer, TakesTheFirstTextThatIsOne) {

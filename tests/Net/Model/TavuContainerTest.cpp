@@ -154,11 +154,6 @@ TEST(TavuContainer, HasHubsWithEntriesOfAllKinds) {
     using enum TavuHubItemType;
     EXPECT_EQ(types, (std::vector{Directory, Photo, Playlist, Track}));
     EXPECT_FALSE(home->Children()[1]->HubItems()[0].item->Has("libraryType"));
-
-    // A refreshed page has new objects for the same entries.
-    const auto refreshed = ReadContainerFile("home.xml");
-    EXPECT_EQ(films, refreshed->Children()[0]->HubItems());
-    EXPECT_NE(films[0], films[1]);
 }
 
 TEST(TavuContainer, HasAllThatBelongsToAnItem) {
@@ -180,7 +175,6 @@ TEST(TavuContainer, HasAllThatBelongsToAnItem) {
 
     XmlWriter writer;
     writer.Start("All");
-    related.ToXml(writer);
     related.hubs[0].ToXml(writer);
     episode->OnDeck()->ToXml(writer);
     writer.End();
@@ -188,8 +182,8 @@ TEST(TavuContainer, HasAllThatBelongsToAnItem) {
     std::vector<std::string_view> names;
     for (auto element = Document::Root; element < written->End(Document::Root); ++element)
         names.push_back(written->Name(element));
-    EXPECT_EQ(names, (std::vector<std::string_view>{"All", "Related", "Directory", "Hub", "Directory", "Video", "Photo",
-                                                    "Media", "Part", "OnDeck", "Video", "Media", "Part"}));
+    EXPECT_EQ(names, (std::vector<std::string_view>{"All", "Hub", "Directory", "Video", "Photo", "Media", "Part",
+                                                    "OnDeck", "Video", "Media", "Part"}));
 }
 
 TEST(TavuContainer, HasLyrics) {

@@ -66,7 +66,6 @@ TEST(TavuMedia, ChoosesWhatPlays) {
     EXPECT_EQ(streams.audio->Id(), 3);  // "true" is not what servers write
     EXPECT_EQ(streams.subtitle, nullptr);
     EXPECT_EQ(streams.lyric->Id(), 6);
-    EXPECT_EQ(part.GetResolution().ToString(), "720x480");
 
     part.Streams()[4]->SetSelected(true);
     EXPECT_EQ(part.GetSelectedStream(TavuStreamType::Subtitle)->SubtitleFormat(), "srt");
