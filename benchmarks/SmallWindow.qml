@@ -9,5 +9,5 @@ Rectangle {
         height: 200
         gradient: Gradient { GradientStop { position: 0; color: "red" } GradientStop { position: 1; color: "blue" } }
     }
-    Timer { interval: 200; repeat: true; running: Qt.application.arguments.includes("ticking") }
+    Timer { interval: 200; repeat: true; running: Qt.application.arguments[1] === "ticking" }
 }
