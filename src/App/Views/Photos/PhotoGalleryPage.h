@@ -65,7 +65,7 @@ public:
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override;
     PlayQueuePageNavigationParams GetPlaying() const override { return {.queue = DataSource().GetPlayQueue()}; }
 
-    Q_INVOKABLE bool OnBackPress() override;
+    bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedTo(NavigationMode mode) override;
     void OnNavigatedFrom(NavigationMode mode) override;

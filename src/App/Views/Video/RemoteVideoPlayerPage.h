@@ -28,7 +28,7 @@ public:
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override { return controls_->ObeyAsync(std::move(order)); }
     PlayQueuePageNavigationParams GetPlaying() const override { return DataSource().GetPlaying(); }
 
-    Q_INVOKABLE bool OnBackPress() override;
+    bool OnBackPress() override;
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnLoadedState() override;
     void OnResumedState() override;

@@ -11,7 +11,6 @@ FocusScope {
 
     focus: true
     Keys.onSpacePressed: page.controls.TogglePlayPause()
-    Keys.onEscapePressed: page.OnBackPress()
     Component.onCompleted: panel.playButton.focus = true
 
     Rectangle { anchors.fill: parent; color: "black" }

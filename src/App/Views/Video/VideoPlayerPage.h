@@ -34,7 +34,7 @@ public:
     Async::Task<> ObeyItselfAsync(PlayerOrder::Any order) override;
     PlayQueuePageNavigationParams GetPlaying() const override { return DataSource().GetPlaying(); }
 
-    Q_INVOKABLE bool OnBackPress() override;
+    bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedFrom(NavigationMode mode) override;
 

@@ -21,7 +21,6 @@ FocusScope {
 
     focus: true
     Keys.onSpacePressed: if (!hasPostPlay) controls.TogglePlayPause()
-    Keys.onEscapePressed: page.OnBackPress()
 
     // The handler also reports a pointer that rests while an item moves below it.
     HoverHandler {

@@ -7,6 +7,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
+#include <App/Window/WindowState.h>
 #include <App/WindowTest.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -102,6 +103,14 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; }))
         << "the player seeks a moment after the last key";
     EXPECT_EQ(jumps, 1);
+
+    WindowState::SetFullScreenMode(true);
+    QTest::keyPress(&Window(), Qt::Key_Escape);
+    QKeyEvent held(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier, {}, true);
+    QCoreApplication::sendEvent(&Window(), &held);
+    QTest::keyRelease(&Window(), Qt::Key_Escape);
+    Async::Home::Settle();
+    ASSERT_TRUE(PageNavigation::Current()->IsVideoPlayerPage()) << "the first press only leaves full screen";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
@@ -256,7 +265,7 @@ TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
     AppLifetimeStatus::Current()->OnSuspending(ExtendedExecution::Denied);
     AppLifetimeStatus::Current()->OnResuming();
     program->clock.Advance(1min);
-    QTest::qWait(100);
+    QTest::qWait(100);  // no event shows that nothing begins
     EXPECT_TRUE(Page().DataSource().IsPostPlayShowing());
 }
 
