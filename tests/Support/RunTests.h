@@ -6,13 +6,29 @@
 #include <gtest/gtest.h>
 
 #include <QFile>
+#include <QRandomGenerator>
+#include <QRunnable>
 #include <QTemporaryDir>
+#include <QThreadPool>
 
 #include <cstdio>
 
 /// AddressSanitizer cannot check reads in Qt and its libraries, which are built without it. Filling freed memory at
 /// least makes what they read after a free wrong, so that a test can fail.
 extern "C" const char* __asan_default_options() { return "max_free_fill_size=65536"; }
+
+/// Stands in for Qt's own function, for all background work of the program. With TAVU_LATE_WORK=20, each piece of work
+/// begins up to 20 ms late, which shows code that relies on its being quick, or done in order.
+void QThreadPool::start(std::function<void()> work, int priority) {
+    static const int longest = qEnvironmentVariableIntValue("TAVU_LATE_WORK");
+    if (longest > 0) {
+        work = [work = std::move(work)] {
+            QThread::msleep(QRandomGenerator::global()->bounded(longest + 1));
+            work();
+        };
+    }
+    start(QRunnable::create(std::move(work)), priority);
+}
 
 /// A test may call `Async::Home::Leave` on the main thread, as a program does at its end. Declares the thread again for
 /// the next test.

@@ -387,7 +387,7 @@ TEST_F(PlayThereTest, MusicThatIsOnItsWayBackGoesThereAgain) {
     Press("Yes");
     ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/**").empty(); }));
     const auto again = Players().SubscribeAsync(player);
-    QTest::qWait(200);
+    QTest::qWait(200);  // no event shows that it waits
     EXPECT_FALSE(again.IsDone());
     EXPECT_FALSE(IsShown("Nothing is playing"));
     attic.EndDisturbances();
@@ -600,7 +600,7 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
     show("Harbour");
     Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
     ASSERT_TRUE(Shows("Harbour"));
-    EXPECT_FALSE(PageAs<PhotoGalleryPage>()->DataSource().CanSave())
+    EXPECT_TRUE(Eventually([] { return !PageAs<PhotoGalleryPage>()->DataSource().CanSave(); }))
         << "this device cannot reach the server of the photos";
     Press("Next");
     EXPECT_TRUE(Got("skipNext"));
