@@ -9,6 +9,8 @@
 #include <Support/HttpServer.h>
 #include <Support/Pictures.h>
 
+#include <QQmlComponent>
+#include <QQmlEngine>
 #include <QThreadPool>
 
 /// Finds nothing in the network, and tries the servers and players that are known.
@@ -108,19 +110,32 @@ protected:
     void Type(const QByteArray& keys) {
         for (const char key : keys) QTest::keyClick(&Window(), key);
     }
-    /// As `TakePicture`, once all covers that can be seen have come.
+    /// As `TakePicture`, once all covers that can be seen have come and every animation has ended.
     void TakeFinishedPicture(const QString& name) {
-        QTest::qWait(250);  // until what has just opened has come to rest
+        QObject* theme = Theme();
+        theme->setProperty("reducedMotion", true);  // else some never end
         const QRectF sight({}, QSizeF(Window().size()));
         const auto isFinished = [&](const Tavu::BetterImage* image) {
             return image->Source().isEmpty() || image->HasFailed() || (image->IsOpened() && image->opacity() == 1) ||
                    !image->mapRectToScene(image->boundingRect()).intersects(sight);
         };
+        QImage picture;
         EXPECT_TRUE(Eventually([&] {
-            return std::ranges::all_of(FindItems<Tavu::BetterImage>(*Window().contentItem()), isFinished);
+            QTest::qWait(100);  // an animation changes something in this time
+            const QImage before = std::exchange(picture, Window().grabWindow());
+            return picture == before &&
+                   std::ranges::all_of(FindItems<Tavu::BetterImage>(*Window().contentItem()), isFinished);
         })) << name.toStdString();
         TakePicture(Window(), name);
+        theme->setProperty("reducedMotion", false);
     }
 
     std::optional<Program> program;
+
+private:
+    QObject* Theme() {
+        QQmlComponent component(qmlEngine(&Window()));
+        component.setData("import QtQml\nimport Tavu.App\nQtObject { property QtObject theme: Theme }", {});
+        return std::unique_ptr<QObject>(component.create())->property("theme").value<QObject*>();
+    }
 };

@@ -208,7 +208,7 @@ TEST_F(Controls, WhatHasTheKeyboardStaysInSightInALowerWindow) {
     EXPECT_FALSE(isSeen());
     window->setHeight(180);
     EXPECT_TRUE(Eventually([&] { return scroller->height() == 180; }));
-    QTest::qWait(50);
+    QTest::qWait(50);  // no event shows that nothing scrolls
     EXPECT_EQ(scroller->property("contentY").toInt(), 600)
         << "it is not moved for a user who has scrolled away from the focus";
 }

@@ -230,11 +230,11 @@ TEST_F(PageFocusTest, WaitsForRowsUntilTheUserGoesElsewhere) {
         focus.reset();
         rows->Clear();
         Open();
-        QTest::qWait(50);
+        QTest::qWait(50);  // the rows come late
         if (isElsewhere) Find("button")->forceActiveFocus();
         rows->Append(Make(500));
         if (isElsewhere) {
-            QTest::qWait(100);
+            QTest::qWait(100);  // no event shows that the focus stays
             EXPECT_EQ(window.activeFocusItem(), Find("button"));
         } else {
             EXPECT_TRUE(ComesTo((*rows)[300]));
@@ -295,9 +295,9 @@ TEST_F(PageFocusTest, GoesWhereThePageWantsIt) {
     Find("button")->forceActiveFocus();
     const Rows::Pointer next = Make(1).front();
     focus->SetSelectedItem(next.get());
-    QTest::qWait(50);
+    QTest::qWait(50);  // the row comes late
     rows->Append({next});
-    QTest::qWait(50);
+    QTest::qWait(50);  // no event shows that the focus stays
     EXPECT_EQ(window.activeFocusItem(), Find("button"));
     focus->FocusSelectedItem();
     EXPECT_TRUE(ComesTo(next));

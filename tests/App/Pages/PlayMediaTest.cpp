@@ -122,8 +122,7 @@ TEST_F(PlayMediaTest, AsksWhereToBegin) {
         "Resume playback from " + QTime(0, 0).addMSecs(int(resume.count())).toString("mm:ss") + "?";
     const auto dismissed = PlayMediaAsync(Page(), request);
     ASSERT_TRUE(Shows(question));
-    QTest::qWait(250);  // until the animation has ended, for the picture
-    TakePicture(Window(), "resume-question");
+    TakeFinishedPicture("resume-question");
     EXPECT_FALSE(Await(PlayMediaAsync(Page(), request))) << "the first question is still open";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_THROW(Await(dismissed), Async::OperationCanceled);

@@ -150,8 +150,7 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     auto* tile = Window().activeFocusItem();
     QTest::keyClick(&Window(), Qt::Key_Menu);
     ASSERT_TRUE(Shows("Select"));
-    QTest::qWait(250);  // until the animation has ended, for the picture
-    TakePicture(Window(), "menu-of-a-tile");
+    TakeFinishedPicture("menu-of-a-tile");
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, tile->mapToScene({10, 10}).toPoint());
     EXPECT_TRUE(Eventually([&] { return !IsShown("Select"); })) << "a press beside the menu only closes it";
     EXPECT_EQ(Window().activeFocusItem(), tile);

@@ -54,8 +54,7 @@ TEST_F(SharedLink, IsQueuedOnceSomebodyHasSignedIn) {
     process->preferences->ShowFirstRunWizard.Set(false);
     const auto page = Share(film);
     ASSERT_TRUE(Shows("Sign in"));
-    QTest::qWait(700);  // until the animations have ended, for the picture
-    TakePicture(Window(), "share-sign-in");
+    TakeFinishedPicture("share-sign-in");
     Press("Sign in");
     ASSERT_TRUE(Shows("User name or email"));
     for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&Window(), key);

@@ -24,10 +24,6 @@ protected:
         Launch();
     }
 
-    void TakePictureAtRest(const QString& name) {
-        QTest::qWait(700);  // until the animations have ended, for the picture
-        TakePicture(Window(), name);
-    }
     void Press(const QString& text) {
         ASSERT_TRUE(Shows(text)) << text.toStdString();
         Window().grabWindow();  // new items get their place when a frame is drawn
@@ -89,7 +85,7 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     ASSERT_TRUE(Shows("Sign in"));
     SignIn(" tom ", "candle");  // with spaces, as when it was pasted
     EXPECT_TRUE(Shows("Invalid email, username, or password."));
-    TakePictureAtRest("sign-in");
+    TakeFinishedPicture("sign-in");
     const auto* form = Window().activeFocusItem();
     while (form && !form->inherits("QQuickFlickable")) form = form->parentItem();
     ASSERT_TRUE(form);
@@ -310,9 +306,9 @@ TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
 TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
     const QSize size = Window().size();
     Window().resize(420, 800);
-    TakePictureAtRest("welcome-narrow");
+    TakeFinishedPicture("welcome-narrow");
     Window().resize(size);
-    TakePictureAtRest("welcome");
+    TakeFinishedPicture("welcome");
     for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Return}) QTest::keyClick(&Window(), key);
     ASSERT_TRUE(Shows("Home"));
     Restart();
@@ -356,7 +352,7 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     QTest::keyClick(&Window(), Qt::Key_Backspace);
     EXPECT_TRUE(Eventually([&] { return !Find("Your passwords do not match"); })) << "a correct beginning";
     Type("ea");
-    TakePictureAtRest("create-account");
+    TakeFinishedPicture("create-account");
     Delay("/users.xml");
     QTest::keyClick(&Window(), Qt::Key_Return);
     QTest::keyClick(&Window(), Qt::Key_Return);

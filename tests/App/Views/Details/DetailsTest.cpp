@@ -387,9 +387,8 @@ TEST_F(DetailsTest, BeginsWithTheWholeTitleInEveryWindow) {
         ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
         Open<MoviePage>(film);
         ASSERT_TRUE(Shows("Cast"));
-        QTest::qWait(400);  // no signal tells when scrolling has ended
+        TakeFinishedPicture("details-film-" + QString::number(size.width()));
         EXPECT_TRUE(isInSight("Eleven Lanterns")) << size.width();
-        TakePicture(Window(), "details-film-" + QString::number(size.width()));
         Open<EpisodePage>(episode);
         EXPECT_TRUE(Eventually([&] { return isInSight("The Other Platform"); })) << size.width();
         TakePicture(Window(), "details-episode-" + QString::number(size.width()));

@@ -35,19 +35,9 @@ protected:
             for (const auto& tile : hub->Tiles()) titles << tile->Title();
         return titles;
     }
-    /// Whether a picture in the item is still loading.
-    static bool IsIncomplete(const QQuickItem* item) {
-        if (!item->isVisible()) return false;
-        const bool isPicture = !item->property("source").toString().isEmpty();
-        return (isPicture && item->property("isOpened") == false) ||
-               std::ranges::any_of(item->childItems(), &HomePage::IsIncomplete);
-    }
     void TakePictureAt(QSize size, const QString& name) {
         Window().resize(size);
-        QTest::qWait(300);
-        Eventually([&] { return !IsIncomplete(Window().contentItem()); });
-        QTest::qWait(400);  // until all animations have ended, for the picture
-        TakePicture(Window(), name);
+        TakeFinishedPicture(name);
     }
 
     std::unique_ptr<StandIn::MediaServer> server = std::make_unique<StandIn::MediaServer>();

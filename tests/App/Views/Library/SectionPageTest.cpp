@@ -397,10 +397,8 @@ TEST_F(SectionPageTest, LooksLikeWhatIsInIt) {
     const char* names[] = {"section-films", "section-shows", "section-music", "section-photos"};
     for (std::size_t section = 0; section < 4; ++section) {
         Browse(section);
-        QTest::qWait(300);  // lets animations end before the screenshot
-        TakePicture(Window(), names[section]);
+        TakeFinishedPicture(names[section]);
     }
     Window().resize(420, 800);
-    QTest::qWait(300);
-    TakePicture(Window(), "section-narrow");
+    TakeFinishedPicture("section-narrow");
 }

@@ -315,7 +315,7 @@ TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
     const auto song = data.NowPlayingItem();
     Await(ItemOperationClient(song).DeleteAsync());
     emit process.events.itemDeleted(song);
-    QTest::qWait(300);
+    QTest::qWait(300);  // no event shows that nothing changes
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
     player->Obey(PlayerOrder::SkipNext());
     EXPECT_TRUE(Plays("Gold Dust Hour"));

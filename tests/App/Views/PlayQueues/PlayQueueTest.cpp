@@ -104,8 +104,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
     const QPoint from = HandleOf(1), to = HandleOf(4);
     QTest::mousePress(&Window(), Qt::LeftButton, {}, from);
     for (int step = 1; step <= 10; ++step) QTest::mouseMove(&Window(), from + (to - from) * step / 10);
-    QTest::qWait(100);
-    TakePicture(Window(), "play-queue-drag");
+    TakeFinishedPicture("play-queue-drag");
     QTest::mouseRelease(&Window(), Qt::LeftButton, {}, to);
     order.move(1, 4);
     EXPECT_EQ(Lines(List()), order);
@@ -127,8 +126,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
 TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
     OpenPlaylist();
     auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
-    QTest::qWait(250);  // until the popup has stopped moving, for the screenshot
-    TakePicture(Window(), "playlist-popup");
+    TakeFinishedPicture("playlist-popup");
 
     QStringList order = Lines(*popup->List());
     order.move(0, 1);
@@ -188,7 +186,7 @@ TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
     program->clock.Stop();  // on a busy machine, answers could come after their timeout
     Manager().SetAppLifetimeCancellationToken(program->process.lifetime.ExtendedExecutionCancellationToken());
     Window().close();
-    QTest::qWait(1000);
+    QTest::qWait(1000);  // no event shows that the program goes on
     EXPECT_FALSE(program->hasEnded);
     server.EndDisturbances();
     server.Release();
@@ -447,7 +445,7 @@ TEST_F(LongPlayQueueTest, KeepsStillWhileTheUserHoldsALine) {
     Queues().SetSelectedItem(MediaType::Video, *List().Items()[4]->Item()->PlayQueueItemId());
     server.Release();
     ASSERT_TRUE(Eventually([&] { return Queues().GetPlayQueue(MediaType::Video) != before; }));
-    QTest::qWait(50);
+    QTest::qWait(50);  // no event shows that the list stays as it is
     EXPECT_EQ(Lines(List()), order);
     QTest::mouseRelease(&Window(), Qt::LeftButton, {}, HandleOf(3));
     EXPECT_TRUE(Eventually([&] { return Lines(List()) != order; })) << "the server has sent another part";

@@ -46,8 +46,7 @@ TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
     Press("Players");
     ASSERT_TRUE(Shows("Den"));
     EXPECT_TRUE(IsShown("Television"));
-    QTest::qWait(250);  // until the popup has stopped moving, for the screenshot
-    TakePicture(Window(), "player-picker");
+    TakeFinishedPicture("player-picker");
     Press("Den");
     ASSERT_TRUE(Eventually([] { return Controlled() && !IsPopupOpen(); }));
     EXPECT_TRUE(Shows("Controlling Den"));
@@ -58,8 +57,7 @@ TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
     Press("Players");
     ASSERT_TRUE(Shows("Playing On: Den"));
     EXPECT_TRUE(Shows(title(0)));
-    QTest::qWait(250);
-    TakePicture(Window(), "selected-player");
+    TakeFinishedPicture("selected-player");
     den.PlayNext();
     EXPECT_TRUE(Shows(title(1)));
 

@@ -38,8 +38,7 @@ protected:
 TEST_F(ServerClaiming, MakesAServerOnesOwn) {
     LaunchShell();
     ChooseCellar();
-    QTest::qWait(400);  // until the animations have ended, for the picture
-    TakePicture(Window(), "server-claiming");
+    TakeFinishedPicture("server-claiming");
     cellar.Disturb("/mytavu/claim", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Claim now");
     ASSERT_TRUE(Shows("The server could not be claimed"));

@@ -28,8 +28,7 @@ protected:
     }
     void TakePictureAt(QSize size, const QString& name) {
         Window().resize(size);
-        QTest::qWait(400);  // until the animations have ended, for the picture
-        TakePicture(Window(), name);
+        TakeFinishedPicture(name);
     }
 
     StandIn::MediaServer server;

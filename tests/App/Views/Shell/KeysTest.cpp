@@ -110,7 +110,7 @@ TEST_F(Keys, AreNotNeededToCloseTheNarrowMenu) {
     ASSERT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "it slides out";
     time += 350;
     clickBeside();
-    QTest::qWait(50);
+    QTest::qWait(50);  // no event shows that no page opens
     EXPECT_EQ(PageName(), "MainPage") << "the second click of a slow double click does not count";
     time += 1000;
     clickBeside();
@@ -188,7 +188,7 @@ TEST_F(Keys, LeadFromTheTabsToWhatPeopleSee) {
                 if (item->metaObject()->indexOfMethod("restoreFocus(QQuickItem*)") >= 0) page = item;
             return page && page->property("contentHeight").toInt() > 1200;
         }));
-        QTest::qWait(500);
+        QTest::qWait(500);  // no event shows that the tab has found its focus and place
         QMetaObject::invokeMethod(page, "jumpTo", Q_ARG(double, 600));  // as the wheel does
         Window().grabWindow();
         Press(Qt::Key_Down);

@@ -43,8 +43,7 @@ TEST_F(PageChromeTest, AreThereAgainWhenTheUserComesBack) {
         return IsShown("The Varne Inquiry") && IsShown("Home") && IsShown("Shuffle") && !IsShown("Libraries");
     };
     ASSERT_TRUE(Eventually(areMet));
-    QTest::qWait(400);
-    TakePicture(Window(), "shell-folded");
+    TakeFinishedPicture("shell-folded");
 
     QTest::keyClick(&Window(), Qt::Key_Left, Qt::AltModifier);
     EXPECT_TRUE(Eventually([&] { return IsShown("Refresh") && IsShown("Libraries") && !IsShown("Shuffle"); }));

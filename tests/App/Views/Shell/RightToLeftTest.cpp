@@ -32,14 +32,12 @@ TEST_F(RightToLeft, TurnsTheShelves) {
     EXPECT_LT(Distance("The Varne Inquiry"), Distance("The Salt Lantern"));
     QTest::keyClick(&Window(), Qt::Key_Left);
     EXPECT_EQ(Window().activeFocusItem()->property("title"), "The Salt Lantern");
-    QTest::qWait(500);  // until all animations have ended, for the picture
-    TakePicture(Window(), "home-right-to-left");
+    TakeFinishedPicture("home-right-to-left");
 
     Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
     EXPECT_TRUE(Eventually(isInLine));
     Click(*Find("Menu"));
     EXPECT_TRUE(Eventually([&] { return Distance("Movies") > 0 && Distance("Movies") < 100; })) << "it slides in";
-    QTest::qWait(300);
-    TakePicture(Window(), "menu-right-to-left");
+    TakeFinishedPicture("menu-right-to-left");
 }
