@@ -41,7 +41,14 @@ TileGrid {
         Column {
             width: parent.width
             TrackRow { width: parent.width; number: "1"; title: "Harbour Bells"; duration: "3:48" }
-            TrackRow { width: parent.width; number: "2"; title: "Low Tide Letters"; duration: "4:02"; current: true; hasVideo: true }
+            TrackRow {
+                width: parent.width
+                number: "2"
+                title: "Low Tide Letters"
+                duration: "4:02"
+                current: true
+                hasVideo: true
+            }
             TrackRow { width: parent.width; number: "3"; title: "The Salt Path"; duration: "12:31"; enabled: false }
         }
     }

@@ -7,7 +7,8 @@ Item {
 
     CommandBar {
         anchors { right: parent.right; rightMargin: Theme.pageMargin }
-        commands: [Command { text: "Play"; glyph: "play-fill" }, Command { text: "Search"; glyph: "search"; isToggled: true }]
+        commands: [Command { text: "Play"; glyph: "play-fill" },
+            Command { text: "Search"; glyph: "search"; isToggled: true }]
         more: [Command { text: "Delete" }]
     }
 
@@ -28,15 +29,29 @@ Item {
         }
         Row { spacing: Theme.s2; Tag { text: "1080p" } Tag { text: "H.264" } PlayingGlyph {} }
         BusyLine { width: parent.width }
-        PageMessage { glyph: "collection-play"; title: "No playlists yet"; text: "Add any film or song to a list of your own from its menu." }
+        PageMessage {
+            glyph: "collection-play"
+            title: "No playlists yet"
+            text: "Add any film or song to a list of your own from its menu."
+        }
         PopupFrame {
             heading: "Sync this film"
             busy: true
             buttons: [ActionButton { text: "Cancel"; flat: true }, ActionButton { text: "Sync"; highlighted: true }]
 
-            Setting { width: parent.width; title: "Only over Wi-Fi"; hint: "Films wait until there is a connection that costs nothing."; Toggle { checked: true } }
+            Setting {
+                width: parent.width
+                title: "Only over Wi-Fi"
+                hint: "Films wait until there is a connection that costs nothing."
+                Toggle { checked: true }
+            }
             Setting { width: parent.width; title: "Quality"; Select { model: ["Original", "720p"] } }
         }
     }
-    SidePanel { anchors { right: parent.right; top: parent.top; topMargin: 64; bottom: parent.bottom } heading: "Settings"; implicitWidth: 320; busy: true }
+    SidePanel {
+        anchors { right: parent.right; top: parent.top; topMargin: 64; bottom: parent.bottom }
+        heading: "Settings"
+        implicitWidth: 320
+        busy: true
+    }
 }

@@ -12,6 +12,20 @@ Flow {
     MediaTile { title: "Bellweather"; subtitle: "2023"; progress: 0.4 }
     MediaTile { title: "Brasswing"; subtitle: "2021"; progress: 0.7; resumable: true }
     MediaTile { title: "The Varne Inquiry"; subtitle: "Two seasons"; unwatched: 12; glyph: "tv" }
-    MediaTile { title: "Ines Varga"; subtitle: "Harbour master"; person: true; ratio: 1; width: Theme.personWidth; glyph: "person" }
-    MediaTile { title: "For the evening"; subtitle: "2 hour, 5 min"; badge: "stars"; ratio: 1; width: Theme.coverWidth; glyph: "collection-play" }
+    MediaTile {
+        title: "Ines Varga"
+        subtitle: "Harbour master"
+        person: true
+        ratio: 1
+        width: Theme.personWidth
+        glyph: "person"
+    }
+    MediaTile {
+        title: "For the evening"
+        subtitle: "2 hour, 5 min"
+        badge: "stars"
+        ratio: 1
+        width: Theme.coverWidth
+        glyph: "collection-play"
+    }
 }

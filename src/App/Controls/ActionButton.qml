@@ -51,7 +51,13 @@ Button {
         radius: height / 2
         color: button.highlighted ? Theme.accent : button.flat ? "transparent" : Theme.glass
 
-        StateLayer { control: button; radius: parent.radius; tint: button.foreground; gap: button.ringGap; toolTip: button.toolTip }
+        StateLayer {
+            control: button
+            radius: parent.radius
+            tint: button.foreground
+            gap: button.ringGap
+            toolTip: button.toolTip
+        }
     }
 
     // Not an IconLabel, as in Qt's own buttons: that would interpret markup and mnemonics in titles from servers.
@@ -69,7 +75,13 @@ Button {
             horizontalItemAlignment: Grid.AlignHCenter
             verticalItemAlignment: Grid.AlignVCenter
 
-            Icon { id: sign; visible: button.glyph; glyph: button.glyph; size: button.glyphSize; color: button.foreground }
+            Icon {
+                id: sign
+                visible: button.glyph
+                glyph: button.glyph
+                size: button.glyphSize
+                color: button.foreground
+            }
             InnerText {
                 id: words
                 width: Math.min(implicitWidth, content.width - content.signRoom)

@@ -40,7 +40,12 @@ Item {
         onImageOpened: arrive()
 
         // Replaces a picture that could not be loaded, until it arrives after all.
-        BetterImage { anchors.fill: parent; isToned: picture.isToned; source: picture.hasFailed ? Theme.sessionBackground : ""; onImageOpened: picture.arrive() }
+        BetterImage {
+            anchors.fill: parent
+            isToned: picture.isToned
+            source: picture.hasFailed ? Theme.sessionBackground : ""
+            onImageOpened: picture.arrive()
+        }
     }
 
     Item {

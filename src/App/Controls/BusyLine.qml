@@ -17,6 +17,12 @@ Item {
         height: parent.height
         color: Theme.accent
 
-        NumberAnimation on x { from: -spark.width; to: line.width; duration: 1400; loops: Animation.Infinite; running: line.visible && !Theme.reducedMotion }
+        NumberAnimation on x {
+            from: -spark.width
+            to: line.width
+            duration: 1400
+            loops: Animation.Infinite
+            running: line.visible && !Theme.reducedMotion
+        }
     }
 }

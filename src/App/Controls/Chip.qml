@@ -28,8 +28,25 @@ AbstractButton {
         anchors.centerIn: parent
         spacing: Theme.s2
 
-        Icon { anchors.verticalCenter: parent.verticalCenter; visible: glyph; glyph: chip.glyph; size: 16; color: chip.foreground }
-        InnerText { anchors.verticalCenter: parent.verticalCenter; text: chip.text; font: Theme.label; color: chip.foreground }
-        Icon { anchors.verticalCenter: parent.verticalCenter; visible: glyph; glyph: chip.endGlyph; size: 14; color: chip.foreground }
+        Icon {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: glyph
+            glyph: chip.glyph
+            size: 16
+            color: chip.foreground
+        }
+        InnerText {
+            anchors.verticalCenter: parent.verticalCenter
+            text: chip.text
+            font: Theme.label
+            color: chip.foreground
+        }
+        Icon {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: glyph
+            glyph: chip.endGlyph
+            size: 14
+            color: chip.foreground
+        }
     }
 }

@@ -12,7 +12,9 @@ Rectangle {
     property list<Command> narrowCommands      // come first in a narrow window
     property list<Command> more
 
-    readonly property var all: Theme.narrow ? toArray(narrowCommands).concat(toArray(commands).filter(command => !command.isHiddenInNarrowWindow)) : toArray(commands)
+    readonly property var all: Theme.narrow
+        ? toArray(narrowCommands).concat(toArray(commands).filter(command => !command.isHiddenInNarrowWindow))
+        : toArray(commands)
     readonly property var allShown: all.filter(command => !command.isHidden)
     readonly property var inView: Theme.narrow ? allShown.slice(0, 4) : allShown
     readonly property var rest: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
@@ -22,7 +24,8 @@ Rectangle {
 
     // In a narrow window all buttons have the same width or, when one of the names does not fit into it, the same gaps
     // between the names.
-    readonly property var names: toArray(row.visibleChildren).map(item => (item as ActionButton)?.implicitContentWidth ?? 0)
+    readonly property var names: toArray(row.visibleChildren)
+        .map(item => (item as ActionButton)?.implicitContentWidth ?? 0)
     readonly property real share: width / shown
     readonly property bool isTight: names.some(name => name + Theme.s2 > share)
     readonly property real gap: (width - names.reduce((sum, name) => sum + name, 0)) / shown

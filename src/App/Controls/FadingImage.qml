@@ -36,7 +36,14 @@ Item {
         onImageOpened: arrive.restart()
 
         // Shows the fallback until the picture can be loaded after all.
-        BetterImage { id: standIn; anchors.fill: parent; isWhole: image.isWhole; radius: image.radius; source: image.hasFailed ? fading.fallback : ""; onImageOpened: arrive.restart() }
+        BetterImage {
+            id: standIn
+            anchors.fill: parent
+            isWhole: image.isWhole
+            radius: image.radius
+            source: image.hasFailed ? fading.fallback : ""
+            onImageOpened: arrive.restart()
+        }
     }
 
     NumberAnimation {

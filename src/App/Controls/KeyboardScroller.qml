@@ -43,7 +43,8 @@ Flickable {
 
     // Lets the page keys scroll a long text in which nothing takes the focus.
     function takePageKey(event: KeyEvent) {
-        const ways = { [Qt.Key_PageUp]: -0.9 * extent, [Qt.Key_PageDown]: 0.9 * extent, [Qt.Key_Home]: -Infinity, [Qt.Key_End]: Infinity }
+        const ways = { [Qt.Key_PageUp]: -0.9 * extent, [Qt.Key_PageDown]: 0.9 * extent, [Qt.Key_Home]: -Infinity,
+            [Qt.Key_End]: Infinity }
         const way = ways[event.key]
         event.accepted = !isRow && way !== undefined && !(event.modifiers & ~Qt.KeypadModifier) && scrollBy(way, true)
     }

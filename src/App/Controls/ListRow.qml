@@ -22,15 +22,35 @@ AbstractButton {
         StateLayer { control: row; gap: -3 }   // the ring stays inside: rows touch each other
     }
 
-    Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: row.glyph; glyph: row.glyph; size: 18; color: row.chosen ? Theme.accent : Theme.textSoft }
+    Icon {
+        id: sign
+        anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+        visible: row.glyph
+        glyph: row.glyph
+        size: 18
+        color: row.chosen ? Theme.accent : Theme.textSoft
+    }
     InnerText {
         id: words
-        anchors { left: row.glyph ? sign.right : parent.left; leftMargin: Theme.s3; right: tick.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: row.glyph ? sign.right : parent.left
+            leftMargin: Theme.s3
+            right: tick.left
+            rightMargin: Theme.s2
+            verticalCenter: parent.verticalCenter
+        }
         text: row.text
         font: Theme.label
         color: Theme.text
         elide: Text.ElideRight
         horizontalAlignment: Text.AlignLeft
     }
-    Icon { id: tick; anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } glyph: "check-lg"; size: 16; color: Theme.accent; visible: row.chosen }
+    Icon {
+        id: tick
+        anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+        glyph: "check-lg"
+        size: 16
+        color: Theme.accent
+        visible: row.chosen
+    }
 }

@@ -26,10 +26,23 @@ MenuItem {
     arrow: null
 
     Rectangle { width: parent.width; height: 1; color: Theme.hairline; visible: line.beginsGroup }
-    Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: line.glyph; glyph: line.glyph; size: 18; color: line.chosen ? Theme.accent : Theme.textSoft }
+    Icon {
+        id: sign
+        anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+        visible: line.glyph
+        glyph: line.glyph
+        size: 18
+        color: line.chosen ? Theme.accent : Theme.textSoft
+    }
     InnerText {
         id: words
-        anchors { left: line.glyph ? sign.right : parent.left; leftMargin: Theme.s3; right: end.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: line.glyph ? sign.right : parent.left
+            leftMargin: Theme.s3
+            right: end.left
+            rightMargin: Theme.s2
+            verticalCenter: parent.verticalCenter
+        }
         text: line.text
         font: Theme.label
         color: Theme.text

@@ -19,18 +19,34 @@ AbstractButton {
         radius: height / 2
         color: entry.chosen ? Theme.glass : "transparent"
 
-        StateLayer { control: entry; radius: parent.radius; gap: -3; toolTip: entry.compact ? entry.text : ""; isToolTipBeside: true }
+        StateLayer {
+            control: entry
+            radius: parent.radius
+            gap: -3
+            toolTip: entry.compact ? entry.text : ""
+            isToolTipBeside: true
+        }
     }
 
     Icon {
         id: sign
-        anchors { left: parent.left; leftMargin: entry.compact ? (parent.width - width) / 2 : Theme.s4; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: parent.left
+            leftMargin: entry.compact ? (parent.width - width) / 2 : Theme.s4
+            verticalCenter: parent.verticalCenter
+        }
         glyph: entry.glyph
         size: 18
         color: entry.chosen ? Theme.accent : Theme.textSoft
     }
     InnerText {
-        anchors { left: sign.right; leftMargin: 14; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: sign.right
+            leftMargin: 14
+            right: parent.right
+            rightMargin: Theme.s3
+            verticalCenter: parent.verticalCenter
+        }
         visible: !entry.compact
         text: entry.text
         font: Theme.label

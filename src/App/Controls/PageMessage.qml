@@ -28,7 +28,12 @@ FocusScope {
         sourceComponent: Column {
             spacing: Theme.s3
 
-            Icon { anchors.horizontalCenter: parent.horizontalCenter; glyph: message.glyph; size: 40; color: Theme.textFaint }
+            Icon {
+                anchors.horizontalCenter: parent.horizontalCenter
+                glyph: message.glyph
+                size: 40
+                color: Theme.textFaint
+            }
             PlainText {
                 width: parent.width
                 text: message.title

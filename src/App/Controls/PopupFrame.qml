@@ -23,11 +23,26 @@ Card {
     border.width: isPage ? 0 : 1
     Keys.onPressed: event => scroller.takePageKey(event)       // also while a button has the focus
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: frame.radius; rightMargin: frame.radius } running: frame.busy }
+    BusyLine {
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            leftMargin: frame.radius
+            rightMargin: frame.radius
+        }
+        running: frame.busy
+    }
 
     KeyboardScroller {
         id: scroller
-        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: foot.visible ? foot.top : parent.bottom; bottomMargin: Theme.s2 }
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            bottom: foot.visible ? foot.top : parent.bottom
+            bottomMargin: Theme.s2
+        }
         flickableDirection: Flickable.VerticalFlick
         contentHeight: column.implicitHeight
         interactive: contentHeight > height

@@ -24,10 +24,22 @@ Item {
     }
     Column {
         id: words
-        anchors { left: ring.visible ? ring.right : parent.left; leftMargin: ring.visible ? Theme.s5 : 0; right: parent.right; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: ring.visible ? ring.right : parent.left
+            leftMargin: ring.visible ? Theme.s5 : 0
+            right: parent.right
+            verticalCenter: parent.verticalCenter
+        }
         spacing: Theme.s1
 
-        component Line: PlainText { width: parent.width; font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
+        component Line: PlainText {
+            width: parent.width
+            font: Theme.body
+            color: Theme.textSoft
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+        }
 
         Line { id: heading; font: Theme.title; color: Theme.text }
         Line { id: facts }

@@ -19,5 +19,12 @@ Item {
     Accessible.name: words.text
 
     ProgressArc { id: arc; anchors.fill: parent; percent: ring.percent; color: Theme.accent }
-    InnerText { id: words; anchors.centerIn: parent; text: qsTr("%1 %").arg(ring.percent); font: Theme.strong; color: Theme.text; visible: ring.hasText }
+    InnerText {
+        id: words
+        anchors.centerIn: parent
+        text: qsTr("%1 %").arg(ring.percent)
+        font: Theme.strong
+        color: Theme.text
+        visible: ring.hasText
+    }
 }

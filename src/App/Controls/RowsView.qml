@@ -36,7 +36,8 @@ KeyboardScroller {
         if (!isForm)
             return Array.from(column.children)
         const controls = []
-        for (let next = column.nextItemInFocusChain(true); stands(next, column) && !controls.includes(next); next = next.nextItemInFocusChain(true))
+        for (let next = column.nextItemInFocusChain(true); stands(next, column) && !controls.includes(next);
+            next = next.nextItemInFocusChain(true))
             controls.push(next)
         return controls
     }
@@ -73,7 +74,9 @@ KeyboardScroller {
     }
     // Moves the focus to a row in sight when the wheel has moved the row of this item out of sight. A long grid that is
     // still in sight does the same for its own tiles.
-    function focusInSight(item: Item): bool { return stops().some(row => stands(item, row) && isAway(row)) && focusRowInSight(middle(item)) }
+    function focusInSight(item: Item): bool {
+        return stops().some(row => stands(item, row) && isAway(row)) && focusRowInSight(middle(item))
+    }
     // The same for Home and End, which lead past all rows.
     function focusBegin(item: Item): bool { return isAway(item) && go(-1, Infinity) }
     function focusEnd(item: Item): bool { return isAway(item) && go(1, Infinity) }
@@ -93,7 +96,8 @@ KeyboardScroller {
     Column {
         id: column
         Keys.onPressed: event => {
-            const ways = { [Qt.Key_PageUp]: [-1, view.height], [Qt.Key_PageDown]: [1, view.height], [Qt.Key_Home]: [-1, Infinity], [Qt.Key_End]: [1, Infinity] }
+            const ways = { [Qt.Key_PageUp]: [-1, view.height], [Qt.Key_PageDown]: [1, view.height],
+                [Qt.Key_Home]: [-1, Infinity], [Qt.Key_End]: [1, Infinity] }
             const way = ways[event.key]
             event.accepted = way !== undefined && !(event.modifiers & ~Qt.KeypadModifier) && view.go(way[0], way[1])
         }

@@ -45,11 +45,13 @@ ComboBox {
     }
     onVisibleChanged: if (!visible) popup.close()
     // While the list is open, these keys must not reach the page around it.
-    Keys.onPressed: event => event.accepted = popup.visible && [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Left, Qt.Key_Right].includes(event.key)
+    Keys.onPressed: event => event.accepted = popup.visible &&
+        [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Left, Qt.Key_Right].includes(event.key)
 
     popup: Popup {
         // The list is wide enough for every value, also where the control is not.
-        readonly property real widest: Math.max(0, ...Array.from({ length: select.count }, (_, row) => metrics.advanceWidth(select.textAt(row))))
+        readonly property real widest: Math.max(0,
+            ...Array.from({ length: select.count }, (_, row) => metrics.advanceWidth(select.textAt(row))))
 
         Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => select.displayText)
         Component.onDestruction: close()       // or PressBeside would stay and take all presses

@@ -11,7 +11,8 @@ Item {
 
     implicitHeight: Math.max(52, texts.implicitHeight + 2 * Theme.s3)
     // Screen readers do not know that the title belongs to the control, so the control's name begins with it.
-    Component.onCompleted: Array.from(slot.children).forEach(control => control.Accessible.name = Qt.binding(() => [title, control.displayText || control.text].filter(Boolean).join(", ")))
+    Component.onCompleted: Array.from(slot.children).forEach(control => control.Accessible.name = Qt.binding(() =>
+        [title, control.displayText || control.text].filter(Boolean).join(", ")))
 
     Column {
         id: texts
@@ -19,8 +20,23 @@ Item {
         spacing: 2
         opacity: enabled ? 1 : Theme.disabledOpacity           // the control sets its own
 
-        PlainText { id: name; width: parent.width; font: Theme.strong; color: Theme.text; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft }
-        PlainText { id: words; width: parent.width; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft; visible: text }
+        PlainText {
+            id: name
+            width: parent.width
+            font: Theme.strong
+            color: Theme.text
+            wrapMode: Text.WordWrap
+            horizontalAlignment: Text.AlignLeft
+        }
+        PlainText {
+            id: words
+            width: parent.width
+            font: Theme.caption
+            color: Theme.textSoft
+            wrapMode: Text.WordWrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+        }
     }
     Row { id: slot; anchors { right: parent.right; verticalCenter: parent.verticalCenter } spacing: Theme.s3 }
 }

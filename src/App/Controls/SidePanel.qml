@@ -21,7 +21,13 @@ Rectangle {
 
     PlainText {
         id: title
-        anchors { left: parent.left; leftMargin: Theme.narrow ? Theme.pageMargin : Theme.s5; right: buttons.left; top: parent.top; topMargin: Theme.s5 }
+        anchors {
+            left: parent.left
+            leftMargin: Theme.narrow ? Theme.pageMargin : Theme.s5
+            right: buttons.left
+            top: parent.top
+            topMargin: Theme.s5
+        }
         text: panel.heading
         font: Theme.headline
         color: Theme.text
@@ -31,11 +37,30 @@ Rectangle {
     }
     Row {
         id: buttons
-        anchors { right: parent.right; rightMargin: Theme.narrow ? Theme.s1 : Theme.s3; verticalCenter: title.verticalCenter }
+        anchors {
+            right: parent.right
+            rightMargin: Theme.narrow ? Theme.s1 : Theme.s3
+            verticalCenter: title.verticalCenter
+        }
 
         Row { id: tools }
         IconButton { glyph: "x-lg"; glyphSize: 16; text: qsTr("Close"); onClicked: panel.popup.Close() }
     }
-    BusyLine { id: line; anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 } running: panel.busy }
-    Item { id: body; anchors { left: parent.left; right: parent.right; top: line.bottom; topMargin: 1; bottom: parent.bottom; bottomMargin: Theme.s3 } clip: true }
+    BusyLine {
+        id: line
+        anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 }
+        running: panel.busy
+    }
+    Item {
+        id: body
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: line.bottom
+            topMargin: 1
+            bottom: parent.bottom
+            bottomMargin: Theme.s3
+        }
+        clip: true
+    }
 }

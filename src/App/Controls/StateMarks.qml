@@ -10,7 +10,8 @@ Item {
     property bool isMade: false        // false at first, so that the veil fades in the first time, too
 
     readonly property bool wantsToolTip: stateLayer.toolTip !== "" && control.hovered === true
-    onWantsToolTipChanged: tip.setSource(wantsToolTip ? "Tip.qml" : "", { control, text: stateLayer.toolTip, isBeside: stateLayer.isToolTipBeside })
+    onWantsToolTipChanged: tip.setSource(wantsToolTip ? "Tip.qml" : "",
+        { control, text: stateLayer.toolTip, isBeside: stateLayer.isToolTipBeside })
 
     Component.onCompleted: isMade = true
 
@@ -18,7 +19,10 @@ Item {
         anchors.fill: parent
         radius: marks.stateLayer.radius
         color: marks.stateLayer.tint
-        opacity: !marks.isMade || !marks.control.enabled ? 0 : marks.control.pressed === true ? 0.18 : marks.control.hovered ? 0.09 : 0
+        opacity: !marks.isMade || !marks.control.enabled ? 0
+            : marks.control.pressed === true ? 0.18
+            : marks.control.hovered ? 0.09
+            : 0
 
         Behavior on opacity { NumberAnimation { duration: Theme.quick } }
     }

@@ -44,8 +44,21 @@ TextField {
 
         StateLayer { control: box; radius: parent.radius }
 
-        Icon { anchors { left: parent.left; leftMargin: 18; verticalCenter: parent.verticalCenter } visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
-        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger; visible: text; Accessible.role: Accessible.Notification }
+        Icon {
+            anchors { left: parent.left; leftMargin: 18; verticalCenter: parent.verticalCenter }
+            visible: box.glyph
+            glyph: box.glyph
+            size: 16
+            color: Theme.textSoft
+        }
+        PlainText {
+            anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 }
+            text: box.problem
+            font: Theme.caption
+            color: Theme.danger
+            visible: text
+            Accessible.role: Accessible.Notification
+        }
     }
 
     InnerText {
@@ -58,7 +71,18 @@ TextField {
         horizontalAlignment: Text.AlignLeft
         visible: box.length === 0 && box.preeditText === ""
     }
-    TapHandler { acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad; acceptedButtons: Qt.RightButton; onTapped: point => box.openMenu(point.position) }
+    TapHandler {
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
+        acceptedButtons: Qt.RightButton
+        onTapped: point => box.openMenu(point.position)
+    }
     TapHandler { acceptedDevices: PointerDevice.TouchScreen; onLongPressed: box.openMenu(point.position) }
-    Loader { id: menu; active: false; sourceComponent: TextMenu { field: box; onClosed: menu.active = false } }  // qmllint disable unqualified
+    Loader {
+        id: menu
+        active: false
+        sourceComponent: TextMenu {
+            field: box
+            onClosed: menu.active = false      // qmllint disable unqualified
+        }
+    }
 }

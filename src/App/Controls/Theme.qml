@@ -99,6 +99,7 @@ QtObject {
     }
 
     function face(size: int, weight: int, spacing: real): font {
-        return Qt.font({ family: family, pixelSize: Math.round(size * textScale), weight: weight, letterSpacing: spacing })
+        return Qt.font({ family: family, pixelSize: Math.round(size * textScale), weight: weight,
+            letterSpacing: spacing })
     }
 }

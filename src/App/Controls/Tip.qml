@@ -2,8 +2,8 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// A tool tip: says in words what a symbol means. It hangs below its control, or, where controls stand in a column, beside
-// it, and covers no neighbour. A StateLayer with a text makes one while the pointer rests there.
+// A tool tip: says in words what a symbol means. It hangs below its control, or, where controls stand in a column,
+// beside it, and covers no neighbour. A StateLayer with a text makes one while the pointer rests there.
 ToolTip {
     id: tip
 

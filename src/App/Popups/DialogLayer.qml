@@ -59,7 +59,8 @@ Item {
                 heading: stage.question ? stage.question.title : ""
                 focus: true
                 Keys.onEscapePressed: if (stage.question) stage.question.Answer(-1)
-                Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(popup.contentItem, event.key)
+                Keys.onPressed: event =>
+                    event.accepted = TwoDimensionalKeyboardNavigation.Move(popup.contentItem, event.key)
                 buttons: Repeater {
                     model: stage.question ? stage.question.commands : []
                     ActionButton {

@@ -36,9 +36,11 @@ Popup {
         const isAbove = isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
         const last = room.height - margin
         // When there is little room above the button, the popup covers the button.
-        const bottom = isAbove ? Math.min(last, Math.max(parent.mapFromItem(null, dialog.buttonOriginPoint).y, 320)) : last
+        const bottom = isAbove ? Math.min(last, Math.max(parent.mapFromItem(null, dialog.buttonOriginPoint).y, 320))
+            : last
         const height = Math.min(implicitHeight, bottom - margin)
-        const wanted = isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
+        const wanted = isAtButton ? placeAtButton(width, height)
+            : Qt.point((room.width - width) / 2, (room.height - height) / 2)
         const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))
         return Qt.rect(inside(wanted.x, room.width - width), inside(wanted.y, room.height - height), width, height)
     }
@@ -46,7 +48,9 @@ Popup {
         const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
         // Where the popup would cover the menu, it begins at the button instead.
         const hasRoom = (isMirrored ? parent.width - button.x : button.x) - menuWidth >= width
-        const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : hasRoom !== isMirrored ? 1 : 0
+        const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5
+            : hasRoom !== isMirrored ? 1
+            : 0
         const above = dialog.verticalPosition === ModalDialogBase.AboveButton ? 1 : 0
         return Qt.point(button.x - width * before, button.y - height * above)
     }
@@ -98,11 +102,30 @@ Popup {
     }
 
     // A shortcut, since the focus may be anywhere on the page.
-    Shortcut { sequence: "Escape"; enabled: popup.dialog.isOpen && popup.keepFocus; onActivated: popup.dialog.OnBackPress() }
+    Shortcut {
+        sequence: "Escape"
+        enabled: popup.dialog.isOpen && popup.keepFocus
+        onActivated: popup.dialog.OnBackPress()
+    }
 
-    enter: Transition { NumberAnimation { property: "arrival"; from: 0; to: 1; duration: popup.panel ? Theme.calm : Theme.quick; easing.type: Theme.arrive } }
+    enter: Transition {
+        NumberAnimation {
+            property: "arrival"
+            from: 0
+            to: 1
+            duration: popup.panel ? Theme.calm : Theme.quick
+            easing.type: Theme.arrive
+        }
+    }
     // A popup disappears at once, so that the next press reaches the page.
-    exit: Transition { NumberAnimation { property: "arrival"; to: 0; duration: popup.panel ? Theme.calm : 0; easing.type: Theme.travel } }
+    exit: Transition {
+        NumberAnimation {
+            property: "arrival"
+            to: 0
+            duration: popup.panel ? Theme.calm : 0
+            easing.type: Theme.travel
+        }
+    }
 
     // Takes the focus back from a page that loads meanwhile, which gets it when the popup closes, and from everything
     // else outside, such as the title bar.
@@ -121,7 +144,9 @@ Popup {
         return part
     }
     // Another popup may have opened above this one by now.
-    function takeKeyboard() { if (findFocusedPart() !== Overlay.overlay) contentItem.forceActiveFocus(Qt.PopupFocusReason) }
+    function takeKeyboard() {
+        if (findFocusedPart() !== Overlay.overlay) contentItem.forceActiveFocus(Qt.PopupFocusReason)
+    }
 
     // The focused item may become hidden, like a button that has done its work. Then the next control near it gets the
     // focus.
@@ -163,12 +188,15 @@ Popup {
         focus: true
         opacity: popup.panel ? 1 : popup.arrival
         scale: popup.panel ? 1 : 0.97 + 0.03 * popup.arrival
-        transform: Translate { x: popup.panel ? (1 - popup.arrival) * (popup.width + Theme.s3) * (popup.isMirrored ? -1 : 1) : 0 }
+        transform: Translate {
+            x: popup.panel ? (1 - popup.arrival) * (popup.width + Theme.s3) * (popup.isMirrored ? -1 : 1) : 0
+        }
 
         Keys.onPressed: event => {
             const isPlain = !(event.modifiers & (Qt.AltModifier | Qt.ControlModifier | Qt.ShiftModifier))
             const isHome = isPlain && (event.key === Qt.Key_HomePage || event.key === Qt.Key_F12)
-            const isBack = isPlain && (event.key === Qt.Key_Escape || event.key === Qt.Key_Back || event.key === Qt.Key_Backspace)
+            const isBack = isPlain &&
+                (event.key === Qt.Key_Escape || event.key === Qt.Key_Back || event.key === Qt.Key_Backspace)
                          || event.key === Qt.Key_Left && event.modifiers === Qt.AltModifier
             if (isHome && popup.dialog.canBeDismissed) {
                 popup.dialog.Close()

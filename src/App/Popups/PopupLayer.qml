@@ -11,7 +11,9 @@ Item {
     property real menuWidth: 0
     // The height that an on-screen keyboard takes at the bottom.
     readonly property var keyboard: Qt.inputMethod
-    property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
+    property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0
+        ? Window.height - keyboard.keyboardRectangle.y
+        : 0
 
     Repeater {
         model: stage.host.popups

@@ -22,12 +22,52 @@ Item {
     Rectangle { anchors.fill: parent; enabled: false; color: "transparent"; border { width: 1; color: Theme.hairline } }
 
     Edge { id: top; level: Qt.TopEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach }
-    Edge { level: Qt.BottomEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach; y: frame.height - height }
+    Edge {
+        level: Qt.BottomEdge
+        cursorShape: Qt.SizeVerCursor
+        width: frame.width
+        height: frame.reach
+        y: frame.height - height
+    }
     Edge { upright: Qt.LeftEdge; cursorShape: Qt.SizeHorCursor; width: frame.reach; height: frame.height }
-    Edge { upright: Qt.RightEdge; cursorShape: Qt.SizeHorCursor; width: frame.reach; height: frame.height; x: frame.width - width }
+    Edge {
+        upright: Qt.RightEdge
+        cursorShape: Qt.SizeHorCursor
+        width: frame.reach
+        height: frame.height
+        x: frame.width - width
+    }
 
-    Edge { level: Qt.TopEdge; upright: Qt.LeftEdge; cursorShape: Qt.SizeFDiagCursor; width: 2 * frame.reach; height: width }
-    Edge { level: Qt.TopEdge; upright: Qt.RightEdge; cursorShape: Qt.SizeBDiagCursor; width: 2 * frame.reach; height: width; x: frame.width - width }
-    Edge { level: Qt.BottomEdge; upright: Qt.LeftEdge; cursorShape: Qt.SizeBDiagCursor; width: 2 * frame.reach; height: width; y: frame.height - height }
-    Edge { level: Qt.BottomEdge; upright: Qt.RightEdge; cursorShape: Qt.SizeFDiagCursor; width: 2 * frame.reach; height: width; x: frame.width - width; y: frame.height - height }
+    Edge {
+        level: Qt.TopEdge
+        upright: Qt.LeftEdge
+        cursorShape: Qt.SizeFDiagCursor
+        width: 2 * frame.reach
+        height: width
+    }
+    Edge {
+        level: Qt.TopEdge
+        upright: Qt.RightEdge
+        cursorShape: Qt.SizeBDiagCursor
+        width: 2 * frame.reach
+        height: width
+        x: frame.width - width
+    }
+    Edge {
+        level: Qt.BottomEdge
+        upright: Qt.LeftEdge
+        cursorShape: Qt.SizeBDiagCursor
+        width: 2 * frame.reach
+        height: width
+        y: frame.height - height
+    }
+    Edge {
+        level: Qt.BottomEdge
+        upright: Qt.RightEdge
+        cursorShape: Qt.SizeFDiagCursor
+        width: 2 * frame.reach
+        height: width
+        x: frame.width - width
+        y: frame.height - height
+    }
 }

@@ -17,6 +17,9 @@ PopupFrame {
         width: parent.width
         spacing: Theme.s3
 
-        Repeater { model: 8; TextBox { required property int index; width: parent.width; placeholderText: "Field " + index } }
+        Repeater {
+            model: 8
+            TextBox { required property int index; width: parent.width; placeholderText: "Field " + index }
+        }
     }
 }

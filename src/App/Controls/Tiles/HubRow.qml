@@ -50,7 +50,11 @@ FocusScope {
 
         PlainText {
             id: words
-            anchors { left: parent.left; right: buttons.visible ? buttons.left : parent.right; verticalCenter: parent.verticalCenter }
+            anchors {
+                left: parent.left
+                right: buttons.visible ? buttons.left : parent.right
+                verticalCenter: parent.verticalCenter
+            }
             text: hub.heading
             font: Theme.title
             color: Theme.text

@@ -7,8 +7,10 @@ HubRow {
     id: row
 
     required property TavuHubDataSource item
-    readonly property bool isScene: item.look === TavuHubDataSource.ContinueWatching || item.look === TavuHubDataSource.HomeVideo
-    readonly property bool isSquare: item.look === TavuHubDataSource.Music || item.look === TavuHubDataSource.Photo || item.look === TavuHubDataSource.Playlist
+    readonly property bool isScene: item.look === TavuHubDataSource.ContinueWatching ||
+        item.look === TavuHubDataSource.HomeVideo
+    readonly property bool isSquare: item.look === TavuHubDataSource.Music || item.look === TavuHubDataSource.Photo ||
+        item.look === TavuHubDataSource.Playlist
 
     heading: item.title
     model: item.items

@@ -20,7 +20,8 @@ Item {
     readonly property real heading: grid ? 0 : 36 + Theme.s3
     readonly property real tileWidth: grid ? grid.tileWidth : Theme.posterWidth
     readonly property real columnStep: tileWidth + (Theme.narrow ? Theme.s3 : Theme.s4)
-    readonly property rect picture: isList ? Qt.rect(Theme.s2, Theme.s2, 48, 48) : Qt.rect(0, 0, tileWidth, Math.round(tileWidth / ratio))
+    readonly property rect picture: isList ? Qt.rect(Theme.s2, Theme.s2, 48, 48)
+        : Qt.rect(0, 0, tileWidth, Math.round(tileWidth / ratio))
     readonly property point text: isList ? Qt.point(68, 16) : Qt.point(0, picture.height + Theme.s4)
     readonly property real tileHeight: isList ? 64 : picture.height + Theme.s3 + 2 * Math.ceil(line.height) + 2
     readonly property real rowStep: heading + tileHeight + (grid ? grid.rowSpacing : view.spacing)
@@ -65,8 +66,17 @@ Item {
                     x: index * shapes.columnStep
                     y: shapes.heading
 
-                    Shape { x: shapes.picture.x; y: shapes.picture.y; width: shapes.picture.width; height: shapes.picture.height }
-                    Shape { x: shapes.text.x; y: shapes.text.y; width: tile.textWidth * (0.75 - (row.index + tile.index) % 3 * 0.1) }
+                    Shape {
+                        x: shapes.picture.x
+                        y: shapes.picture.y
+                        width: shapes.picture.width
+                        height: shapes.picture.height
+                    }
+                    Shape {
+                        x: shapes.text.x
+                        y: shapes.text.y
+                        width: tile.textWidth * (0.75 - (row.index + tile.index) % 3 * 0.1)
+                    }
                     Shape { x: shapes.text.x; y: shapes.text.y + 20; width: tile.textWidth * 0.35 }
                 }
             }

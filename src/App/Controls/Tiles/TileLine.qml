@@ -7,7 +7,9 @@ Tile {
 
     property bool current: false       // this one plays, or this one is chosen
     readonly property color softColor: current ? Theme.text : Theme.textSoft   // the light background reduces contrast
-    readonly property color otherGround: !view ? "transparent" : index % 2 ? view.evenItemBackground : view.oddItemBackground
+    readonly property color otherGround: !view ? "transparent"
+        : index % 2 ? view.evenItemBackground
+        : view.oddItemBackground
 
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.role: Accessible.Button

@@ -58,7 +58,12 @@ TileLine {
         id: tail
         anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
 
-        TileButton { glyph: "camera-video"; text: qsTr("Music video"); visible: row.hasVideo; onClicked: row.videoRequested() }
+        TileButton {
+            glyph: "camera-video"
+            text: qsTr("Music video")
+            visible: row.hasVideo
+            onClicked: row.videoRequested()
+        }
         InnerText {
             width: 64
             anchors.verticalCenter: parent.verticalCenter

@@ -29,7 +29,11 @@ FocusScope {
         model: list.dataSource.items
         onItemClicked: item => list.dataSource.Open(item)
 
-        LoadingShapes { view: grid; ratio: Theme.sceneRatio; isLoading: list.page.chrome.progressBar.isBusy && list.isEmpty }
+        LoadingShapes {
+            view: grid
+            ratio: Theme.sceneRatio
+            isLoading: list.page.chrome.progressBar.isBusy && list.isEmpty
+        }
     }
     PageMessage {
         readonly property bool isError: list.message?.isError ?? false
@@ -39,7 +43,9 @@ FocusScope {
         visible: list.isEmpty && list.message !== null
         glyph: isError ? "exclamation-triangle" : list.emptyGlyph
         title: list.message?.message ?? ""
-        text: isError ? qsTr("The server did not answer as expected.") : list.dataSource.isFiltered ? qsTr("The filter may hide others.") : list.emptyText
+        text: isError ? qsTr("The server did not answer as expected.")
+            : list.dataSource.isFiltered ? qsTr("The filter may hide others.")
+            : list.emptyText
         action: isError ? qsTr("Retry") : ""
         onActionRequested: list.page.OnRefreshPress()
     }

@@ -16,7 +16,13 @@ PopupFrame {
     busy: popup.isBusy
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
-        ActionButton { id: create; highlighted: true; text: qsTr("Create account"); enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
+        ActionButton {
+            id: create
+            highlighted: true
+            text: qsTr("Create account")
+            enabled: frame.popup.canSend
+            onClicked: frame.popup.Send()
+        }
     ]
 
     Column {

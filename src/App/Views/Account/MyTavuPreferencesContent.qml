@@ -14,7 +14,8 @@ PreferencesContent {
 
         PlainText {
             width: parent.width
-            text: content.account.canSignIn ? qsTr("With an account you reach your servers from anywhere, and those that friends share with you.")
+            text: content.account.canSignIn
+                ? qsTr("With an account you reach your servers from anywhere, and those that friends share with you.")
                                             : qsTr("This installation of Tavu works without accounts.")
             font: Theme.body
             color: Theme.textSoft
@@ -40,13 +41,32 @@ PreferencesContent {
             width: parent.width
             height: Math.max(face.height, names.height)
 
-            Picture { id: face; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: 72; height: 72; source: content.account.user?.image ?? ""; glyph: "person"; radius: 36 }
+            Picture {
+                id: face
+                anchors { left: parent.left; verticalCenter: parent.verticalCenter }
+                width: 72
+                height: 72
+                source: content.account.user?.image ?? ""
+                glyph: "person"
+                radius: 36
+            }
             Column {
                 id: names
-                anchors { left: face.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }
+                anchors {
+                    left: face.right
+                    leftMargin: Theme.s4
+                    right: parent.right
+                    verticalCenter: parent.verticalCenter
+                }
                 spacing: 2
 
-                component Line: PlainText { width: parent.width; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                component Line: PlainText {
+                    width: parent.width
+                    font: Theme.caption
+                    color: Theme.textSoft
+                    elide: Text.ElideRight
+                    horizontalAlignment: Text.AlignLeft
+                }
 
                 Line { text: content.account.user?.title ?? ""; font: Theme.title; color: Theme.text }
                 Line { text: content.account.username }
@@ -57,8 +77,16 @@ PreferencesContent {
             width: parent.width
             spacing: Theme.s3
 
-            ActionButton { text: qsTr("Switch user"); visible: content.account.isInHome; onClicked: content.account.SwitchUser() }
-            ActionButton { text: qsTr("Sign out"); visible: content.account.isProtectedPreferenceEnabled; onClicked: content.account.SignOut() }
+            ActionButton {
+                text: qsTr("Switch user")
+                visible: content.account.isInHome
+                onClicked: content.account.SwitchUser()
+            }
+            ActionButton {
+                text: qsTr("Sign out")
+                visible: content.account.isProtectedPreferenceEnabled
+                onClicked: content.account.SignOut()
+            }
         }
         Setting {
             width: parent.width
@@ -66,8 +94,16 @@ PreferencesContent {
             title: qsTr("Sign in automatically")
             hint: qsTr("Tavu starts without asking for the PIN.")
 
-            Toggle { checked: content.account.myTavuAutomaticSignIn; onToggled: content.account.myTavuAutomaticSignIn = checked }
+            Toggle {
+                checked: content.account.myTavuAutomaticSignIn
+                onToggled: content.account.myTavuAutomaticSignIn = checked
+            }
         }
     }
-    ActionButton { flat: true; text: qsTr("Tavu in the app store"); visible: content.account.storePage; onClicked: Qt.openUrlExternally(content.account.storePage) }
+    ActionButton {
+        flat: true
+        text: qsTr("Tavu in the app store")
+        visible: content.account.storePage
+        onClicked: Qt.openUrlExternally(content.account.storePage)
+    }
 }

@@ -7,14 +7,22 @@ PopupFrame {
     required property var popup
 
     // Selects a wrong password, so that typing replaces it.
-    Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) password.selectAll() } }
+    Connections {
+        target: frame.popup
+        function onErrorTextChanged() { if (frame.popup.errorText) password.selectAll() }
+    }
 
     isBrief: true
     heading: qsTr("Sign in")
     busy: popup.isBusy
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
-        ActionButton { highlighted: true; text: qsTr("Sign in"); enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
+        ActionButton {
+            highlighted: true
+            text: qsTr("Sign in")
+            enabled: frame.popup.canSend
+            onClicked: frame.popup.Send()
+        }
     ]
 
     Column {

@@ -17,9 +17,13 @@ FocusScope {
         event.accepted = isShare
         if (isShare) page.Close()
     }
-    Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(splash, event.key)
+    Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) &&
+        TwoDimensionalKeyboardNavigation.Move(splash, event.key)
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.chrome.progressBar.isBusy }
+    BusyLine {
+        anchors { left: parent.left; right: parent.right; top: parent.top }
+        running: splash.page.chrome.progressBar.isBusy
+    }
 
     // A low window scrolls.
     KeyboardScroller {
@@ -36,7 +40,10 @@ FocusScope {
             y: Math.round(splash.isWelcome ? welcome.y - height - Theme.s5 : splash.middle - height / 2)
             height: 88
 
-            Behavior on y { enabled: splash.isWelcome; NumberAnimation { duration: Theme.slow; easing.type: Theme.travel } }
+            Behavior on y {
+                enabled: splash.isWelcome
+                NumberAnimation { duration: Theme.slow; easing.type: Theme.travel }
+            }
         }
 
         Column {
@@ -53,7 +60,7 @@ FocusScope {
                 anchors.horizontalCenter: parent.horizontalCenter
                 width: Math.min(560, splash.width - 2 * Theme.s6)
                 text: splash.isShare ? qsTr("Sign in to keep this video for later.")
-                                     : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
+                    : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
                 font: Theme.face(18, Font.Medium, 0)
                 color: Theme.textSoft
                 lineHeight: 1.4
@@ -64,8 +71,21 @@ FocusScope {
                 anchors.horizontalCenter: parent.horizontalCenter
                 spacing: Theme.s3
 
-                ActionButton { id: signIn; width: 320; implicitHeight: 52; highlighted: true; focus: true; text: qsTr("Sign in"); onClicked: splash.page.SignIn() }
-                ActionButton { width: 320; implicitHeight: 52; text: qsTr("Create an account"); onClicked: splash.page.CreateAccount() }
+                ActionButton {
+                    id: signIn
+                    width: 320
+                    implicitHeight: 52
+                    highlighted: true
+                    focus: true
+                    text: qsTr("Sign in")
+                    onClicked: splash.page.SignIn()
+                }
+                ActionButton {
+                    width: 320
+                    implicitHeight: 52
+                    text: qsTr("Create an account")
+                    onClicked: splash.page.CreateAccount()
+                }
             }
         }
         PlainText {
@@ -91,8 +111,20 @@ FocusScope {
             visible: welcome.visible && !splash.isShare
             opacity: welcome.opacity
 
-            ActionButton { id: without; flat: true; foreground: Theme.textSoft; text: qsTr("Use it without an account"); onClicked: splash.page.Skip() }
-            ActionButton { id: later; flat: true; foreground: Theme.textSoft; text: qsTr("Not now"); onClicked: splash.page.Close() }
+            ActionButton {
+                id: without
+                flat: true
+                foreground: Theme.textSoft
+                text: qsTr("Use it without an account")
+                onClicked: splash.page.Skip()
+            }
+            ActionButton {
+                id: later
+                flat: true
+                foreground: Theme.textSoft
+                text: qsTr("Not now")
+                onClicked: splash.page.Close()
+            }
         }
     }
     ActionButton {

@@ -15,7 +15,8 @@ FocusScope {
     readonly property bool isList: uiState === SwitchHomeUserAccountPopupDataSource.AccountSelection
     readonly property bool isLoading: uiState === SwitchHomeUserAccountPopupDataSource.Invalid
     readonly property bool isWrong: uiState === SwitchHomeUserAccountPopupDataSource.WrongPinEntered
-    readonly property bool isPinVisible: isWrong || uiState === SwitchHomeUserAccountPopupDataSource.PinEntry || uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
+    readonly property bool isPinVisible: isWrong || uiState === SwitchHomeUserAccountPopupDataSource.PinEntry ||
+        uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
 
     onIsListChanged: if (isList) users.forceActiveFocus(Qt.OtherFocusReason)
     onIsPinVisibleChanged: if (isPinVisible) pin.forceActiveFocus(Qt.OtherFocusReason)
@@ -41,7 +42,8 @@ FocusScope {
     }
     BusyLine {
         anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: Theme.titleBar }
-        running: view.isLoading || view.uiState === SwitchHomeUserAccountPopupDataSource.SwitchingAccount || view.uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
+        running: view.isLoading || view.uiState === SwitchHomeUserAccountPopupDataSource.SwitchingAccount ||
+            view.uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
     }
     Logo { anchors.centerIn: parent; height: 88; visible: view.isLoading }
 
@@ -64,7 +66,8 @@ FocusScope {
         GridView {
             id: users
             readonly property int size: view.isSmall ? 112 : 144
-            readonly property int columns: Math.max(1, Math.min(count, Math.floor((view.width - 2 * Theme.s5) / cellWidth)))
+            readonly property int columns: Math.max(1,
+                Math.min(count, Math.floor((view.width - 2 * Theme.s5) / cellWidth)))
 
             anchors.horizontalCenter: parent.horizontalCenter
             width: columns * cellWidth
@@ -145,7 +148,14 @@ FocusScope {
                     arrival.restart()
                 }
             }
-            NumberAnimation { id: arrival; target: way; properties: "x,y"; to: 0; duration: Theme.calm; easing.type: Theme.travel }
+            NumberAnimation {
+                id: arrival
+                target: way
+                properties: "x,y"
+                to: 0
+                duration: Theme.calm
+                easing.type: Theme.travel
+            }
         }
         PinEntryControl {
             id: pin

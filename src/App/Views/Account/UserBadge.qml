@@ -12,9 +12,16 @@ AbstractButton {
     width: size
     height: size + 48
     text: user?.title ?? ""
-    Accessible.name: [text, user?.isAdmin ? qsTr("manages the home") : "", user?.isProtected ? qsTr("PIN needed") : ""].filter(Boolean).join(", ")
+    Accessible.name: [text, user?.isAdmin ? qsTr("manages the home") : "",
+        user?.isProtected ? qsTr("PIN needed") : ""].filter(Boolean).join(", ")
 
-    Picture { width: badge.size; height: badge.size; source: badge.user?.image ?? ""; glyph: "person"; radius: badge.size / 2 }
+    Picture {
+        width: badge.size
+        height: badge.size
+        source: badge.user?.image ?? ""
+        glyph: "person"
+        radius: badge.size / 2
+    }
     Item { width: badge.size; height: badge.size; StateLayer { control: badge; radius: badge.size / 2 } }
     Rectangle {
         anchors { right: parent.right; rightMargin: 4 }
@@ -29,7 +36,19 @@ AbstractButton {
     Row {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
         spacing: 6
-        InnerText { width: Math.min(implicitWidth, badge.size); text: badge.text; font: Theme.strong; color: Theme.text; elide: Text.ElideRight }
-        Icon { anchors.verticalCenter: parent.verticalCenter; visible: badge.user?.isAdmin ?? false; glyph: "shield-fill-check"; size: 14; color: Theme.textSoft }
+        InnerText {
+            width: Math.min(implicitWidth, badge.size)
+            text: badge.text
+            font: Theme.strong
+            color: Theme.text
+            elide: Text.ElideRight
+        }
+        Icon {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: badge.user?.isAdmin ?? false
+            glyph: "shield-fill-check"
+            size: 14
+            color: Theme.textSoft
+        }
     }
 }

@@ -26,7 +26,14 @@ FocusScope {
 
     Column {
         id: summary
-        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s4 }
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            leftMargin: Theme.pageMargin
+            rightMargin: Theme.pageMargin
+            topMargin: Theme.s4
+        }
         spacing: Theme.s4
         visible: pane.dataSource.isSignedIn && pane.dataSource.isEnabled
 
@@ -44,7 +51,14 @@ FocusScope {
             visible: problem.text
 
             Icon { id: sign; glyph: "exclamation-triangle"; color: Theme.warning }
-            Line { id: problem; width: parent.width - sign.width - parent.spacing; text: pane.dataSource.errorText; font: Theme.body; color: Theme.text; Accessible.role: Accessible.Notification }
+            Line {
+                id: problem
+                width: parent.width - sign.width - parent.spacing
+                text: pane.dataSource.errorText
+                font: Theme.body
+                color: Theme.text
+                Accessible.role: Accessible.Notification
+            }
         }
     }
     ActiveImage {

@@ -7,7 +7,13 @@ PopupFrame {
 
     required property var popup
 
-    component Line: PlainText { width: parent.width; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft }
+    component Line: PlainText {
+        width: parent.width
+        font: Theme.caption
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+        horizontalAlignment: Text.AlignLeft
+    }
 
     isBrief: true
     heading: popup.heading
@@ -34,7 +40,13 @@ PopupFrame {
                 selectAll()                    // so that typing replaces the proposal
             }
         }
-        Line { leftPadding: 18; text: frame.popup.errorText; color: Theme.danger; visible: text; Accessible.role: Accessible.Notification }
+        Line {
+            leftPadding: 18
+            text: frame.popup.errorText
+            color: Theme.danger
+            visible: text
+            Accessible.role: Accessible.Notification
+        }
         Select {
             width: parent.width
             height: Theme.control
@@ -55,7 +67,10 @@ PopupFrame {
                 checked: frame.popup.enablePhotoAutoTags
                 onToggled: frame.popup.enablePhotoAutoTags = checked
             }
-            Line { text: qsTr("The server finds out what is on your photos, so that you can search for it. For that it sends small copies of them to a service in the internet.") }
+            Line {
+                text: qsTr("The server finds out what is on your photos, so that you can search for it. " +
+                    "For that it sends small copies of them to a service in the internet.")
+            }
         }
     }
 }

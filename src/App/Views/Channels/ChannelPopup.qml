@@ -21,10 +21,31 @@ PopupFrame {
     heading: popup.title
     busy: popup.isBusy
     buttons: [
-        ActionButton { enabled: !frame.popup.isBusy; flat: true; text: qsTr("Uninstall"); foreground: Theme.danger; visible: frame.popup.isInstalled; onClicked: frame.popup.Uninstall() },
+        ActionButton {
+            enabled: !frame.popup.isBusy
+            flat: true
+            text: qsTr("Uninstall")
+            foreground: Theme.danger
+            visible: frame.popup.isInstalled
+            onClicked: frame.popup.Uninstall()
+        },
         ActionButton { enabled: !frame.popup.isBusy; text: qsTr("Update"); onClicked: frame.popup.Update() },
-        ActionButton { enabled: !frame.popup.isBusy; highlighted: true; text: qsTr("Install"); visible: !frame.popup.isInstalled; onClicked: frame.popup.Install(); Component.onCompleted: if (visible) forceActiveFocus(Qt.PopupFocusReason) },
-        ActionButton { enabled: !frame.popup.isBusy; highlighted: true; text: qsTr("Jump to"); visible: frame.popup.canJumpTo; onClicked: frame.popup.JumpTo(); Component.onCompleted: if (visible) forceActiveFocus(Qt.PopupFocusReason) }
+        ActionButton {
+            enabled: !frame.popup.isBusy
+            highlighted: true
+            text: qsTr("Install")
+            visible: !frame.popup.isInstalled
+            onClicked: frame.popup.Install()
+            Component.onCompleted: if (visible) forceActiveFocus(Qt.PopupFocusReason)
+        },
+        ActionButton {
+            enabled: !frame.popup.isBusy
+            highlighted: true
+            text: qsTr("Jump to")
+            visible: frame.popup.canJumpTo
+            onClicked: frame.popup.JumpTo()
+            Component.onCompleted: if (visible) forceActiveFocus(Qt.PopupFocusReason)
+        }
     ]
 
     Column {

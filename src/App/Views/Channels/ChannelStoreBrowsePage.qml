@@ -31,8 +31,13 @@ TileGrid {
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"
             title: qsTr("No channels")
-            text: channels.dataSource.isFiltered ? qsTr("The filter may hide others.") : qsTr("This server offers none here now.")
+            text: channels.dataSource.isFiltered ? qsTr("The filter may hide others.")
+                : qsTr("This server offers none here now.")
         }
     }
-    LoadingShapes { view: channels; ratio: Theme.sceneRatio; isLoading: channels.page.chrome.progressBar.isBusy && !channels.model?.count }
+    LoadingShapes {
+        view: channels
+        ratio: Theme.sceneRatio
+        isLoading: channels.page.chrome.progressBar.isBusy && !channels.model?.count
+    }
 }

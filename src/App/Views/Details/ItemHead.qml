@@ -26,7 +26,8 @@ FocusScope {
     property int namedCommands: 2      // so many of the commands show their names; the others are symbols
     property alias choices: pickers.data
 
-    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : poster ? 560 : 400) : Theme.narrow ? 112 : 256       // at most
+    // At most.
+    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : poster ? 560 : 400) : Theme.narrow ? 112 : 256
     readonly property PageCommands commands: page.chrome.commands
 
     // Isolates the text direction of a fact (Unicode FSI and PDI). Otherwise the numbers after an Arabic date would
@@ -43,14 +44,16 @@ FocusScope {
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
     // Arrow keys move between the commands and the choices of audio and subtitles first, and then to the next row of
     // the page.
-    Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(head, event.key)
+    Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) &&
+        TwoDimensionalKeyboardNavigation.Move(head, event.key)
 
     Item {
         id: frame
         readonly property bool hasPoster: head.poster !== "" && width > 320         // room for both
         anchors { left: parent.left; leftMargin: head.margin; top: parent.top; topMargin: Theme.s3 }
         width: Math.min(head.pictureWidth, Math.round((head.width - 2 * head.margin) * 0.4))
-        height: hasPoster ? Math.round((width - Theme.s3) / (head.ratio + Theme.posterRatio)) : Math.round(width / head.ratio)
+        height: hasPoster ? Math.round((width - Theme.s3) / (head.ratio + Theme.posterRatio))
+            : Math.round(width / head.ratio)
 
         Picture {
             id: show
@@ -61,7 +64,13 @@ FocusScope {
         }
         Picture {
             id: picture
-            anchors { left: frame.hasPoster ? show.right : parent.left; leftMargin: frame.hasPoster ? Theme.s3 : 0; right: parent.right; top: parent.top; bottom: parent.bottom }
+            anchors {
+                left: frame.hasPoster ? show.right : parent.left
+                leftMargin: frame.hasPoster ? Theme.s3 : 0
+                right: parent.right
+                top: parent.top
+                bottom: parent.bottom
+            }
             source: head.picture
             glyph: head.glyph
             radius: head.round ? width / 2 : Theme.radius
@@ -75,10 +84,24 @@ FocusScope {
 
     Column {
         id: texts
-        anchors { left: frame.right; leftMargin: Theme.narrow ? Theme.s4 : Theme.s7; right: parent.right; rightMargin: head.margin; top: frame.top }
+        anchors {
+            left: frame.right
+            leftMargin: Theme.narrow ? Theme.s4 : Theme.s7
+            right: parent.right
+            rightMargin: head.margin
+            top: frame.top
+        }
         spacing: Theme.s2
 
-        PlainText { width: parent.width; text: head.parentTitle; font: Theme.strong; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; visible: text }
+        PlainText {
+            width: parent.width
+            text: head.parentTitle
+            font: Theme.strong
+            color: Theme.textSoft
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+        }
         PlainText {
             anchors.left: parent.left
             width: Math.min(parent.width, 840)
@@ -95,7 +118,15 @@ FocusScope {
             width: parent.width
             spacing: Theme.s3
 
-            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).map(head.isolate).join("  ·\u00a0\u00a0"); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
+            PlainText {
+                width: Math.min(implicitWidth, parent.width)
+                text: head.facts.filter(fact => fact).map(head.isolate).join("  ·\u00a0\u00a0")
+                font: Theme.body
+                color: Theme.textSoft
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignLeft
+                visible: text
+            }
             Ratings { ratings: head.ratings }
             Repeater {
                 model: head.badges.filter(badge => badge)
@@ -108,7 +139,8 @@ FocusScope {
             spacing: Theme.s3
             visible: !Theme.narrow
             enabled: visible                           // an invisible button would keep the focus
-            height: Math.max(implicitHeight, topPadding + Theme.control)       // also while a selection replaces the commands
+            // also while a selection replaces the commands
+            height: Math.max(implicitHeight, topPadding + Theme.control)
 
             Repeater {
                 model: head.commands?.narrowCommands ?? []
@@ -124,7 +156,9 @@ FocusScope {
                     text: modelData?.text ?? ""
                     toolTip: round ? modelData?.toolTip ?? "" : ""
                     Accessible.name: modelData?.toolTip ?? ""
-                    display: index < head.namedCommands || (modelData?.isTextNeeded ?? false) ? AbstractButton.TextBesideIcon : AbstractButton.IconOnly
+                    display: index < head.namedCommands || (modelData?.isTextNeeded ?? false)
+                        ? AbstractButton.TextBesideIcon
+                        : AbstractButton.IconOnly
                     enabled: modelData?.isEnabled ?? false
                     visible: !(modelData?.isHidden ?? true)
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text
@@ -138,7 +172,12 @@ FocusScope {
 
     Column {
         id: story
-        anchors { left: Theme.narrow ? frame.left : texts.left; right: texts.right; top: Theme.narrow && frame.height > texts.height ? frame.bottom : texts.bottom; topMargin: Theme.s5 }
+        anchors {
+            left: Theme.narrow ? frame.left : texts.left
+            right: texts.right
+            top: Theme.narrow && frame.height > texts.height ? frame.bottom : texts.bottom
+            topMargin: Theme.s5
+        }
         spacing: Theme.s3
 
         PlainText {
@@ -172,8 +211,23 @@ FocusScope {
                 id: line
                 required property var modelData
                 width: parent.width
-                PlainText { id: label; width: 104 * Theme.textScale; text: line.modelData[0]; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
-                PlainText { width: Math.min(parent.width, 680) - label.width; text: line.modelData[1]; font: Theme.caption; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                PlainText {
+                    id: label
+                    width: 104 * Theme.textScale
+                    text: line.modelData[0]
+                    font: Theme.caption
+                    color: Theme.textSoft
+                    elide: Text.ElideRight
+                    horizontalAlignment: Text.AlignLeft
+                }
+                PlainText {
+                    width: Math.min(parent.width, 680) - label.width
+                    text: line.modelData[1]
+                    font: Theme.caption
+                    color: Theme.text
+                    elide: Text.ElideRight
+                    horizontalAlignment: Text.AlignLeft
+                }
             }
         }
         Item {

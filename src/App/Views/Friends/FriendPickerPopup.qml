@@ -54,7 +54,13 @@ PopupFrame {
             Accessible.checked: isSelected
             Accessible.description: ""                 // the check box already tells whether the friend is selected
 
-            Icon { anchors.verticalCenter: parent.verticalCenter; glyph: "check-lg"; size: 16; color: Theme.accent; visible: row.isSelected }
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                glyph: "check-lg"
+                size: 16
+                color: Theme.accent
+                visible: row.isSelected
+            }
         }
     }
 }

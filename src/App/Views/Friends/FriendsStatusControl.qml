@@ -54,6 +54,9 @@ FocusScope {
             : pane.dataSource.hasLoadFailed ? qsTr("Check the connection, then try again.")
             : qsTr("Invite somebody, and recommend films to each other.")
         action: !pane.dataSource.isSignedIn ? "" : pane.dataSource.hasLoadFailed ? qsTr("Retry") : qsTr("Add friend")
-        onActionRequested: if (pane.dataSource.hasLoadFailed) pane.page.OnRefreshPress(); else pane.dataSource.AddFriend()
+        onActionRequested: {
+            if (pane.dataSource.hasLoadFailed) pane.page.OnRefreshPress()
+            else pane.dataSource.AddFriend()
+        }
     }
 }

@@ -13,7 +13,12 @@ PopupFrame {
     busy: popup.isBusy
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
-        ActionButton { highlighted: true; text: frame.popup.sendText; enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
+        ActionButton {
+            highlighted: true
+            text: frame.popup.sendText
+            enabled: frame.popup.canSend
+            onClicked: frame.popup.Send()
+        }
     ]
 
     Column {

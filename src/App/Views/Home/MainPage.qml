@@ -21,7 +21,12 @@ RowsView {
 
         MessageBar {
             id: message
-            anchors { left: parent.left; right: parent.right; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin }
+            anchors {
+                left: parent.left
+                right: parent.right
+                leftMargin: Theme.pageMargin
+                rightMargin: Theme.pageMargin
+            }
             message: home.dataSource.modelessMessage
             closable: false                    // the page has nothing else to show
         }

@@ -49,7 +49,8 @@ PopupFrame {
 
                 AbstractButton {
                     id: line
-                    readonly property bool chosen: entry.item.isBoolean && entry.item.isEnabled     // for screen readers
+                    // for screen readers
+                    readonly property bool chosen: entry.item.isBoolean && entry.item.isEnabled
                     width: parent.width
                     height: entry.item.subtitle ? 56 : Theme.control
                     text: entry.item.title
@@ -59,10 +60,29 @@ PopupFrame {
                     background: Item { StateLayer { control: line; gap: -3 } }
 
                     Column {
-                        anchors { left: parent.left; leftMargin: Theme.s2; right: end.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+                        anchors {
+                            left: parent.left
+                            leftMargin: Theme.s2
+                            right: end.left
+                            rightMargin: Theme.s2
+                            verticalCenter: parent.verticalCenter
+                        }
 
-                        InnerText { width: parent.width; text: entry.item.title; font: entry.item.isEnabled ? Theme.label : Theme.caption; color: Theme.text; elide: Text.ElideRight }
-                        InnerText { width: parent.width; text: entry.item.subtitle; font: Theme.caption; color: Theme.accent; elide: Text.ElideRight; visible: text }
+                        InnerText {
+                            width: parent.width
+                            text: entry.item.title
+                            font: entry.item.isEnabled ? Theme.label : Theme.caption
+                            color: Theme.text
+                            elide: Text.ElideRight
+                        }
+                        InnerText {
+                            width: parent.width
+                            text: entry.item.subtitle
+                            font: Theme.caption
+                            color: Theme.accent
+                            elide: Text.ElideRight
+                            visible: text
+                        }
                     }
                     Item {
                         id: end
@@ -70,8 +90,25 @@ PopupFrame {
                         width: toggle.visible ? toggle.width : clear.visible ? 68 : 24
                         height: toggle.height
 
-                        Toggle { id: toggle; visible: entry.item.isBoolean; checked: entry.item.isEnabled; enabled: false; opacity: 1; Accessible.ignored: true }
-                        Icon { anchors { right: parent.right; rightMargin: Theme.s1; verticalCenter: parent.verticalCenter } visible: !entry.item.isBoolean; glyph: entry.isOpen ? "chevron-up" : "chevron-down"; size: 14; color: Theme.textFaint }
+                        Toggle {
+                            id: toggle
+                            visible: entry.item.isBoolean
+                            checked: entry.item.isEnabled
+                            enabled: false
+                            opacity: 1
+                            Accessible.ignored: true
+                        }
+                        Icon {
+                            anchors {
+                                right: parent.right
+                                rightMargin: Theme.s1
+                                verticalCenter: parent.verticalCenter
+                            }
+                            visible: !entry.item.isBoolean
+                            glyph: entry.isOpen ? "chevron-up" : "chevron-down"
+                            size: 14
+                            color: Theme.textFaint
+                        }
                     }
                 }
                 // The button has a parent of its own, so that the arrow keys Up and Down move from filter to filter.
@@ -92,7 +129,10 @@ PopupFrame {
                         }
                     }
                 }
-                BusyLine { anchors { left: parent.left; right: parent.right; bottom: parent.bottom } running: entry.isOpen && entry.item.loadState === MediaFilterDataSource.Loading }
+                BusyLine {
+                    anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
+                    running: entry.isOpen && entry.item.loadState === MediaFilterDataSource.Loading
+                }
             }
 
             PlainText {

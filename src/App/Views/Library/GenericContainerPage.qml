@@ -15,7 +15,9 @@ TileGrid {
     focus: true
     topPadding: Theme.s3
     margin: Theme.pageMargin
-    itemWidth: shape === GenericContainerPageDataSource.Cover ? Theme.coverWidth : shape === GenericContainerPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
+    itemWidth: shape === GenericContainerPageDataSource.Cover ? Theme.coverWidth
+        : shape === GenericContainerPageDataSource.Scene ? Theme.sceneWidth
+        : Theme.posterWidth
     columns: isWall ? 0 : 1
     rowSpacing: isWall ? Theme.s5 : Theme.s1
     model: dataSource.items
@@ -61,7 +63,13 @@ TileGrid {
             picture: item.image
             glyph: item.glyph
 
-            InnerText { anchors.verticalCenter: parent?.verticalCenter; rightPadding: Theme.s1; text: row.item.runtime; font: Theme.caption; color: row.softColor }
+            InnerText {
+                anchors.verticalCenter: parent?.verticalCenter
+                rightPadding: Theme.s1
+                text: row.item.runtime
+                font: Theme.caption
+                color: row.softColor
+            }
         }
     }
     Component {
@@ -71,7 +79,9 @@ TileGrid {
             required property GenericContainerItemDataSource item
 
             implicitWidth: grid.itemWidth
-            ratio: grid.shape === GenericContainerPageDataSource.Cover ? 1 : grid.shape === GenericContainerPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
+            ratio: grid.shape === GenericContainerPageDataSource.Cover ? 1
+                : grid.shape === GenericContainerPageDataSource.Scene ? Theme.sceneRatio
+                : Theme.posterRatio
             lines: 1
             title: item.title
             picture: item.image

@@ -14,7 +14,12 @@ PopupFrame {
     busy: popup.isSearching
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); onClicked: frame.popup.Close() },
-        ActionButton { highlighted: true; text: qsTr("Search"); enabled: query.text; onClicked: frame.popup.Search(query.text) }
+        ActionButton {
+            highlighted: true
+            text: qsTr("Search")
+            enabled: query.text
+            onClicked: frame.popup.Search(query.text)
+        }
     ]
 
     Column {

@@ -37,7 +37,8 @@ FocusScope {
                 width: discover.width
                 onItemClicked: item => section.page.OpenFromHub(item)
                 onPlayRequested: item => section.page.Play(item)
-                onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
+                onMenuRequested: (item, tile, place) =>
+                    section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
             }
         }
         LoadingShapes { view: discover; isLoading: section.isBusy && section.isBlank }
@@ -46,7 +47,9 @@ FocusScope {
         id: grid
 
         readonly property int shape: section.dataSource.tileShape
-        readonly property real ratio: shape === SectionPageDataSource.Cover ? 1 : shape === SectionPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
+        readonly property real ratio: shape === SectionPageDataSource.Cover ? 1
+            : shape === SectionPageDataSource.Scene ? Theme.sceneRatio
+            : Theme.posterRatio
         readonly property int lines: section.dataSource.tileLines
 
         anchors { fill: discover }
@@ -56,13 +59,20 @@ FocusScope {
         clip: true
         topPadding: Theme.s4
         margin: Theme.pageMargin
-        itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth : shape === SectionPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
+        itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth
+            : shape === SectionPageDataSource.Scene ? Theme.sceneWidth
+            : Theme.posterWidth
         model: section.dataSource.items
-        delegate: ItemTile { ratio: grid.ratio; lines: grid.lines; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
+        delegate: ItemTile {
+            ratio: grid.ratio
+            lines: grid.lines
+            playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item)
+        }
         onItemClicked: item => section.page.Open(item)
         onPlayRequested: item => section.page.Play(item)
         selectedItems: section.dataSource.playQueue.selectedItems
-        onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
+        onMenuRequested: (item, tile, place) =>
+            section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
         LoadingShapes { view: grid; ratio: grid.ratio; isLoading: section.isBusy && section.isBlank }
 
@@ -72,7 +82,8 @@ FocusScope {
         id: failure
         anchors.centerIn: discover
         page: section.page
-        visible: !section.isBusy && (section.dataSource.hasFailed || section.dataSource.hasLoadFailed && section.isBlank)
+        visible: !section.isBusy &&
+            (section.dataSource.hasFailed || section.dataSource.hasLoadFailed && section.isBlank)
     }
     PageMessage {
         readonly property bool isBrowsing: section.dataSource.isInBrowseMode
@@ -83,7 +94,9 @@ FocusScope {
         visible: !section.isBusy && !failure.visible && section.dataSource.isEmpty
         glyph: section.dataSource.glyph
         title: isFiltered ? qsTr("Nothing matches the filters") : qsTr("Nothing here yet")
-        text: isFiltered ? "" : isBrowsing ? section.dataSource.emptyText : qsTr("What is new in this library, and what you have begun, appears here.")
+        text: isFiltered ? ""
+            : isBrowsing ? section.dataSource.emptyText
+            : qsTr("What is new in this library, and what you have begun, appears here.")
         action: isBrowsing ? "" : qsTr("Browse")
         onActionRequested: section.dataSource.isInBrowseMode = true
     }

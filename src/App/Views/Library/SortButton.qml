@@ -34,7 +34,9 @@ Chip {
                 text: item.title
                 chosen: item.isSelected
                 chosenGlyph: item.isAscending ? "arrow-up" : "arrow-down"
-                Accessible.description: !item.isSelected ? "" : item.isAscending ? qsTr("Ascending") : qsTr("Descending")
+                Accessible.description: !item.isSelected ? ""
+                    : item.isAscending ? qsTr("Ascending")
+                    : qsTr("Descending")
                 onTriggered: button.filters.ChooseSortField(item)
             }
         }

@@ -16,10 +16,25 @@ Rectangle {
     radius: Theme.radiusLarge
     color: Qt.rgba(0, 0, 0, 0.28)
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: lyrics.radius; rightMargin: lyrics.radius } running: lyrics.lyric?.isFetching ?? false }
+    BusyLine {
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            leftMargin: lyrics.radius
+            rightMargin: lyrics.radius
+        }
+        running: lyrics.lyric?.isFetching ?? false
+    }
     ListView {
         id: lines
-        anchors { fill: parent; leftMargin: Theme.narrow ? Theme.s4 : Theme.s6; rightMargin: anchors.leftMargin; topMargin: Theme.s5; bottomMargin: lyrics.isTimed ? Theme.s3 + Theme.control : Theme.s5 }
+        anchors {
+            fill: parent
+            leftMargin: Theme.narrow ? Theme.s4 : Theme.s6
+            rightMargin: anchors.leftMargin
+            topMargin: Theme.s5
+            bottomMargin: lyrics.isTimed ? Theme.s3 + Theme.control : Theme.s5
+        }
         clip: true
         spacing: Theme.s4
         activeFocusOnTab: true
@@ -54,7 +69,9 @@ Rectangle {
             width: lines.width
             opacity: height > lines.height / 2 ? 1 : 1 - hidden / Theme.s3
             text: modelData
-            font: !lyrics.isTimed ? Theme.body : Theme.narrow || lines.height < 220 ? Theme.title : Theme.face(26, Font.Bold, -0.4)
+            font: !lyrics.isTimed ? Theme.body
+                : Theme.narrow || lines.height < 220 ? Theme.title
+                : Theme.face(26, Font.Bold, -0.4)
             color: isSung ? Theme.text : Qt.alpha(Theme.text, 0.45)
             wrapMode: Text.WordWrap
             horizontalAlignment: Text.AlignLeft
@@ -91,7 +108,13 @@ Rectangle {
                 onClicked: lyrics.track.ChooseLyric(index)
             }
         }
-        PlainText { anchors.verticalCenter: parent.verticalCenter; visible: lyrics.lyric?.isFromLyricFind ?? false; text: "LyricFind"; font: Theme.caption; color: Theme.textSoft }
+        PlainText {
+            anchors.verticalCenter: parent.verticalCenter
+            visible: lyrics.lyric?.isFromLyricFind ?? false
+            text: "LyricFind"
+            font: Theme.caption
+            color: Theme.textSoft
+        }
     }
     IconButton {
         id: follow

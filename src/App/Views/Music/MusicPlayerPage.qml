@@ -26,12 +26,21 @@ FocusScope {
         if (isQueueShown && (open.activeFocus || cornerOpen.activeFocus)) close.forceActiveFocus(Qt.TabFocusReason)
         else if (!isQueueShown && queue.activeFocus) opener.forceActiveFocus(Qt.TabFocusReason)
     }
-    readonly property real footHeight: stage.visible ? height - stage.y - column.y - (stage.isLow ? head.height : names.y) : 0
+    readonly property real footHeight: stage.visible
+        ? height - stage.y - column.y - (stage.isLow ? head.height : names.y)
+        : 0
 
     component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
     // Stands in the heading of the queue or, while that is closed, where there is room.
     component Players: PlayersButton { implicitWidth: Theme.control; implicitHeight: Theme.control; glyphSize: 20 }
-    component Link: ActionButton { implicitHeight: 28; leftPadding: 0; rightPadding: 0; flat: true; font: Theme.body; foreground: Theme.textSoft }
+    component Link: ActionButton {
+        implicitHeight: 28
+        leftPadding: 0
+        rightPadding: 0
+        flat: true
+        font: Theme.body
+        foreground: Theme.textSoft
+    }
 
     focus: true
 
@@ -53,14 +62,22 @@ FocusScope {
         readonly property bool isLow: sideAbove < column.least && sideBeside > Math.max(208, 0.8 * sideAbove)
         readonly property real side: isLow ? sideBeside : sideAbove
         readonly property real leastOfLyric: 120
-        anchors { left: parent.left; right: player.isTight || !queue.visible ? parent.right : queue.left; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s4 : Theme.s5 }
+        anchors {
+            left: parent.left
+            right: player.isTight || !queue.visible ? parent.right : queue.left
+            top: parent.top
+            bottom: parent.bottom
+            margins: Theme.narrow ? Theme.s4 : Theme.s5
+        }
         visible: !player.isEmpty && !(player.isTight && player.isQueueShown)
 
         Column {
             id: column
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
             // The least width that has room for all buttons and, unless the window is narrow, for the volume.
-            readonly property real least: player.dataSource.hasSteps ? (Theme.narrow ? 388 : 440) : Theme.narrow ? 328 : 380
+            readonly property real least: player.dataSource.hasSteps ? (Theme.narrow ? 388 : 440)
+                : Theme.narrow ? 328
+                : 380
             width: stage.isLow ? 2 * stage.side + Theme.s5 : Math.max(stage.side, Math.min(stage.width, least))
 
             Item {
@@ -98,27 +115,85 @@ FocusScope {
                     width: stage.isLow ? stage.side : parent.width
                     height: 80
 
-                    PlainText { anchors { left: parent.left; right: makers.right; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
+                    PlainText {
+                        anchors { left: parent.left; right: makers.right; bottom: makers.top }
+                        text: player.track?.title ?? ""
+                        font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline
+                        color: Theme.text
+                        elide: Text.ElideRight
+                        horizontalAlignment: Text.AlignLeft
+                        Accessible.role: Accessible.Heading
+                    }
                     Row {
                         id: makers
-                        anchors { left: parent.left; right: stage.isLow ? parent.right : actions.left; bottom: parent.bottom }
+                        anchors {
+                            left: parent.left
+                            right: stage.isLow ? parent.right : actions.left
+                            bottom: parent.bottom
+                        }
                         height: 28
 
-                        Link { id: artist; width: Math.min(implicitWidth, makers.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
-                        PlainText { id: dot; text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.visible }
-                        Link { id: album; width: Math.min(implicitWidth, makers.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
+                        Link {
+                            id: artist
+                            width: Math.min(implicitWidth, makers.width)
+                            text: player.track?.albumArtist ?? ""
+                            onClicked: player.page.OpenArtist()
+                        }
+                        PlainText {
+                            id: dot
+                            text: "  ·  "
+                            font: Theme.body
+                            color: Theme.textSoft
+                            height: 28
+                            verticalAlignment: Text.AlignVCenter
+                            visible: album.visible
+                        }
+                        Link {
+                            id: album
+                            width: Math.min(implicitWidth, makers.width - artist.width - dot.width)
+                            visible: text && width > 24
+                            text: player.track?.album ?? ""
+                            onClicked: player.page.OpenAlbum()
+                        }
                     }
                     Row {
                         id: actions
                         // Leaves room for the focus ring.
-                        anchors { right: parent.right; rightMargin: stage.isLow ? parent.width - width + Theme.s3 : Theme.narrow ? -Theme.s2 : -Theme.s3 }
+                        anchors {
+                            right: parent.right
+                            rightMargin: stage.isLow ? parent.width - width + Theme.s3
+                                : Theme.narrow ? -Theme.s2
+                                : -Theme.s3
+                        }
                         y: stage.isLow ? parent.height : (parent.height - height) / 2
 
-                        IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
-                        IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: (player.track?.hasLyrics ?? false) && stage.side > stage.leastOfLyric; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
-                        IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
+                        IconButton {
+                            glyph: "camera-video"
+                            text: qsTr("Music video")
+                            visible: player.track?.hasMusicVideo ?? false
+                            onClicked: player.page.PlayMusicVideo()
+                        }
+                        IconButton {
+                            glyph: "chat-quote"
+                            text: qsTr("Lyrics")
+                            checked: player.dataSource.isLyricShown
+                            visible: (player.track?.hasLyrics ?? false) && stage.side > stage.leastOfLyric
+                            onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown
+                        }
+                        IconButton {
+                            id: share
+                            glyph: "share"
+                            text: qsTr("Share")
+                            onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height))
+                        }
                         Players { command: player.page.players; visible: open.visible && keys.hasVolumeLine }
-                        IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible && !corner.hasRoom; onClicked: player.showQueue(true) }
+                        IconButton {
+                            id: open
+                            glyph: "list-ol"
+                            text: qsTr("Play queue")
+                            visible: !queue.visible && !corner.hasRoom
+                            onClicked: player.showQueue(true)
+                        }
                     }
                 }
             }
@@ -137,10 +212,24 @@ FocusScope {
                     onMoved: if (!pressed) player.page.Seek(value)
                     onPressedChanged: if (!pressed) player.page.Seek(value)
 
-                    Binding on value { when: !time.pressed; value: player.dataSource.progress; restoreMode: Binding.RestoreNone }
+                    Binding on value {
+                        when: !time.pressed
+                        value: player.dataSource.progress
+                        restoreMode: Binding.RestoreNone
+                    }
                 }
-                PlainText { anchors { left: parent.left; top: time.bottom } text: player.dataSource.progressText; font: Theme.caption; color: Theme.textSoft }
-                PlainText { anchors { right: parent.right; top: time.bottom } text: player.dataSource.remainingText; font: Theme.caption; color: Theme.textSoft }
+                PlainText {
+                    anchors { left: parent.left; top: time.bottom }
+                    text: player.dataSource.progressText
+                    font: Theme.caption
+                    color: Theme.textSoft
+                }
+                PlainText {
+                    anchors { right: parent.right; top: time.bottom }
+                    text: player.dataSource.remainingText
+                    font: Theme.caption
+                    color: Theme.textSoft
+                }
             }
             Item {
                 id: keys
@@ -154,11 +243,18 @@ FocusScope {
                 Row {
                     anchors { left: parent.left; leftMargin: -Theme.s3; verticalCenter: parent.verticalCenter }
 
-                    IconButton { glyph: "shuffle"; text: qsTr("Shuffle"); checked: player.dataSource.isShuffled; enabled: player.dataSource.canShuffle; onClicked: player.page.ToggleShuffle() }
+                    IconButton {
+                        glyph: "shuffle"
+                        text: qsTr("Shuffle")
+                        checked: player.dataSource.isShuffled
+                        enabled: player.dataSource.canShuffle
+                        onClicked: player.page.ToggleShuffle()
+                    }
                     IconButton {
                         enabled: player.dataSource.canRepeat
                         glyph: player.dataSource.repeat === MusicPlayerPageDataSource.One ? "repeat-1" : "repeat"
-                        text: player.dataSource.repeat === MusicPlayerPageDataSource.One ? qsTr("Repeat the song") : qsTr("Repeat")
+                        text: player.dataSource.repeat === MusicPlayerPageDataSource.One ? qsTr("Repeat the song")
+                            : qsTr("Repeat")
                         checked: player.dataSource.repeat !== MusicPlayerPageDataSource.None
                         onClicked: player.page.ChangeRepeat()
                     }
@@ -169,8 +265,19 @@ FocusScope {
                     height: 64
                     spacing: player.dataSource.hasSteps && keys.width < 500 ? 0 : Theme.s3
 
-                    Key { glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: player.dataSource.canSkipPrevious; onClicked: player.page.SkipPrevious() }
-                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.hasSteps && column.width >= 388; enabled: player.dataSource.canStep; onClicked: player.page.StepBack() }
+                    Key {
+                        glyph: "skip-start-fill"
+                        text: qsTr("Previous")
+                        enabled: player.dataSource.canSkipPrevious
+                        onClicked: player.page.SkipPrevious()
+                    }
+                    Key {
+                        glyph: "arrow-counterclockwise"
+                        text: qsTr("Back 10 seconds")
+                        visible: player.dataSource.hasSteps && column.width >= 388
+                        enabled: player.dataSource.canStep
+                        onClicked: player.page.StepBack()
+                    }
                     ActionButton {
                         id: play
                         implicitHeight: 64
@@ -182,18 +289,48 @@ FocusScope {
                         text: player.dataSource.isPlaying ? qsTr("Pause") : qsTr("Play")
                         toolTip: player.dataSource.isPlaying ? qsTr("Pause (Ctrl+P)") : qsTr("Play (Ctrl+P)")
                         foreground: Theme.ink
-                        background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: play.height / 2; tint: Theme.ink } }
+                        background: Rectangle {
+                            radius: height / 2
+                            color: Theme.text
+                            StateLayer { control: play; radius: play.height / 2; tint: Theme.ink }
+                        }
                         onClicked: player.page.PlayPause()
                     }
-                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.hasSteps && column.width >= 388; enabled: player.dataSource.canStep; onClicked: player.page.StepForward() }
-                    Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
+                    Key {
+                        glyph: "arrow-clockwise"
+                        text: qsTr("Forward 30 seconds")
+                        visible: player.dataSource.hasSteps && column.width >= 388
+                        enabled: player.dataSource.canStep
+                        onClicked: player.page.StepForward()
+                    }
+                    Key {
+                        glyph: "skip-end-fill"
+                        text: qsTr("Next")
+                        enabled: player.dataSource.canSkipNext
+                        onClicked: player.page.SkipNext()
+                    }
                 }
                 Row {
-                    anchors { right: parent.right; rightMargin: keys.hasVolumeLine ? 0 : -Theme.s3; verticalCenter: parent.verticalCenter }
+                    anchors {
+                        right: parent.right
+                        rightMargin: keys.hasVolumeLine ? 0 : -Theme.s3
+                        verticalCenter: parent.verticalCenter
+                    }
                     spacing: keys.hasVolumeLine ? Theme.s1 : 0
 
-                    Players { command: player.page.players; anchors.verticalCenter: parent.verticalCenter; visible: open.visible && !keys.hasVolumeLine }
-                    IconButton { id: mute; anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
+                    Players {
+                        command: player.page.players
+                        anchors.verticalCenter: parent.verticalCenter
+                        visible: open.visible && !keys.hasVolumeLine
+                    }
+                    IconButton {
+                        id: mute
+                        anchors.verticalCenter: parent.verticalCenter
+                        glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"
+                        text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute")
+                        enabled: player.dataSource.canSetVolume
+                        onClicked: player.page.ToggleMute()
+                    }
                     Range {
                         anchors.verticalCenter: parent.verticalCenter
                         implicitWidth: Math.min(88, keys.room - mute.width - Theme.s1)
@@ -205,7 +342,15 @@ FocusScope {
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))
                     }
-                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: keys.hasVolumeLine && keys.room > 168; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
+                    PlainText {
+                        width: 28
+                        anchors.verticalCenter: parent.verticalCenter
+                        visible: keys.hasVolumeLine && keys.room > 168
+                        text: player.dataSource.volume
+                        font: Theme.caption
+                        color: Theme.textSoft
+                        horizontalAlignment: Text.AlignRight
+                    }
                 }
             }
         }
@@ -220,18 +365,43 @@ FocusScope {
         readonly property bool hasRoom: (player.width - column.width) / 2 > width + 2 * Theme.s5
 
         Players { command: player.page.players }
-        IconButton { id: cornerOpen; glyph: "list-ol"; text: qsTr("Play queue"); visible: !player.isEmpty; onClicked: player.showQueue(true) }
+        IconButton {
+            id: cornerOpen
+            glyph: "list-ol"
+            text: qsTr("Play queue")
+            visible: !player.isEmpty
+            onClicked: player.showQueue(true)
+        }
     }
     FocusScope {
         id: queue
-        anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s2 : Theme.s5; topMargin: Theme.s2 }
+        anchors {
+            right: parent.right
+            top: parent.top
+            bottom: parent.bottom
+            margins: Theme.narrow ? Theme.s2 : Theme.s5
+            topMargin: Theme.s2
+        }
         width: player.isTight ? parent.width - 2 * anchors.margins : 392
         visible: player.isQueueShown
 
         Rectangle { anchors.fill: parent; radius: Theme.radiusLarge; color: Qt.rgba(0, 0, 0, 0.28) }
-        PlainText { anchors { left: parent.left; leftMargin: Theme.s5; verticalCenter: close.verticalCenter } text: qsTr("Play queue"); font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
+        PlainText {
+            anchors { left: parent.left; leftMargin: Theme.s5; verticalCenter: close.verticalCenter }
+            text: qsTr("Play queue")
+            font: Theme.title
+            color: Theme.text
+            Accessible.role: Accessible.Heading
+        }
         Players { command: player.page.players; anchors { right: close.left; verticalCenter: close.verticalCenter } }
-        IconButton { id: close; anchors { right: parent.right; top: parent.top; margins: Theme.s3 } glyph: "list-ol"; text: qsTr("Play queue"); checked: true; onClicked: player.showQueue(false) }
+        IconButton {
+            id: close
+            anchors { right: parent.right; top: parent.top; margins: Theme.s3 }
+            glyph: "list-ol"
+            text: qsTr("Play queue")
+            checked: true
+            onClicked: player.showQueue(false)
+        }
         RowsView {
             anchors { fill: parent; topMargin: 64; leftMargin: Theme.s2; rightMargin: Theme.s2; bottomMargin: Theme.s2 }
             margin: 0

@@ -29,15 +29,56 @@ PopupFrame {
         onVisibleChanged: if (visible && !frame.Window.activeFocusItem?.visible) forceActiveFocus(Qt.PopupFocusReason)
         background: Rectangle { radius: Theme.radius; color: "transparent"; StateLayer { control: playing; gap: -3 } }
 
-        Picture { id: image; anchors { left: parent.left; top: parent.top; margins: Theme.s2 } width: Math.round(72 * playing.ratio); height: 72; source: playing.picture; glyph: playing.glyph; radius: Theme.radiusSmall }
-        Column {
-            anchors { left: image.right; leftMargin: Theme.s3; right: sign.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
-
-            PlainText { width: parent.width; text: playing.text; font: Theme.label; color: playing.isOpen ? Theme.accent : Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
-            PlainText { width: parent.width; text: playing.detail; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
-            PlainText { width: parent.width; visible: !playing.isPlaying; text: playing.activity; font: Theme.caption; color: Theme.textFaint; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+        Picture {
+            id: image
+            anchors { left: parent.left; top: parent.top; margins: Theme.s2 }
+            width: Math.round(72 * playing.ratio)
+            height: 72
+            source: playing.picture
+            glyph: playing.glyph
+            radius: Theme.radiusSmall
         }
-        PlayingGlyph { id: sign; anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: playing.isOpen; moving: playing.isPlaying }
+        Column {
+            anchors {
+                left: image.right
+                leftMargin: Theme.s3
+                right: sign.left
+                rightMargin: Theme.s2
+                verticalCenter: parent.verticalCenter
+            }
+
+            PlainText {
+                width: parent.width
+                text: playing.text
+                font: Theme.label
+                color: playing.isOpen ? Theme.accent : Theme.text
+                elide: Text.ElideRight
+                horizontalAlignment: Text.AlignLeft
+            }
+            PlainText {
+                width: parent.width
+                text: playing.detail
+                font: Theme.caption
+                color: Theme.textSoft
+                elide: Text.ElideRight
+                horizontalAlignment: Text.AlignLeft
+            }
+            PlainText {
+                width: parent.width
+                visible: !playing.isPlaying
+                text: playing.activity
+                font: Theme.caption
+                color: Theme.textFaint
+                elide: Text.ElideRight
+                horizontalAlignment: Text.AlignLeft
+            }
+        }
+        PlayingGlyph {
+            id: sign
+            anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+            visible: playing.isOpen
+            moving: playing.isPlaying
+        }
     }
 
     implicitWidth: 400

@@ -50,7 +50,14 @@ Item {
         target: flip.dataSource
         function onSelectionChanged() { flip.follow() }
     }
-    NumberAnimation { id: slide; target: flip; property: "offset"; to: 0; duration: Theme.calm; easing.type: Theme.arrive }
+    NumberAnimation {
+        id: slide
+        target: flip
+        property: "offset"
+        to: 0
+        duration: Theme.calm
+        easing.type: Theme.arrive
+    }
 
     Repeater {
         id: photos

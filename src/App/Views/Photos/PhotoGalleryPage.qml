@@ -68,7 +68,11 @@ FocusScope {
         opacity: gallery.hasControls && !gallery.isVideoOpen ? 1 : 0
         visible: opacity > 0
         Keys.onUpPressed: flip.forceActiveFocus(Qt.TabFocusReason)
-        Binding { target: gallery.page; property: "isPointerOver"; value: overTransport.hovered || overOthers.hovered || (saving.dialog?.visible ?? false) }
+        Binding {
+            target: gallery.page
+            property: "isPointerOver"
+            value: overTransport.hovered || overOthers.hovered || (saving.dialog?.visible ?? false)
+        }
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
 
@@ -86,13 +90,33 @@ FocusScope {
         Item {
             id: top
             readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
-            anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
+            anchors {
+                left: parent.left
+                right: parent.right
+                top: parent.top
+                margins: gap
+                topMargin: Theme.titleBar || gap
+            }
             height: 48
 
             // Outside full screen the title bar has a back button.
-            Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
+            Key {
+                id: back
+                anchors { left: parent.left; verticalCenter: parent.verticalCenter }
+                width: visible ? implicitWidth : 0
+                glyph: "arrow-left"
+                text: qsTr("Back")
+                visible: Theme.isFullScreen
+                onClicked: gallery.page.GoBack()
+            }
             Column {
-                anchors { left: back.right; leftMargin: back.visible ? Theme.s2 : Theme.pageMargin - top.gap; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+                anchors {
+                    left: back.right
+                    leftMargin: back.visible ? Theme.s2 : Theme.pageMargin - top.gap
+                    right: players.left
+                    rightMargin: Theme.s4
+                    verticalCenter: parent.verticalCenter
+                }
 
                 PlainText {
                     width: parent.width
@@ -102,21 +126,40 @@ FocusScope {
                     elide: Text.ElideRight
                     Accessible.role: Accessible.Heading
                 }
-                PlainText { width: parent.width; visible: text; text: gallery.dataSource.status; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight }
+                PlainText {
+                    width: parent.width
+                    visible: text
+                    text: gallery.dataSource.status
+                    font: Theme.caption
+                    color: Theme.textSoft
+                    elide: Text.ElideRight
+                }
             }
-            PlayersButton { id: players; focusPolicy: Qt.TabFocus; anchors { right: parent.right; verticalCenter: parent.verticalCenter } command: gallery.page.players }
+            PlayersButton {
+                id: players
+                focusPolicy: Qt.TabFocus
+                anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+                command: gallery.page.players
+            }
         }
         Row {
             id: transport
             // Over a clip the buttons are in the middle, as in video players.
             x: (parent.width - width) / 2
-            y: gallery.isVideo ? (parent.height - height) / 2 : parent.height - height - Theme.s4 - (Theme.narrow ? 56 : 0)
+            y: gallery.isVideo ? (parent.height - height) / 2
+                : parent.height - height - Theme.s4 - (Theme.narrow ? 56 : 0)
             height: 64
             spacing: Theme.s3
             LayoutMirroring.enabled: false         // time runs from left to right in all languages
 
             HoverHandler { id: overTransport }
-            Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: gallery.dataSource.canSkipPrevious; onClicked: gallery.dataSource.MovePrev() }
+            Key {
+                anchors.verticalCenter: parent.verticalCenter
+                glyph: "skip-start-fill"
+                text: qsTr("Previous")
+                enabled: gallery.dataSource.canSkipPrevious
+                onClicked: gallery.dataSource.MovePrev()
+            }
             ActionButton {
                 id: play
                 readonly property bool pauses: gallery.dataSource.isPlaying && !gallery.isVideo
@@ -128,11 +171,27 @@ FocusScope {
                 glyphSize: 30
                 text: pauses ? qsTr("Pause slideshow") : gallery.isVideo ? qsTr("Play") : qsTr("Play slideshow")
                 foreground: Theme.ink
-                background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: parent.radius; tint: Theme.ink; toolTip: play.toolTip } }
+                background: Rectangle {
+                    radius: height / 2
+                    color: Theme.text
+                    StateLayer { control: play; radius: parent.radius; tint: Theme.ink; toolTip: play.toolTip }
+                }
                 onClicked: gallery.isVideo ? gallery.page.PlayVideo() : gallery.page.ToggleSlideshow()
             }
-            Key { anchors.verticalCenter: parent.verticalCenter; glyph: "stop-fill"; text: qsTr("Stop"); visible: gallery.dataSource.canStop; onClicked: gallery.page.Stop() }
-            Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: gallery.dataSource.canSkipNext; onClicked: gallery.dataSource.MoveNext() }
+            Key {
+                anchors.verticalCenter: parent.verticalCenter
+                glyph: "stop-fill"
+                text: qsTr("Stop")
+                visible: gallery.dataSource.canStop
+                onClicked: gallery.page.Stop()
+            }
+            Key {
+                anchors.verticalCenter: parent.verticalCenter
+                glyph: "skip-end-fill"
+                text: qsTr("Next")
+                enabled: gallery.dataSource.canSkipNext
+                onClicked: gallery.dataSource.MoveNext()
+            }
         }
         Row {
             anchors {
@@ -151,7 +210,12 @@ FocusScope {
                 checked: gallery.dataSource.isRepeating
                 onClicked: gallery.page.ChangeRepeat()
             }
-            Key { glyph: "images"; text: qsTr("Related photos"); visible: gallery.dataSource.hasRelatedPhotos; onClicked: gallery.page.ShowRelatedPhotos() }
+            Key {
+                glyph: "images"
+                text: qsTr("Related photos")
+                visible: gallery.dataSource.hasRelatedPhotos
+                onClicked: gallery.page.ShowRelatedPhotos()
+            }
             Key {
                 id: share
                 glyph: "share"
@@ -175,7 +239,8 @@ FocusScope {
         // Creates a new dialog each time, since a dialog keeps what was chosen.
         function ask() {
             source = ""
-            setSource("SavePhotoDialog.qml", { page: gallery.page, gallery: gallery, suggestion: gallery.page.BeginSaving(), visible: true })
+            setSource("SavePhotoDialog.qml",
+                { page: gallery.page, gallery: gallery, suggestion: gallery.page.BeginSaving(), visible: true })
         }
     }
     MessageBar {

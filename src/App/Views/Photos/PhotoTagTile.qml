@@ -22,10 +22,22 @@ Tile {
             GradientStop { position: 1; color: Theme.scrim }
         }
     }
-    Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: name.verticalCenter } glyph: tile.item.glyph; size: 16 }
+    Icon {
+        id: sign
+        anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: name.verticalCenter }
+        glyph: tile.item.glyph
+        size: 16
+    }
     InnerText {
         id: name
-        anchors { left: sign.right; leftMargin: Theme.s2; right: count.left; rightMargin: Theme.s2; bottom: parent.bottom; bottomMargin: Theme.s3 }
+        anchors {
+            left: sign.right
+            leftMargin: Theme.s2
+            right: count.left
+            rightMargin: Theme.s2
+            bottom: parent.bottom
+            bottomMargin: Theme.s3
+        }
         text: tile.item.title
         font: Theme.label
         color: Theme.text
@@ -33,7 +45,13 @@ Tile {
         maximumLineCount: 2
         elide: Text.ElideRight
     }
-    InnerText { id: count; anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: name.verticalCenter } text: tile.item.count; font: Theme.label; color: Theme.text }
+    InnerText {
+        id: count
+        anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: name.verticalCenter }
+        text: tile.item.count
+        font: Theme.label
+        color: Theme.text
+    }
     Loader {
         anchors.fill: parent
         active: tile.wasVisited

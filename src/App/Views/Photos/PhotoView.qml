@@ -69,13 +69,16 @@ Flickable {
         WheelHandler {
             acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
             target: null
-            onWheel: event => view.zoomTo(view.zoom * Math.pow(1.25, event.angleDelta.y / 120), picture.mapToItem(view, event.x, event.y))
+            onWheel: event => view.zoomTo(view.zoom * Math.pow(1.25, event.angleDelta.y / 120),
+                picture.mapToItem(view, event.x, event.y))
         }
         PinchHandler {
             property real before: 1
             target: null
             onActiveChanged: before = view.zoom
-            onActiveScaleChanged: if (active) view.zoomTo(before * activeScale, picture.mapToItem(view, centroid.position))
+            onActiveScaleChanged: {
+                if (active) view.zoomTo(before * activeScale, picture.mapToItem(view, centroid.position))
+            }
         }
 
         // The photo in high resolution, loaded only while it is zoomed: it may take 64 MB.

@@ -114,13 +114,29 @@ FocusScope {
         readonly property int last: box.list.items.count - 1
 
         Action { text: qsTr("Play"); icon.name: "play-fill"; onTriggered: box.list.Play(menu.item) }
-        Action { text: qsTr("Move up"); icon.name: "arrow-up"; enabled: box.list.canEdit && menu.item?.number > 0; onTriggered: box.move(menu.item, -1) }
-        Action { text: qsTr("Move down"); icon.name: "arrow-down"; enabled: box.list.canEdit && menu.item?.number < menu.last; onTriggered: box.move(menu.item, 1) }
-        Action { text: qsTr("Remove"); icon.name: "trash"; enabled: box.list.canEdit; onTriggered: box.list.Delete(menu.item) }
+        Action {
+            text: qsTr("Move up")
+            icon.name: "arrow-up"
+            enabled: box.list.canEdit && menu.item?.number > 0
+            onTriggered: box.move(menu.item, -1)
+        }
+        Action {
+            text: qsTr("Move down")
+            icon.name: "arrow-down"
+            enabled: box.list.canEdit && menu.item?.number < menu.last
+            onTriggered: box.move(menu.item, 1)
+        }
+        Action {
+            text: qsTr("Remove")
+            icon.name: "trash"
+            enabled: box.list.canEdit
+            onTriggered: box.list.Delete(menu.item)
+        }
 
         // Music that is related to a song. A Repeater would insert it between the other entries.
         readonly property int videos: item?.hasMusicVideo ? 1 : 0
-        readonly property var leads: (videos ? [qsTr("Music video")] : []).concat(item && !box.list.isPlaylist ? item.related : [])
+        readonly property var leads: (videos ? [qsTr("Music video")] : [])
+            .concat(item && !box.list.isPlaylist ? item.related : [])
         Instantiator {
             model: menu.leads
             onObjectAdded: (index, line) => menu.addItem(line)

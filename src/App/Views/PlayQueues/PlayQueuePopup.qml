@@ -23,7 +23,12 @@ PopupFrame {
             visible: frame.list.isPlaylist
             onClicked: frame.list.DeletePlaylist()
         }
-        ActionButton { glyph: "shuffle"; text: qsTr("Shuffle"); visible: frame.list.canShuffle; onClicked: frame.list.Shuffle() }
+        ActionButton {
+            glyph: "shuffle"
+            text: qsTr("Shuffle")
+            visible: frame.list.canShuffle
+            onClicked: frame.list.Shuffle()
+        }
     }
 
     PlainText {
@@ -34,5 +39,10 @@ PopupFrame {
         color: Theme.textSoft
         wrapMode: Text.Wrap
     }
-    PlayQueueLines { width: parent.width; list: frame.list; focus: true; Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason) }
+    PlayQueueLines {
+        width: parent.width
+        list: frame.list
+        focus: true
+        Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+    }
 }

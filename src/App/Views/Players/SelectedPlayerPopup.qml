@@ -23,7 +23,8 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.nowPlaying.count
-        text: frame.popup.isActive ? qsTr("Something plays there already.") : qsTr("Nothing plays there yet. What you play from now on does.")
+        text: frame.popup.isActive ? qsTr("Something plays there already.")
+            : qsTr("Nothing plays there yet. What you play from now on does.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

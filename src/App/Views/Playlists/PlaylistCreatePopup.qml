@@ -14,7 +14,12 @@ PopupFrame {
     heading: qsTr("New playlist")
     busy: addition.isBusy
     buttons: [
-        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.addition.isBusy; onClicked: frame.popup.Close() },
+        ActionButton {
+            flat: true
+            text: qsTr("Cancel")
+            enabled: !frame.addition.isBusy
+            onClicked: frame.popup.Close()
+        },
         ActionButton {
             highlighted: true
             text: frame.addition.isCreated && frame.addition.errorText ? qsTr("Add the rest") : qsTr("Create")

@@ -9,7 +9,8 @@ FocusScope {
 
     required property PlaylistPage page
     required property PlaylistPopupDataSource dataSource
-    readonly property ModelessMessageDataSource message: dataSource.isMusicActive ? dataSource.musicPlaylistMessage : dataSource.videoPlaylistMessage
+    readonly property ModelessMessageDataSource message: dataSource.isMusicActive ? dataSource.musicPlaylistMessage
+        : dataSource.videoPlaylistMessage
 
     Tabs {
         id: tabs
@@ -30,7 +31,8 @@ FocusScope {
         topPadding: Theme.s4
         margin: Theme.pageMargin
         itemWidth: Theme.narrow ? Theme.coverWidth : 232    // large enough for a cover of four pictures
-        model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists : playlists.dataSource.videoPlaylists
+        model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists
+            : playlists.dataSource.videoPlaylists
         delegate: PlaylistTile {}
         onItemClicked: item => {
             const tile = grid.currentTile()
@@ -47,7 +49,8 @@ FocusScope {
         visible: playlists.message !== null
         glyph: isError ? "exclamation-triangle" : "collection-play"
         title: playlists.message?.message ?? ""
-        text: isError ? qsTr("The server did not answer as expected.") : qsTr("Choose “Add to Playlist” in the menu of a film, an album or a song to make one.")
+        text: isError ? qsTr("The server did not answer as expected.")
+            : qsTr("Choose “Add to Playlist” in the menu of a film, an album or a song to make one.")
         action: isError ? qsTr("Retry") : ""
         onActionRequested: playlists.page.OnRefreshPress()
     }

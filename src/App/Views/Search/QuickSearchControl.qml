@@ -11,7 +11,8 @@ SidePanel {
 
     // The first result takes the focus as soon as it is loaded, if the focus is in the panel but on no result. This
     // also happens when a new search removes the focused result.
-    readonly property bool isEntryDue: search.hubs.count > 0 && (results.focused === results || results.focused === parent)
+    readonly property bool isEntryDue: search.hubs.count > 0 &&
+        (results.focused === results || results.focused === parent)
     Timer { interval: 0; running: panel.isEntryDue; onTriggered: results.go(1, 0) }
 
     implicitWidth: 416
@@ -93,7 +94,11 @@ SidePanel {
                         pictureHeight: hub.isPoster ? 64 : 48
                         round: hub.item.shape === QuickSearchHubDataSource.Person
 
-                        Tag { anchors.verticalCenter: parent?.verticalCenter; text: entry.item.itemCount; visible: entry.item.hasMultipleLocations }
+                        Tag {
+                            anchors.verticalCenter: parent?.verticalCenter
+                            text: entry.item.itemCount
+                            visible: entry.item.hasMultipleLocations
+                        }
                     }
                     onItemClicked: item => {
                         if (item.hasMultipleLocations) places.show(item, TileAt(currentIndex))
@@ -129,7 +134,14 @@ SidePanel {
     }
     ActionButton {
         id: more
-        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: results.margin + Theme.s2; rightMargin: anchors.leftMargin; bottomMargin: Theme.s2 }
+        anchors {
+            left: parent.left
+            right: parent.right
+            bottom: parent.bottom
+            leftMargin: results.margin + Theme.s2
+            rightMargin: anchors.leftMargin
+            bottomMargin: Theme.s2
+        }
         text: panel.search.viewMoreResultsButtonText
         onClicked: panel.search.ViewMoreResults()
     }

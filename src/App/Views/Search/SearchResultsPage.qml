@@ -26,7 +26,8 @@ FocusScope {
 
         readonly property SearchCategory category: results.dataSource.activeCategory
         readonly property int type: category?.type ?? SearchCategory.Movies
-        readonly property bool isCover: type === SearchCategory.Artists || type === SearchCategory.Albums || type === SearchCategory.Tracks
+        readonly property bool isCover: type === SearchCategory.Artists || type === SearchCategory.Albums ||
+            type === SearchCategory.Tracks
         readonly property bool isScene: type === SearchCategory.Clips
         readonly property real ratio: isCover ? 1 : isScene ? Theme.sceneRatio : Theme.posterRatio
 

@@ -7,14 +7,25 @@ PopupFrame {
     required property var popup
 
     // Moves the focus to the wrong field, so that typing replaces its text.
-    Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) (frame.popup.isPortWrong ? port : host).forceActiveFocus(Qt.TabFocusReason) } }
+    Connections {
+        target: frame.popup
+        function onErrorTextChanged() {
+            if (frame.popup.errorText) (frame.popup.isPortWrong ? port : host).forceActiveFocus(Qt.TabFocusReason)
+        }
+    }
 
     isBrief: true
     heading: popup.action
     busy: popup.isBusy
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
-        ActionButton { id: connect; highlighted: true; text: qsTr("Connect"); enabled: frame.popup.canSend; onClicked: frame.popup.Send() }
+        ActionButton {
+            id: connect
+            highlighted: true
+            text: qsTr("Connect")
+            enabled: frame.popup.canSend
+            onClicked: frame.popup.Send()
+        }
     ]
 
     Column {

@@ -10,7 +10,12 @@ PopupFrame {
     heading: popup.title
     busy: popup.isClaimingServer
     buttons: [
-        ActionButton { flat: true; text: qsTr("Remind me later"); enabled: !frame.popup.isClaimingServer; onClicked: frame.popup.RemindMeLater() },
+        ActionButton {
+            flat: true
+            text: qsTr("Remind me later")
+            enabled: !frame.popup.isClaimingServer
+            onClicked: frame.popup.RemindMeLater()
+        },
         ActionButton {
             highlighted: true
             text: qsTr("Claim now")

@@ -17,7 +17,8 @@ SidePanel {
         onClicked: { picker.popup.Close(); picker.choice.AddServer() }
     }
     Keys.onPressed: event => {         // back to the page, but not from the buttons in the heading
-        event.accepted = list.stands(list.focused, list) && event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
+        event.accepted = list.stands(list.focused, list) &&
+            event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
         if (event.accepted) popup.Close()
     }
 
@@ -55,7 +56,14 @@ SidePanel {
                 color: server.item.isWarningGlyphVisible ? Theme.warning : Theme.textSoft
                 visible: server.item.isWarningGlyphVisible || server.item.isSecured
             }
-            Icon { anchors.verticalCenter: parent?.verticalCenter; width: 32; size: 16; glyph: "check-lg"; color: Theme.accent; visible: server.current }
+            Icon {
+                anchors.verticalCenter: parent?.verticalCenter
+                width: 32
+                size: 16
+                glyph: "check-lg"
+                color: Theme.accent
+                visible: server.current
+            }
         }
     }
     PageMessage {

@@ -48,7 +48,8 @@ FocusScope {
         visible: servers.dataSource.isDataLoaded && servers.dataSource.hasNoServers
         focus: visible
         glyph: "hdd-stack"
-        title: servers.dataSource.items.count > 0 ? qsTr("No other servers yet") : qsTr("No servers yet")  // this device may stand above
+        // this device may stand above
+        title: servers.dataSource.items.count > 0 ? qsTr("No other servers yet") : qsTr("No servers yet")
         text: qsTr("A server in your network appears here by itself. One somewhere else is added by its address.")
         action: qsTr("Add a server")
         onActionRequested: servers.page.AddServer()

@@ -11,5 +11,9 @@ Setting {
     enabled: line.isEnabled
 
     ActionButton { text: setting.line.label; enabled: !setting.line.isBusy; onClicked: setting.line.Press() }
-    BusyLine { parent: setting; anchors { left: parent.left; right: parent.right; bottom: parent.bottom } running: setting.line.isBusy }
+    BusyLine {
+        parent: setting
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom }
+        running: setting.line.isBusy
+    }
 }

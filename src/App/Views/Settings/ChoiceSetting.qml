@@ -13,7 +13,8 @@ Setting {
     Select {
         id: select
         // Wide enough for the selected choice, unless the title needs the room.
-        width: Math.min(setting.width * (Theme.narrow ? 0.5 : 0.6), Math.max(216, 56 + metrics.advanceWidth(displayText)))
+        width: Math.min(setting.width * (Theme.narrow ? 0.5 : 0.6),
+            Math.max(216, 56 + metrics.advanceWidth(displayText)))
         model: setting.line.choices
         currentIndex: setting.line.value
         onActivated: index => setting.line.value = index

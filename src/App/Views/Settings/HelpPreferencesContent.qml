@@ -11,14 +11,30 @@ PreferencesContent {
         width: parent.width
         spacing: Theme.s2
 
-        component Line: PlainText { width: parent.width; font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft }
+        component Line: PlainText {
+            width: parent.width
+            font: Theme.body
+            color: Theme.textSoft
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+        }
 
         Logo { height: 56 }
         Line { topPadding: Theme.s2; text: content.help.version; font: Theme.strong; color: Theme.text }
         Line { text: content.help.architecture }
         Line { text: content.help.copyright }
-        ActionButton { text: qsTr("Send feedback"); visible: content.help.feedbackPage; onClicked: Qt.openUrlExternally(content.help.feedbackPage) }
-        Line { topPadding: Theme.s5; text: qsTr("Work of others in Tavu"); font: Theme.badge; color: Theme.textFaint; Accessible.role: Accessible.Heading }
+        ActionButton {
+            text: qsTr("Send feedback")
+            visible: content.help.feedbackPage
+            onClicked: Qt.openUrlExternally(content.help.feedbackPage)
+        }
+        Line {
+            topPadding: Theme.s5
+            text: qsTr("Work of others in Tavu")
+            font: Theme.badge
+            color: Theme.textFaint
+            Accessible.role: Accessible.Heading
+        }
         Paragraphs { width: parent.width; text: content.help.notices; font: Theme.caption; color: Theme.textSoft }
     }
 }

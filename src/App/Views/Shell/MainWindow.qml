@@ -57,7 +57,11 @@ ApplicationWindow {
     // "ApplicationShortcut": also while a menu or a dialog is open.
     Shortcut { sequence: "F11"; context: Qt.ApplicationShortcut; onActivated: WindowState.ToggleFullScreenMode() }
 
-    Backdrop { anchors.fill: parent; source: Theme.sessionBackground; visible: window.isCovered || !(window.root?.hasArt ?? false) }
+    Backdrop {
+        anchors.fill: parent
+        source: Theme.sessionBackground
+        visible: window.isCovered || !(window.root?.hasArt ?? false)
+    }
     Logo { anchors.centerIn: parent; height: 88; visible: !window.root && !window.isCovered }
 
     PageHost {
@@ -71,7 +75,8 @@ ApplicationWindow {
     Loader {
         readonly property ModalDialogBase popup: window.popups.top
         anchors { fill: parent; topMargin: Theme.titleBar }
-        onPopupChanged: if (popup && !item) setSource("../../Popups/PopupLayer.qml", { host: window.popups, menuWidth: Qt.binding(() => window.root?.menuWidth ?? 0) })
+        onPopupChanged: if (popup && !item) setSource("../../Popups/PopupLayer.qml",
+            { host: window.popups, menuWidth: Qt.binding(() => window.root?.menuWidth ?? 0) })
     }
     Loader {
         readonly property MessageDialog question: window.dialogs.current
@@ -91,7 +96,10 @@ ApplicationWindow {
         Loader {
             readonly property int news: window.toast.messages.count
             // Above the buttons at the bottom of the page, but not over those of a dialog.
-            anchors { fill: parent; bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5 }
+            anchors {
+                fill: parent
+                bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5
+            }
             visible: !window.isCovered
             enabled: news > 0
             containmentMask: item
@@ -107,7 +115,8 @@ ApplicationWindow {
             sourceComponent: TitleBar {
                 name: window.title
                 hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
-                canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
+                canGoBack: window.openPage ? window.openPage.canGoBack
+                    : !window.isCovered && (window.root?.canGoBack ?? false)
                 hasFeedback: window.feedbackPage !== "" && !window.isCovered
                 isPageBlocked: window.dialogs.current !== null
                 staysVisible: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)

@@ -31,7 +31,13 @@ Item {
     TavuMetricsBehavior.paneName: "sidebar"
 
     ColumnLayout {
-        anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3; topMargin: Theme.s2; bottomMargin: Theme.s3 }
+        anchors {
+            fill: parent
+            leftMargin: Theme.s3
+            rightMargin: Theme.s3
+            topMargin: Theme.s2
+            bottomMargin: Theme.s3
+        }
         spacing: 2
 
         SearchBox {
@@ -65,14 +71,32 @@ Item {
             implicitHeight: Theme.control
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
-            background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3; toolTip: pane.compact ? serverButton.text : ""; isToolTipBeside: true } }
+            background: Item {
+                StateLayer {
+                    control: serverButton
+                    radius: height / 2
+                    gap: -3
+                    toolTip: pane.compact ? serverButton.text : ""
+                    isToolTipBeside: true
+                }
+            }
             Keys.onPressed: event => {             // the arrow key towards the panel opens it
                 event.accepted = event.key === (serverButton.mirrored ? Qt.Key_Left : Qt.Key_Right)
                 if (event.accepted) serverButton.clicked()
             }
             onClicked: pane.serversRequested()
 
-            Icon { id: sign; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s4; verticalCenter: parent.verticalCenter } glyph: "hdd-stack-fill"; size: 18; color: Theme.textSoft }
+            Icon {
+                id: sign
+                anchors {
+                    left: parent.left
+                    leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s4
+                    verticalCenter: parent.verticalCenter
+                }
+                glyph: "hdd-stack-fill"
+                size: 18
+                color: Theme.textSoft
+            }
             InnerText {
                 id: name
                 anchors { left: sign.right; leftMargin: 14; verticalCenter: parent.verticalCenter }
@@ -90,7 +114,13 @@ Item {
                 size: 12
                 color: pane.server?.isWarningGlyphVisible ? Theme.warning : Theme.textFaint
             }
-            Icon { anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter } visible: !pane.compact; glyph: "chevron-expand"; size: 14; color: Theme.textFaint }
+            Icon {
+                anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+                visible: !pane.compact
+                glyph: "chevron-expand"
+                size: 14
+                color: Theme.textFaint
+            }
         }
 
         KeyboardScroller {
@@ -128,9 +158,23 @@ Item {
                             color: Theme.textSoft
                             Accessible.role: Accessible.Heading
 
-                            BusyLine { anchors { left: parent.left; leftMargin: Theme.s4; bottom: parent.bottom } width: group.width - 2 * Theme.s4; running: group.item.isFetching }
+                            BusyLine {
+                                anchors { left: parent.left; leftMargin: Theme.s4; bottom: parent.bottom }
+                                width: group.width - 2 * Theme.s4
+                                running: group.item.isFetching
+                            }
                         }
-                        Item { width: parent.width; height: Theme.s4; visible: group.item.title && pane.compact; Rectangle { anchors.centerIn: parent; width: parent.width - Theme.s4; height: 1; color: Theme.hairline } }
+                        Item {
+                            width: parent.width
+                            height: Theme.s4
+                            visible: group.item.title && pane.compact
+                            Rectangle {
+                                anchors.centerIn: parent
+                                width: parent.width - Theme.s4
+                                height: 1
+                                color: Theme.hairline
+                            }
+                        }
                         Repeater {
                             model: group.item.items
 
@@ -169,12 +213,47 @@ Item {
                 height: Theme.control
                 visible: foot.hasAccount
                 text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
-                Accessible.name: !users.isSignedIn ? text : users.isInHome ? qsTr("%1. Switch user").arg(text) : qsTr("%1. Account").arg(text)
-                background: Item { StateLayer { control: account; radius: height / 2; toolTip: pane.compact ? account.text : ""; isToolTipBeside: true } }
+                Accessible.name: !users.isSignedIn ? text
+                    : users.isInHome ? qsTr("%1. Switch user").arg(text)
+                    : qsTr("%1. Account").arg(text)
+                background: Item {
+                    StateLayer {
+                        control: account
+                        radius: height / 2
+                        toolTip: pane.compact ? account.text : ""
+                        isToolTipBeside: true
+                    }
+                }
                 onClicked: pane.accountRequested()
 
-                Picture { id: face; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s2; verticalCenter: parent.verticalCenter } width: 32; height: 32; source: account.users.activeUser?.image ?? ""; glyph: "person"; radius: 16 }
-                InnerText { anchors { left: face.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: !pane.compact; text: account.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                Picture {
+                    id: face
+                    anchors {
+                        left: parent.left
+                        leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s2
+                        verticalCenter: parent.verticalCenter
+                    }
+                    width: 32
+                    height: 32
+                    source: account.users.activeUser?.image ?? ""
+                    glyph: "person"
+                    radius: 16
+                }
+                InnerText {
+                    anchors {
+                        left: face.right
+                        leftMargin: Theme.s3
+                        right: parent.right
+                        rightMargin: Theme.s3
+                        verticalCenter: parent.verticalCenter
+                    }
+                    visible: !pane.compact
+                    text: account.text
+                    font: Theme.label
+                    color: Theme.text
+                    elide: Text.ElideRight
+                    horizontalAlignment: Text.AlignLeft
+                }
             }
             NavEntry {
                 id: settings

@@ -14,9 +14,16 @@ Item {
 
     Item {
         id: header
-        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s2 : Theme.s5 }
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            leftMargin: Theme.pageMargin
+            rightMargin: Theme.narrow ? Theme.s2 : Theme.s5
+        }
         height: visible ? Math.max(56, trail.height) : 0
-        visible: (heading.chrome?.menu ?? PageChrome.Hidden) !== PageChrome.Hidden && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
+        visible: (heading.chrome?.menu ?? PageChrome.Hidden) !== PageChrome.Hidden &&
+            (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
         Keys.onDownPressed: heading.pageWanted()
 
         // Of a trail that is too long, the end is in view, until the keyboard focus moves back along it.

@@ -58,8 +58,11 @@ FocusScope {
     // there, so `start` gets the focus then. Popups take care of that themselves.
     readonly property Item focused: Window.activeFocusItem
     // Only for the keyboard: a pointer would press something that moves away as the menu folds.
-    onFocusedChanged: if (isUnfoldedForSearch && Theme.keyboardInUse && isWithin(focused, area)) isUnfoldedForSearch = false
-    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isWithin(focused, Overlay.overlay)
+    onFocusedChanged: {
+        if (isUnfoldedForSearch && Theme.keyboardInUse && isWithin(focused, area)) isUnfoldedForSearch = false
+    }
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible &&
+        !isWithin(focused, Overlay.overlay)
     function isWithin(part: Item, whole: Item): bool {
         while (part && part !== whole)
             part = part.parent
@@ -70,7 +73,8 @@ FocusScope {
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
         if (!Theme.narrow) {
-            if (!isUnfoldedForSearch) foldedCases = foldedCases.map((isFolded, index) => isFolded !== (index === menuCase))
+            if (!isUnfoldedForSearch) foldedCases = foldedCases.map((isFolded, index) =>
+                isFolded !== (index === menuCase))
             isUnfoldedForSearch = false
             return
         }
@@ -94,17 +98,31 @@ FocusScope {
     // Moves the focus for an arrow key that no item has handled: within the first of these parts of the window, or else
     // to the nearest item of the next part that has any.
     function walk(event: KeyEvent, parts: var) {
-        event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && parts.some(part => TwoDimensionalKeyboardNavigation.Move(part, event.key))
+        event.accepted = !(event.modifiers & ~Qt.KeypadModifier) &&
+            parts.some(part => TwoDimensionalKeyboardNavigation.Move(part, event.key))
     }
     function isSideways(event: KeyEvent): bool { return event.key === Qt.Key_Left || event.key === Qt.Key_Right }
 
     focus: true
 
     // The extra buttons of a mouse. Limited to mice, because Qt does not check `acceptedButtons` for a touch.
-    TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
-    TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
+    TapHandler {
+        acceptedDevices: PointerDevice.Mouse
+        acceptedButtons: Qt.BackButton
+        gesturePolicy: TapHandler.WithinBounds
+        onTapped: shell.page.OnBackPress()
+    }
+    TapHandler {
+        acceptedDevices: PointerDevice.Mouse
+        acceptedButtons: Qt.ForwardButton
+        gesturePolicy: TapHandler.WithinBounds
+        onTapped: shell.page.OnForwardPress()
+    }
 
-    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.chrome?.backgroundArt || Theme.sessionBackground }
+    Backdrop {
+        anchors { fill: parent; topMargin: -Theme.titleBar }
+        source: shell.chrome?.backgroundArt || Theme.sessionBackground
+    }
 
     NavPane {
         id: menu
@@ -134,16 +152,31 @@ FocusScope {
     Item {
         id: area
         readonly property bool isUnderTitleBar: (shell.chrome?.titleBar ?? PageChrome.Above) !== PageChrome.Above
-        anchors { fill: heading; topMargin: isUnderTitleBar ? -Theme.titleBar : heading.topRoom; bottomMargin: heading.bottomRoom }
+        anchors {
+            fill: heading
+            topMargin: isUnderTitleBar ? -Theme.titleBar : heading.topRoom
+            bottomMargin: heading.bottomRoom
+        }
         clip: true                             // rows scroll away under the edge of the menu
         Keys.onPressed: event => shell.walk(event, [area, shell.isSideways(event) ? menu : heading])
 
-        PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
+        PageHost {
+            id: host
+            anchors.fill: parent
+            frame: shell.page.innerFrame
+            focus: true
+            visible: !warning.visible
+        }
         // A press beside the menu folds it again, as in a narrow window.
-        MouseArea { anchors.fill: parent; enabled: shell.isUnfoldedForSearch; onClicked: { shell.isUnfoldedForSearch = false; InputMode.TakeSecondPress() } }
+        MouseArea {
+            anchors.fill: parent
+            enabled: shell.isUnfoldedForSearch
+            onClicked: { shell.isUnfoldedForSearch = false; InputMode.TakeSecondPress() }
+        }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
-            running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.chrome?.progressBar.isBusy ?? false)
+            running: shell.pageState === "Loading" || shell.pageState === "Refreshing" ||
+                (shell.chrome?.progressBar.isBusy ?? false)
                      || (warning.visible && shell.dataSource.refresh.isSearching)
         }
         PageMessage {
@@ -162,9 +195,11 @@ FocusScope {
                  : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
             text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
                 : !isEmpty ? qsTr("It may be asleep, or this device is offline.")
-                : servers.awaitedServer ? qsTr("%1 comes back by itself, as soon as it can be reached.").arg(servers.awaitedServer.name)
+                : servers.awaitedServer
+                    ? qsTr("%1 comes back by itself, as soon as it can be reached.").arg(servers.awaitedServer.name)
                 : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address under “Servers”.")
-                : servers.isStandIn ? qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
+                : servers.isStandIn
+                    ? qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
                 : qsTr("What you take along from a server appears here.")
             action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in")
                 : servers.isStandIn ? qsTr("Add a server") : qsTr("Choose a server")

@@ -61,7 +61,16 @@ Item {
             lines.popup(point.position.x, point.position.y)
         }
     }
-    Loader { id: menu; active: false; sourceComponent: WindowMenu { isMaximized: bar.isMaximized; isFullScreen: bar.isFullScreen; onEndRequested: bar.Window.window.close(); onClosed: menu.active = false } }  // qmllint disable unqualified
+    Loader {
+        id: menu
+        active: false
+        sourceComponent: WindowMenu {
+            isMaximized: bar.isMaximized
+            isFullScreen: bar.isFullScreen
+            onEndRequested: bar.Window.window.close()
+            onClosed: menu.active = false      // qmllint disable unqualified
+        }
+    }
     // Begins one move for each press: a DragHandler would begin another one when the desktop releases the pointer.
     MouseArea {
         property point start
@@ -98,14 +107,31 @@ Item {
         y: !bar.isFullScreen || bar.isWanted || activeFocus && Theme.keyboardInUse ? 0 : -height
         onActiveFocusChanged: if (!activeFocus && !pointer.hovered) bar.isWanted = false
 
-        Behavior on y { enabled: bar.isFullScreen; NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive } }
+        Behavior on y {
+            enabled: bar.isFullScreen
+            NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive }
+        }
 
         Rectangle { anchors.fill: parent; color: Theme.surface; visible: bar.isFullScreen }
         Row {
             anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }
 
-            StripButton { glyph: "list"; glyphSize: 20; text: qsTr("Menu"); visible: bar.hasMenu; enabled: !bar.isPageBlocked; onClicked: bar.menuToggled() }
-            StripButton { glyph: "arrow-left"; glyphSize: 18; text: qsTr("Back"); visible: bar.canGoBack; enabled: !bar.isPageBlocked; onClicked: bar.backRequested() }
+            StripButton {
+                glyph: "list"
+                glyphSize: 20
+                text: qsTr("Menu")
+                visible: bar.hasMenu
+                enabled: !bar.isPageBlocked
+                onClicked: bar.menuToggled()
+            }
+            StripButton {
+                glyph: "arrow-left"
+                glyphSize: 18
+                text: qsTr("Back")
+                visible: bar.canGoBack
+                enabled: !bar.isPageBlocked
+                onClicked: bar.backRequested()
+            }
             PlainText {
                 height: strip.height
                 leftPadding: Theme.s2
@@ -121,7 +147,12 @@ Item {
         Row {
             anchors { right: parent.right; rightMargin: Theme.s1; verticalCenter: parent.verticalCenter }
 
-            StripButton { glyph: "chat-square-heart"; text: qsTr("Send feedback"); visible: bar.hasFeedback && !Theme.narrow; onClicked: bar.feedbackRequested() }
+            StripButton {
+                glyph: "chat-square-heart"
+                text: qsTr("Send feedback")
+                visible: bar.hasFeedback && !Theme.narrow
+                onClicked: bar.feedbackRequested()
+            }
             StripButton {
                 glyph: bar.isFullScreen ? "fullscreen-exit" : "fullscreen"
                 glyphSize: 14

@@ -11,8 +11,15 @@ ActionMenu {
 
     signal endRequested
 
-    Action { text: menu.isMaximized ? qsTr("Restore") : qsTr("Maximise"); enabled: !menu.isFullScreen; onTriggered: WindowState.ToggleMaximized() }
+    Action {
+        text: menu.isMaximized ? qsTr("Restore") : qsTr("Maximise")
+        enabled: !menu.isFullScreen
+        onTriggered: WindowState.ToggleMaximized()
+    }
     Action { text: qsTr("Minimise"); onTriggered: WindowState.Minimize() }
-    Action { text: menu.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onTriggered: WindowState.ToggleFullScreenMode() }
+    Action {
+        text: menu.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
+        onTriggered: WindowState.ToggleFullScreenMode()
+    }
     Action { text: qsTr("Close"); onTriggered: menu.endRequested() }
 }

@@ -28,6 +28,9 @@ FocusScope {
             hint: details.dataSource.errorText
         }
 
-        LoadingShapes { view: list; isLoading: details.page.chrome.progressBar.isBusy && !details.dataSource.items.count }
+        LoadingShapes {
+            view: list
+            isLoading: details.page.chrome.progressBar.isBusy && !details.dataSource.items.count
+        }
     }
 }

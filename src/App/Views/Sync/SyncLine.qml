@@ -5,7 +5,9 @@ ItemRow {
     required property SyncLineDataSource item
 
     pictureHeight: 80
-    ratio: item.shape === SyncLineDataSource.Poster ? Theme.posterRatio : item.shape === SyncLineDataSource.Scene ? Theme.sceneRatio : 1
+    ratio: item.shape === SyncLineDataSource.Poster ? Theme.posterRatio
+        : item.shape === SyncLineDataSource.Scene ? Theme.sceneRatio
+        : 1
     picture: item.image
     glyph: item.glyph
     title: Texts.capitalised(item.title)

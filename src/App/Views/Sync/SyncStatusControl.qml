@@ -36,7 +36,14 @@ FocusScope {
         }
     }
     Head {                             // shows how a run has ended when there are no rows
-        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s4 }
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            leftMargin: Theme.pageMargin
+            rightMargin: Theme.pageMargin
+            topMargin: Theme.s4
+        }
         visible: pane.isUsers && notice.visible
         hasRing: false
         Accessible.name: title
@@ -52,7 +59,8 @@ FocusScope {
              : !pane.dataSource.isOwnerAccount ? qsTr("Synced by %1").arg(pane.dataSource.syncCurrentUserName)
              : qsTr("Nothing synced yet")
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to keep films, shows, music and photos on this device.")
-            : !pane.dataSource.isOwnerAccount ? qsTr("What is on this device belongs to another user. It has to be deleted before you can sync.")
+            : !pane.dataSource.isOwnerAccount
+                ? qsTr("What is on this device belongs to another user. It has to be deleted before you can sync.")
             : qsTr("Choose “Sync” on the page of a film, a season or an album to have it here without a network.")
         action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
         onActionRequested: pane.dataSource.SignIn()

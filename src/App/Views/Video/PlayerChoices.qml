@@ -23,7 +23,17 @@ KeyboardScroller {
 
         width: menu.columnWidth
 
-        InnerText { width: parent.width; leftPadding: Theme.s3; bottomPadding: Theme.s2; text: choices.heading; font: Theme.badge; color: Theme.textFaint; elide: Text.ElideRight; Accessible.role: Accessible.Heading; Accessible.name: text }
+        InnerText {
+            width: parent.width
+            leftPadding: Theme.s3
+            bottomPadding: Theme.s2
+            text: choices.heading
+            font: Theme.badge
+            color: Theme.textFaint
+            elide: Text.ElideRight
+            Accessible.role: Accessible.Heading
+            Accessible.name: text
+        }
         Repeater {
             id: list
 
@@ -54,9 +64,25 @@ KeyboardScroller {
             columns: Theme.narrow ? 1 : 3
             spacing: Theme.s3
 
-            Choices { heading: menu.dataSource.qualityMenuCaption; lines: menu.dataSource.qualities; textRole: "name"; visible: menu.dataSource.qualities.count > 1; onChosen: row => menu.dataSource.ChooseQuality(row) }
-            Choices { heading: qsTr("Audio"); lines: menu.dataSource.audioStreams; visible: menu.dataSource.audioStreams.count > 0; onChosen: row => menu.dataSource.ChooseAudioStream(row) }
-            Choices { heading: qsTr("Subtitles"); lines: menu.dataSource.subtitleStreams; visible: menu.dataSource.subtitleStreams.count > 1; onChosen: row => menu.dataSource.ChooseSubtitleStream(row) }
+            Choices {
+                heading: menu.dataSource.qualityMenuCaption
+                lines: menu.dataSource.qualities
+                textRole: "name"
+                visible: menu.dataSource.qualities.count > 1
+                onChosen: row => menu.dataSource.ChooseQuality(row)
+            }
+            Choices {
+                heading: qsTr("Audio")
+                lines: menu.dataSource.audioStreams
+                visible: menu.dataSource.audioStreams.count > 0
+                onChosen: row => menu.dataSource.ChooseAudioStream(row)
+            }
+            Choices {
+                heading: qsTr("Subtitles")
+                lines: menu.dataSource.subtitleStreams
+                visible: menu.dataSource.subtitleStreams.count > 1
+                onChosen: row => menu.dataSource.ChooseSubtitleStream(row)
+            }
         }
         PlainText {
             width: lists.width
@@ -66,7 +92,8 @@ KeyboardScroller {
                 const data = menu.dataSource
                 // The transcode descriptions arrive a while after a choice. Their lines are reserved, so that nothing
                 // moves under the pointer.
-                return [data.playbackDescription].concat(data.qualityLimitationReason || [], data.videoTranscodeDescription, data.audioTranscodeDescription).join("\n")
+                return [data.playbackDescription].concat(data.qualityLimitationReason || [],
+                    data.videoTranscodeDescription, data.audioTranscodeDescription).join("\n")
             }
             font: Theme.caption
             color: Theme.textSoft

@@ -45,24 +45,64 @@ FocusScope {
     Item {
         id: top
         readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
+        anchors {
+            left: parent.left
+            right: parent.right
+            top: parent.top
+            margins: gap
+            topMargin: Theme.titleBar || gap
+        }
         height: 72
         Keys.onDownPressed: event => panel.goToTime(event)
 
         HoverHandler { id: overTop }
         // Outside of full screen, the title bar has the Back button.
-        PanelButton { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
-        Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.pageMargin - top.gap } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
+        PanelButton {
+            id: back
+            anchors { left: parent.left; verticalCenter: parent.verticalCenter }
+            width: visible ? implicitWidth : 0
+            glyph: "arrow-left"
+            text: qsTr("Back")
+            visible: Theme.isFullScreen
+            onClicked: panel.backRequested()
+        }
+        Picture {
+            id: image
+            anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.pageMargin - top.gap }
+            width: 48
+            height: 72
+            source: panel.dataSource.image
+            radius: Theme.radiusSmall
+            visible: source
+        }
         Column {
-            anchors { left: image.visible ? image.right : back.right; leftMargin: image.visible || back.visible ? Theme.s4 : Theme.pageMargin - top.gap; right: share.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+            anchors {
+                left: image.visible ? image.right : back.right
+                leftMargin: image.visible || back.visible ? Theme.s4 : Theme.pageMargin - top.gap
+                right: share.left
+                rightMargin: Theme.s4
+                verticalCenter: parent.verticalCenter
+            }
             spacing: Theme.s1
 
-            PlainText { width: parent.width; text: panel.dataSource.title; font: Theme.title; color: Theme.text; elide: Text.ElideRight; Accessible.role: Accessible.Heading }
+            PlainText {
+                width: parent.width
+                text: panel.dataSource.title
+                font: Theme.title
+                color: Theme.text
+                elide: Text.ElideRight
+                Accessible.role: Accessible.Heading
+            }
             Row {
                 anchors.left: parent.left
                 spacing: Theme.s2
 
-                PlainText { text: panel.dataSource.subtitle + (panel.dataSource.subtitle && panel.dataSource.runtime ? " · " : "") + panel.dataSource.runtime; font: Theme.body; color: Theme.textSoft }
+                PlainText {
+                    text: panel.dataSource.subtitle +
+                        (panel.dataSource.subtitle && panel.dataSource.runtime ? " · " : "") + panel.dataSource.runtime
+                    font: Theme.body
+                    color: Theme.textSoft
+                }
                 Repeater {
                     model: Theme.narrow ? [] : panel.dataSource.mediaFlags
                     Badge { required property string modelData; source: modelData }
@@ -81,7 +121,14 @@ FocusScope {
 
     Column {
         id: bottom
-        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; bottomMargin: Theme.s4 }
+        anchors {
+            left: parent.left
+            right: parent.right
+            bottom: parent.bottom
+            leftMargin: Theme.pageMargin
+            rightMargin: Theme.pageMargin
+            bottomMargin: Theme.s4
+        }
         spacing: Theme.s2
         LayoutMirroring.enabled: false                 // also in right-to-left languages
         LayoutMirroring.childrenInherit: true
@@ -92,7 +139,13 @@ FocusScope {
             height: 28
 
             // Both times are as wide as the total, so that the time line keeps its length when an hour is over.
-            TimeLabel { id: elapsed; anchors.verticalCenter: parent.verticalCenter; text: panel.controls.elapsed; widestText: panel.controls.total; color: Theme.text }
+            TimeLabel {
+                id: elapsed
+                anchors.verticalCenter: parent.verticalCenter
+                text: panel.controls.elapsed
+                widestText: panel.controls.total
+                color: Theme.text
+            }
             Item {
                 id: line
                 anchors { left: elapsed.right; leftMargin: Theme.s4; right: remaining.left; rightMargin: Theme.s4 }
@@ -138,10 +191,21 @@ FocusScope {
 
                         Picture { anchors { fill: parent; margins: 2 } source: panel.controls.preview }
                     }
-                    TimeLabel { anchors.horizontalCenter: parent.horizontalCenter; text: panel.controls.elapsed; color: Theme.text }
+                    TimeLabel {
+                        anchors.horizontalCenter: parent.horizontalCenter
+                        text: panel.controls.elapsed
+                        color: Theme.text
+                    }
                 }
             }
-            TimeLabel { id: remaining; anchors { right: parent.right; verticalCenter: parent.verticalCenter } text: panel.controls.remaining; widestText: "\u2212" + panel.controls.total; horizontalAlignment: Text.AlignRight; color: Theme.textSoft }
+            TimeLabel {
+                id: remaining
+                anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+                text: panel.controls.remaining
+                widestText: "\u2212" + panel.controls.total
+                horizontalAlignment: Text.AlignRight
+                color: Theme.textSoft
+            }
         }
         Item {
             width: parent.width
@@ -158,8 +222,20 @@ FocusScope {
                 height: 64
                 spacing: Theme.narrow ? Theme.s2 : Theme.s3
 
-                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: panel.controls.canSkipPrevious; onClicked: panel.controls.SkipPrevious() }
-                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepBack() }
+                PanelButton {
+                    anchors.verticalCenter: parent.verticalCenter
+                    glyph: "skip-start-fill"
+                    text: qsTr("Previous")
+                    enabled: panel.controls.canSkipPrevious
+                    onClicked: panel.controls.SkipPrevious()
+                }
+                PanelButton {
+                    anchors.verticalCenter: parent.verticalCenter
+                    glyph: "arrow-counterclockwise"
+                    text: qsTr("Back 10 seconds")
+                    enabled: panel.controls.canStep
+                    onClicked: panel.controls.StepBack()
+                }
                 ActionButton {
                     id: play
                     implicitHeight: 64
@@ -170,12 +246,34 @@ FocusScope {
                     glyphSize: 30
                     text: panel.controls.isPlaying ? qsTr("Pause") : qsTr("Play")
                     foreground: Theme.ink
-                    background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: parent.parent; radius: parent.radius; tint: Theme.ink } }
+                    background: Rectangle {
+                        radius: height / 2
+                        color: Theme.text
+                        StateLayer { control: parent.parent; radius: parent.radius; tint: Theme.ink }
+                    }
                     onClicked: panel.controls.TogglePlayPause()
                 }
-                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "stop-fill"; text: qsTr("Stop"); visible: panel.controls.canStop; onClicked: panel.controls.Stop() }
-                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepForward() }
-                PanelButton { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: panel.controls.canSkipNext; onClicked: panel.controls.SkipNext() }
+                PanelButton {
+                    anchors.verticalCenter: parent.verticalCenter
+                    glyph: "stop-fill"
+                    text: qsTr("Stop")
+                    visible: panel.controls.canStop
+                    onClicked: panel.controls.Stop()
+                }
+                PanelButton {
+                    anchors.verticalCenter: parent.verticalCenter
+                    glyph: "arrow-clockwise"
+                    text: qsTr("Forward 30 seconds")
+                    enabled: panel.controls.canStep
+                    onClicked: panel.controls.StepForward()
+                }
+                PanelButton {
+                    anchors.verticalCenter: parent.verticalCenter
+                    glyph: "skip-end-fill"
+                    text: qsTr("Next")
+                    enabled: panel.controls.canSkipNext
+                    onClicked: panel.controls.SkipNext()
+                }
             }
             Row {
                 id: others
@@ -221,8 +319,18 @@ FocusScope {
                     }
                 }
                 PlayersButton { focusPolicy: Qt.TabFocus; command: panel.players; row: bottom }
-                PanelButton { glyph: "aspect-ratio"; text: qsTr("Zoom"); visible: panel.controls.hasPicture; checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
-                PanelButton { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
+                PanelButton {
+                    glyph: "aspect-ratio"
+                    text: qsTr("Zoom")
+                    visible: panel.controls.hasPicture
+                    checked: panel.controls.isZoomed
+                    onClicked: panel.controls.isZoomed = !panel.controls.isZoomed
+                }
+                PanelButton {
+                    glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"
+                    text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
+                    onClicked: WindowState.ToggleFullScreenMode()
+                }
                 PanelButton {
                     id: more
                     glyph: "three-dots"
@@ -238,7 +346,8 @@ FocusScope {
                         PlayerChoices {
                             room: panel.width - 2 * (choices.margins + choices.padding)
                             width: implicitWidth
-                            height: Math.min(implicitHeight, bottom.y - Theme.s2 - choices.topMargin - 2 * choices.padding)
+                            height: Math.min(implicitHeight,
+                                bottom.y - Theme.s2 - choices.topMargin - 2 * choices.padding)
                             card: choices.contentItem.parent
                             dataSource: panel.dataSource
                         }

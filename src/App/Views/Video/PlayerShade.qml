@@ -14,6 +14,10 @@ Item {
         anchors.bottom: parent.bottom
         width: parent.width
         height: 320
-        gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
+        gradient: Gradient {
+            Shade { position: 0; amount: 0 }
+            Shade { position: 0.55; amount: 0.5 }
+            Shade { position: 1; amount: 0.84 }
+        }
     }
 }

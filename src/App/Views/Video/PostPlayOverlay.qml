@@ -45,7 +45,13 @@ FocusScope {
         StateLayer { control: still }
     }
     component Heading: PlainText { font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
-    component Words: PlainText { width: parent?.width ?? 0; font: Theme.body; color: Theme.textSoft; elide: Text.ElideRight; visible: text }
+    component Words: PlainText {
+        width: parent?.width ?? 0
+        font: Theme.body
+        color: Theme.textSoft
+        elide: Text.ElideRight
+        visible: text
+    }
 
     opacity: 0
     visible: opacity > 0
@@ -55,7 +61,14 @@ FocusScope {
         NumberAnimation { target: screen; property: "opacity"; to: 1; duration: Theme.slow; easing.type: Theme.arrive }
         ScriptAction { script: if (screen.postPlay.hasCountdown && nextTile.focus) screen.countDown() }
     }
-    NumberAnimation { id: leave; target: screen; property: "opacity"; to: 0; duration: Theme.calm; onFinished: screen.page.OnPostPlayHidden() }
+    NumberAnimation {
+        id: leave
+        target: screen
+        property: "opacity"
+        to: 0
+        duration: Theme.calm
+        onFinished: screen.page.OnPostPlayHidden()
+    }
     NumberAnimation { id: countdown; target: ring; property: "value"; from: 0; to: 1 }
 
     Rectangle { anchors.fill: parent; color: Theme.ink }
@@ -103,14 +116,21 @@ FocusScope {
                 }
             }
             Column {
-                width: Theme.wide ? choice.width - nextTile.width - previousTile.width - 2 * choice.columnSpacing : nextTile.width
+                width: Theme.wide ? choice.width - nextTile.width - previousTile.width - 2 * choice.columnSpacing
+                    : nextTile.width
                 topPadding: Theme.narrow ? 0 : 40
                 spacing: Theme.s2
 
                 Words { text: screen.next?.title ?? ""; font: Theme.headline; color: Theme.text; wrapMode: Text.Wrap }
                 Words { text: screen.next?.subtitle ?? "" }
                 Words { text: screen.next?.episodeName ?? ""; font: Theme.strong; color: Theme.text }
-                Words { topPadding: Theme.s1; text: screen.next?.summary ?? ""; lineHeight: 1.4; wrapMode: Text.Wrap; maximumLineCount: Theme.wide ? 7 : 4 }
+                Words {
+                    topPadding: Theme.s1
+                    text: screen.next?.summary ?? ""
+                    lineHeight: 1.4
+                    wrapMode: Text.Wrap
+                    maximumLineCount: Theme.wide ? 7 : 4
+                }
             }
             Column {
                 spacing: Theme.s3

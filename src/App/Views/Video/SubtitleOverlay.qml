@@ -9,7 +9,11 @@ Item {
     property real coveredHeight: 0             // the height of the controls at the bottom
 
     PlainText {
-        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Math.max(overlay.coveredHeight, overlay.height * 0.06) }
+        anchors {
+            horizontalCenter: parent.horizontalCenter
+            bottom: parent.bottom
+            bottomMargin: Math.max(overlay.coveredHeight, overlay.height * 0.06)
+        }
         width: Math.min(implicitWidth, overlay.width * 0.9)
         visible: text !== ""
         text: overlay.subtitles ? overlay.subtitles.text : ""

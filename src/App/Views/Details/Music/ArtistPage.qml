@@ -14,7 +14,8 @@ TileGrid {
     selectedItems: dataSource.playQueue.selectedItems
     delegate: ItemTile { ratio: 1; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
     onItemClicked: item => artist.page.Open(item)
-    onMenuRequested: (item, tile, place) => artist.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
+    onMenuRequested: (item, tile, place) =>
+        artist.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
     head: ItemHead {
         width: parent?.width ?? 0

@@ -24,7 +24,8 @@ RowsView {
         facts: [episode.dataSource.episodeNumber, episode.dataSource.originallyAvailableAt, episode.dataSource.runtime]
         ratings: episode.dataSource.ratings
         badges: [episode.dataSource.contentRating, ...episode.dataSource.mediaFlags]
-        people: [[qsTr("Directed by"), episode.dataSource.director], [qsTr("Written by"), episode.dataSource.writer], [qsTr("Studio"), episode.dataSource.studio]]
+        people: [[qsTr("Directed by"), episode.dataSource.director], [qsTr("Written by"), episode.dataSource.writer],
+            [qsTr("Studio"), episode.dataSource.studio]]
         summary: episode.dataSource.summary
         namedCommands: 1
         choices: [

@@ -41,7 +41,8 @@ RowsView {
         facts: [movie.dataSource.year, movie.dataSource.runtime, movie.dataSource.genre]
         ratings: movie.dataSource.ratings
         badges: [movie.dataSource.contentRating, movie.dataSource.studio]
-        people: [[qsTr("Directed by"), movie.dataSource.director], [qsTr("Written by"), movie.dataSource.writer], [qsTr("With"), movie.dataSource.castText]]
+        people: [[qsTr("Directed by"), movie.dataSource.director], [qsTr("Written by"), movie.dataSource.writer],
+            [qsTr("With"), movie.dataSource.castText]]
         summary: movie.dataSource.summary
         choices: [
             StreamChoice { selector: movie.dataSource.audio; heading: qsTr("Audio"); glyph: "soundwave" },
@@ -54,7 +55,11 @@ RowsView {
         spacing: Theme.s3
         visible: movie.dataSource.haveExtrasFailed
 
-        PlainText { text: qsTr("Cast, extras and reviews could not be loaded."); font: Theme.caption; color: Theme.textSoft }
+        PlainText {
+            text: qsTr("Cast, extras and reviews could not be loaded.")
+            font: Theme.caption
+            color: Theme.textSoft
+        }
         ActionButton { text: qsTr("Try again"); onClicked: movie.dataSource.LoadExtras() }
     }
 
@@ -115,7 +120,8 @@ RowsView {
             visible: item.hasItems && movie.isShown(movie.dataSource.relatedHubs)
             onItemClicked: item => movie.page.Open(item)
             onPlayRequested: item => movie.page.Resume(item)
-            onMenuRequested: (item, tile, place) => movie.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
+            onMenuRequested: (item, tile, place) =>
+                movie.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
         }
     }
 }

@@ -28,8 +28,21 @@ PopupFrame {
             id: origin
             width: parent.width
             spacing: Theme.s2
-            Icon { id: sign; anchors.verticalCenter: parent.verticalCenter; glyph: frame.review.glyph; size: 18; color: Theme.textSoft }
-            PlainText { width: origin.width - sign.width - origin.spacing; text: frame.review.source; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft }
+            Icon {
+                id: sign
+                anchors.verticalCenter: parent.verticalCenter
+                glyph: frame.review.glyph
+                size: 18
+                color: Theme.textSoft
+            }
+            PlainText {
+                width: origin.width - sign.width - origin.spacing
+                text: frame.review.source
+                font: Theme.caption
+                color: Theme.textSoft
+                wrapMode: Text.WordWrap
+                horizontalAlignment: Text.AlignLeft
+            }
         }
         Paragraphs { width: parent.width; text: frame.review.text; color: Theme.text }
     }

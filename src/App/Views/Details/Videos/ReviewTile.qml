@@ -37,8 +37,28 @@ Tile {
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
         spacing: Theme.s2
 
-        Icon { id: sign; anchors.verticalCenter: parent.verticalCenter; glyph: tile.item.glyph; size: 16; color: Theme.textSoft }
-        InnerText { id: author; width: Math.min(implicitWidth, foot.room); text: tile.item.author; font: Theme.label; color: Theme.text; elide: Text.ElideRight }
-        InnerText { width: Math.max(0, foot.room - author.width - foot.spacing); text: tile.item.source; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+        Icon {
+            id: sign
+            anchors.verticalCenter: parent.verticalCenter
+            glyph: tile.item.glyph
+            size: 16
+            color: Theme.textSoft
+        }
+        InnerText {
+            id: author
+            width: Math.min(implicitWidth, foot.room)
+            text: tile.item.author
+            font: Theme.label
+            color: Theme.text
+            elide: Text.ElideRight
+        }
+        InnerText {
+            width: Math.max(0, foot.room - author.width - foot.spacing)
+            text: tile.item.source
+            font: Theme.caption
+            color: Theme.textSoft
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+        }
     }
 }

@@ -15,7 +15,8 @@ TileGrid {
     delegate: ItemTile { ratio: Theme.sceneRatio }
     onItemClicked: item => season.page.Open(item)
     onPlayRequested: item => season.page.Resume(item)
-    onMenuRequested: (item, tile, place) => season.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
+    onMenuRequested: (item, tile, place) =>
+        season.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
     head: ItemHead {
         width: parent?.width ?? 0

@@ -13,7 +13,8 @@ TileGrid {
     selectedItems: dataSource.playQueue.selectedItems
     delegate: ItemTile { lines: 1 }
     onItemClicked: item => show.page.Open(item)
-    onMenuRequested: (item, tile, place) => show.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
+    onMenuRequested: (item, tile, place) =>
+        show.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
     head: ItemHead {
         width: parent?.width ?? 0
