@@ -76,7 +76,7 @@ private:
     void OnDataLoaded();
     void ReportVisit() const;
 
-    // See LoadRecovery.cpp.
+    // See SuspendResumePageRecovery.cpp.
 
     std::shared_ptr<TavuNet::TavuServer> ServerBehind() const;
     Async::Task<> GetStateAsync(Work work, Hooks hooks);

@@ -16,12 +16,12 @@ using namespace std::chrono_literals;
 using enum ConnectionState;
 
 /// One server with several addresses, each of which a test can take away.
-struct ConnectionTestsTest : testing::Test {
+struct TavuConnectionTest : testing::Test {
     using Connection = std::shared_ptr<TavuConnection>;
     using Type = TavuConnectionType;
     using Until = TavuDevice::TestUntil;
 
-    ConnectionTestsTest() {
+    TavuConnectionTest() {
         QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
         trust.addCaCertificates(HttpServer::Authority());
         QSslConfiguration::setDefaultConfiguration(trust);
@@ -59,7 +59,7 @@ struct ConnectionTestsTest : testing::Test {
     std::shared_ptr<TavuServer> attic = std::make_shared<TavuServer>("attic");
 };
 
-TEST_F(ConnectionTestsTest, FindsTheBestWayThatIsLeft) {
+TEST_F(TavuConnectionTest, FindsTheBestWayThatIsLeft) {
     const auto search = manager.BeginServerDiscovery();  // until it is over, no server becomes primary unasked
     attic->isOnOurNetwork = true;
     auto secureServer = Serve("127.0.0.2", true), plainServer = Serve("127.0.0.1", false),
@@ -93,7 +93,7 @@ TEST_F(ConnectionTestsTest, FindsTheBestWayThatIsLeft) {
     EXPECT_TRUE(attic->IsUnavailable());
 }
 
-TEST_F(ConnectionTestsTest, StayOnTheNearPlainWayWhileHttpsIsDown) {
+TEST_F(TavuConnectionTest, StaysOnTheNearPlainWayWhileHttpsIsDown) {
     const auto far = Serve("127.0.0.1", false), near = Serve("127.0.0.1", false);
     Add(Outside(*far), Type::Remote)->SetConnectionState(Available);
     const auto plain = Add(Outside(*near));
@@ -108,7 +108,7 @@ TEST_F(ConnectionTestsTest, StayOnTheNearPlainWayWhileHttpsIsDown) {
     EXPECT_EQ(attic->ActiveConnection(), plain);
 }
 
-TEST_F(ConnectionTestsTest, BelieveNoOtherUserOfThisMachine) {
+TEST_F(TavuConnectionTest, BelievesNoOtherUserOfThisMachine) {
     const auto named = Add(QUrl("https://attic.example"));
     named->origin = ConnectionOrigin::MyTavu;
     named->accessToken = "secret";
@@ -128,7 +128,7 @@ TEST_F(ConnectionTestsTest, BelieveNoOtherUserOfThisMachine) {
     EXPECT_EQ(test(*others), std::pair(Unavailable, std::set<QByteArray>()));
 }
 
-TEST_F(ConnectionTestsTest, SendNothingToWhoAnnouncesAServerThatHasASecureWay) {
+TEST_F(TavuConnectionTest, SendsNothingToWhoAnnouncesAServerThatHasASecureWay) {
     const auto neighbour = Serve("127.0.0.1", false);
     const auto announced = Add(Outside(*neighbour)), secure = Add(QUrl("https://127.0.0.9:1"));
     secure->origin = ConnectionOrigin::MyTavu;
@@ -142,7 +142,7 @@ TEST_F(ConnectionTestsTest, SendNothingToWhoAnnouncesAServerThatHasASecureWay) {
     EXPECT_TRUE(TestAll()) << "the account service knows this address, too";
 }
 
-TEST_F(ConnectionTestsTest, IsContentWithTheFirstThatWorks) {
+TEST_F(TavuConnectionTest, IsContentWithTheFirstThatWorks) {
     const auto fast = Serve("127.0.0.2", false), slow = Serve("127.0.0.3", false);
     slow->Disturb("/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto hanging = Add(slow->Url()), working = Add(fast->Url());
@@ -155,7 +155,7 @@ TEST_F(ConnectionTestsTest, IsContentWithTheFirstThatWorks) {
     EXPECT_EQ(hanging->State(), Untested) << "nobody waited for the answer";
 }
 
-TEST_F(ConnectionTestsTest, SharesTheTestThatRuns) {
+TEST_F(TavuConnectionTest, SharesTheTestThatRuns) {
     const auto server = Serve("127.0.0.2", false);
     const auto connection = Add(server->Url());
     std::stop_source first;
@@ -177,7 +177,7 @@ TEST_F(ConnectionTestsTest, SharesTheTestThatRuns) {
     EXPECT_TRUE(server->Log().empty()) << "it has just worked";
 }
 
-TEST_F(ConnectionTestsTest, TellsRefusalsFromSilence) {
+TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
     const auto server = Serve("127.0.0.1", false);
     const auto connection = Add(Outside(*server));
     const auto state = [&] {
@@ -198,7 +198,7 @@ TEST_F(ConnectionTestsTest, TellsRefusalsFromSilence) {
     EXPECT_TRUE(server->Log().empty());
 }
 
-TEST_F(ConnectionTestsTest, LeavesAloneWhatWaitsForTheUser) {
+TEST_F(TavuConnectionTest, LeavesAloneWhatWaitsForTheUser) {
     const auto server = Serve("127.0.0.1", false);
     const auto secure = Add(QUrl("https://127.0.0.9:1")), plain = Add(Outside(*server));
     secure->SetConnectionState(Available);
@@ -217,7 +217,7 @@ TEST_F(ConnectionTestsTest, LeavesAloneWhatWaitsForTheUser) {
     EXPECT_TRUE(attic->IsAvailable());
 }
 
-TEST_F(ConnectionTestsTest, ComeBeforeTheFirstRequest) {
+TEST_F(TavuConnectionTest, IsTestedBeforeTheFirstRequest) {
     const auto server = Serve("127.0.0.2", false);
     Add(QUrl("http://127.0.0.9:1"));
     const auto working = Add(server->Url());
@@ -235,7 +235,7 @@ TEST_F(ConnectionTestsTest, ComeBeforeTheFirstRequest) {
     EXPECT_EQ(state(""), Available) << "whoever it is";
 }
 
-TEST_F(ConnectionTestsTest, AsksPlayersWhoTheyAre) {
+TEST_F(TavuConnectionTest, AsksPlayersWhoTheyAre) {
     const auto player = std::make_shared<TavuPlayer>("kitchen");
     const auto server = Serve("127.0.0.2", false);
     const auto connection = Add(server->Url(), Type::Local, player);
@@ -250,7 +250,7 @@ TEST_F(ConnectionTestsTest, AsksPlayersWhoTheyAre) {
     EXPECT_EQ(player->name, "Kitchen");
 }
 
-TEST_F(ConnectionTestsTest, NoticesARouterThatKeepsNamesToItself) {
+TEST_F(TavuConnectionTest, NoticesARouterThatKeepsNamesToItself) {
     SetSecureDirectHostSuffix(".direct.invalid");
     const auto connection = Add(QUrl("https://2001-db8--5.abc.direct.invalid:32400"));
     const auto isRefused = [&] { return Await(attic->IsDnsRebindingProtectionPreventingConnectionAsync()); };
