@@ -23,6 +23,10 @@ constexpr Log storageLog{"SyncStorage"};
 
 }  // namespace
 
+SyncStorage::SyncStorage(Preferences& preferences) : preferences_(preferences), dataFolder_(Platform::DataFolder()) {
+    preferences.SyncFolderStorageToken.Follow(this, [this] { emit storageLocationChanged(); });
+}
+
 // Paths.
 
 bool SyncStorage::IsSyncStorageOnDefaultLocation() const { return preferences_.SyncFolderStorageToken().isEmpty(); }

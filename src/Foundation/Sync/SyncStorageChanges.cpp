@@ -47,10 +47,6 @@ bool TryRemoveFolder(const QString& folder, const QString& last) {
 
 }  // namespace
 
-SyncStorage::SyncStorage(Preferences& preferences) : preferences_(preferences), dataFolder_(Platform::DataFolder()) {
-    preferences.SyncFolderStorageToken.Follow(this, [this] { emit storageLocationChanged(); });
-}
-
 /// No run starts to write to the storage as long as a `Change` exists.
 class SyncStorage::Change {
 public:
