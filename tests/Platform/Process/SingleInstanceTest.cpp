@@ -2,6 +2,7 @@
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 
+#include <QDBusConnectionInterface>
 #include <QDBusInterface>
 #include <QDBusPendingReply>
 

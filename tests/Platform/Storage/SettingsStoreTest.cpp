@@ -1,3 +1,4 @@
+#include <Async/Clock.h>
 #include <Platform/Storage/SettingsStore.h>
 #include <Platform/Storage/WholeFile.h>
 #include <Support/Await.h>
