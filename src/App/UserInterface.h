@@ -11,8 +11,8 @@
 #include "Window/HeldKeys.h"
 #include "Window/WindowPlacement.h"
 
-#include <App/Pages/Facets/MediaKeys.h>
 #include <App/Pages/Navigation/PageFrame.h>
+#include <App/Pages/Playback/MediaKeys.h>
 #include <Core/Application/IMainWindow.h>
 #include <CrashClient/ShellSnapshot.h>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <App/Pages/Commands/StandardCommands.h>
-#include <App/Pages/Facets/RemoteControlTarget.h>
 #include <App/Pages/Navigation/PageChrome.h>
+#include <App/Pages/Playback/RemoteControlTarget.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>

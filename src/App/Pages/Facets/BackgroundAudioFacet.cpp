@@ -1,8 +1,7 @@
 #include "BackgroundAudioFacet.h"
 
-#include "BackgroundAudioElement.h"
-#include "IMusicPlayer.h"
-
+#include <App/Pages/Playback/BackgroundAudioElement.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tracing/Log.h>

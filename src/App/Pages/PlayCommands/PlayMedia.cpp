@@ -1,10 +1,10 @@
 #include "PlayMedia.h"
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
-#include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageDataSource.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/PlayResumePopup.h>
 #include <Foundation/Events/EventManager.h>

@@ -1,6 +1,6 @@
 #include "RichMediaFacet.h"
 
-#include <App/Pages/Facets/IMusicPlayer.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 
 namespace Tavu {
 

@@ -2,11 +2,11 @@
 
 #include "LinkedMedia.h"
 
-#include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageDataSource.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>

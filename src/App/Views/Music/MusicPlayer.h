@@ -3,7 +3,7 @@
 #include "MusicPlayerPageDataSource.h"
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
-#include <App/Pages/Facets/IMusicPlayer.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <Foundation/Pages/StaticFacet.h>
 
 namespace Tavu {

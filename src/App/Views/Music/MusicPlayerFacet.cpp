@@ -1,8 +1,8 @@
 #include "MusicPlayerFacet.h"
 
-#include <App/Pages/Facets/BackgroundAudioElement.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/Playback/BackgroundAudioElement.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Rating/RateReminder.h>

@@ -2,7 +2,7 @@
 
 #include "MusicPlayer.h"
 
-#include <App/Pages/Facets/MediaWidget.h>
+#include <App/Pages/Playback/MediaWidget.h>
 #include <App/Views/Players/RemotePlayback.h>
 
 namespace Tavu {

@@ -2,8 +2,8 @@
 
 #include "TavuShellDataSource.h"
 
-#include <App/Pages/Facets/BackgroundAudioElement.h>
 #include <App/Pages/Navigation/PageFrame.h>
+#include <App/Pages/Playback/BackgroundAudioElement.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Core/Application/IMainWindow.h>
 

@@ -2,7 +2,7 @@
 
 #include "SyncStorageManagement.h"
 
-#include <App/Pages/Facets/IMusicPlayer.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncStorage.h>

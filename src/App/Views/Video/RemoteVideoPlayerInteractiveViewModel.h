@@ -3,7 +3,7 @@
 #include "VideoControls.h"
 #include "VideoPlayerPageDataSource.h"
 
-#include <App/Pages/Facets/MediaWidget.h>
+#include <App/Pages/Playback/MediaWidget.h>
 #include <App/Views/Players/RemoteControlStatus.h>
 #include <App/Views/Players/RemotePlayback.h>
 

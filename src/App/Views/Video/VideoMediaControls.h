@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/Facets/MediaWidget.h>
+#include <App/Pages/Playback/MediaWidget.h>
 #include <Foundation/Pages/PageFacet.h>
 
 namespace Tavu {

@@ -1,6 +1,6 @@
 #include "VideoPlayerFacet.h"
 
-#include <App/Pages/Facets/IMusicPlayer.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/QueueNeighbours.h>

@@ -1,6 +1,6 @@
-#include <App/Pages/Facets/BackgroundAudioElement.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
+#include <App/Pages/Playback/BackgroundAudioElement.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Launch/LaunchHandler.h>

@@ -13,7 +13,7 @@ using namespace TavuNet;
 using namespace std::chrono_literals;
 
 /// Others control this device, or it controls another player.
-class RemoteControlTest : public WindowTest {
+class RemoteControlTargetTest : public WindowTest {
 protected:
     void SetUp() override {
         Start();
@@ -34,7 +34,7 @@ protected:
     StandIn::MediaServer attic;
 };
 
-TEST_F(RemoteControlTest, APageDoesWhatItCanForOthers) {
+TEST_F(RemoteControlTargetTest, APageDoesWhatItCanForOthers) {
     EXPECT_TRUE(IsRefused(Target().ObeyAsync(PlayerOrder::Play(), MediaType::Video))) << "it plays no video";
     EXPECT_FALSE(IsRefused(Target().ObeyAsync(PlayerOrder::Pause(), {}))) << "without music there is nothing to do";
     auto& volume = program->process.preferences->VideoPlayerVolume;
@@ -58,7 +58,7 @@ TEST_F(RemoteControlTest, APageDoesWhatItCanForOthers) {
         EXPECT_EQ(timelines.GetTimeline(type)->playState, TimelineState::Stopped);
 }
 
-TEST_F(RemoteControlTest, GoesOnWithThePlayerAfterARestart) {
+TEST_F(RemoteControlTargetTest, GoesOnWithThePlayerAfterARestart) {
     const StandIn::Player den;
     const auto player = std::make_shared<TavuPlayer>(den.Identifier());
     player->name = "Den";
