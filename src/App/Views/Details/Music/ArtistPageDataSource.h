@@ -1,7 +1,7 @@
 #pragma once
 
+#include <App/Views/Details/ExtraDataSource.h>
 #include <App/Views/Details/RichMediaPageDataSource.h>
-#include <App/Views/Details/Videos/MoviePageDataSource.h>
 
 namespace Tavu {
 

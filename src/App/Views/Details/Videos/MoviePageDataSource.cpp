@@ -17,10 +17,6 @@ using namespace TavuNet;
 /// The number of hubs with related items that are shown. The page creates all of them at once.
 static constexpr std::size_t mostHubs = 100;
 
-QString ExtraDataSource::Subtitle() const { return ToRelationString(*Item()); }
-
-QString ExtraDataSource::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
-
 QString CastDataSource::Initials() const { return ToInitials(Name()); }
 
 QString CastDataSource::Image() const {
