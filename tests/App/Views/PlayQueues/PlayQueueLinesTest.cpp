@@ -16,9 +16,9 @@ using namespace Tavu;
 using namespace TavuNet;
 
 /// The user looks at the play queue or a playlist, and edits it.
-class PlayQueueTest : public WindowTest {
+class PlayQueueLinesTest : public WindowTest {
 protected:
-    explicit PlayQueueTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {}
+    explicit PlayQueueLinesTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {}
 
     void SetUp() override {
         NavigationHelper::RegisterPage({"PlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"),
@@ -95,7 +95,7 @@ protected:
     StandIn::MediaServer server;
 };
 
-TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
+TEST_F(PlayQueueLinesTest, IsPutInOrderByPointerAndKeys) {
     Queue();
     OpenPage();
     QStringList order = Lines(List());
@@ -123,7 +123,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 }
 
-TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
+TEST_F(PlayQueueLinesTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
     OpenPlaylist();
     auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
     TakeFinishedPicture("playlist-popup");
@@ -152,7 +152,7 @@ TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
               entry->Get("playQueueItemID").toUtf8());
 }
 
-TEST_F(PlayQueueTest, SaysNothingOfAPlaylistThatItDoesNotKnow) {
+TEST_F(PlayQueueLinesTest, SaysNothingOfAPlaylistThatItDoesNotKnow) {
     const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
     const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
     server.Disturb("/playlists/**", [](HttpAnswer& answer) {
@@ -169,7 +169,7 @@ TEST_F(PlayQueueTest, SaysNothingOfAPlaylistThatItDoesNotKnow) {
     EXPECT_FALSE(IsShown("There is nothing in it."));
 }
 
-TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
+TEST_F(PlayQueueLinesTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
     const auto requests = [&] { return server.Log("DELETE /playlists/*/items/*").size(); };
     PlayQueuePageDataSource& list = OpenPlaylist();
     server.Disturb("/playlists/**", [](HttpAnswer& answer) { answer.late = 50ms; });
@@ -194,7 +194,7 @@ TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
     EXPECT_EQ(requests(), 4u);
 }
 
-TEST_F(PlayQueueTest, DoesNotKeepTheProgramAliveForADeadServer) {
+TEST_F(PlayQueueLinesTest, DoesNotKeepTheProgramAliveForADeadServer) {
     PlayQueuePageDataSource& list = OpenPlaylist();
     server.Disturb("DELETE /**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     for (int i = 0; i < 2; ++i) list.Delete(list.Items()[0].get());
@@ -207,7 +207,7 @@ TEST_F(PlayQueueTest, DoesNotKeepTheProgramAliveForADeadServer) {
     EXPECT_LT(program->clock.Now() - closed, 3min);
 }
 
-TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
+TEST_F(PlayQueueLinesTest, ChangesNoOtherThanTheOneOnShow) {
     Queue();
     OpenPage();
     server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
@@ -229,7 +229,7 @@ TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
     EXPECT_EQ(Queued(), next);
 }
 
-TEST_F(PlayQueueTest, IsChangedInTheNameOfWhoDidItThoughAnotherUserTakesOver) {
+TEST_F(PlayQueueLinesTest, IsChangedInTheNameOfWhoDidItThoughAnotherUserTakesOver) {
     UseToken("jane-here");
     Queue();
     OpenPage();
@@ -246,7 +246,7 @@ TEST_F(PlayQueueTest, IsChangedInTheNameOfWhoDidItThoughAnotherUserTakesOver) {
     EXPECT_TRUE(removals().back().target.contains("jane-here"));
 }
 
-TEST_F(PlayQueueTest, SaysNothingOfChangesToAPlaylistThatWasDeletedMeanwhile) {
+TEST_F(PlayQueueLinesTest, SaysNothingOfChangesToAPlaylistThatWasDeletedMeanwhile) {
     PlayQueuePageDataSource& list = OpenPlaylist();
     server.Disturb("DELETE /playlists/*/items/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     for (int i = 0; i < 2; ++i) list.Delete(list.Items()[0].get());
@@ -263,7 +263,7 @@ TEST_F(PlayQueueTest, SaysNothingOfChangesToAPlaylistThatWasDeletedMeanwhile) {
     EXPECT_EQ(server.Log("DELETE /playlists/*/items/*").size(), 1u);
 }
 
-TEST_F(PlayQueueTest, GoesOnWithAPlaylistThatAnotherDeviceHasChanged) {
+TEST_F(PlayQueueLinesTest, GoesOnWithAPlaylistThatAnotherDeviceHasChanged) {
     PlayQueuePageDataSource& list = OpenPlaylist();
     const QString address = list.CurrentQueue()->OriginatingContainerAddress();
     const auto removeElsewhere = [&](int row) {
@@ -287,7 +287,7 @@ TEST_F(PlayQueueTest, GoesOnWithAPlaylistThatAnotherDeviceHasChanged) {
     EXPECT_FALSE(Dialogs::Current()->Shown());
 }
 
-TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveOne) {
+TEST_F(PlayQueueLinesTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveOne) {
     Queue();
     OpenPage();
     QStringList order = Lines(List());
@@ -301,7 +301,7 @@ TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveO
     EXPECT_EQ(Queued(), order);
 }
 
-TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
+TEST_F(PlayQueueLinesTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     Queue(20);
     OpenPage();
     ASSERT_TRUE(Eventually([&] { return IsInSight(20); })) << "the list opens at the playing item";
@@ -311,7 +311,7 @@ TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     EXPECT_TRUE(Eventually([&] { return IsInSight(0); }));
 }
 
-TEST_F(PlayQueueTest, GoesOnUnderAHeldLine) {
+TEST_F(PlayQueueLinesTest, GoesOnUnderAHeldLine) {
     Queue();
     OpenPage();
     QStringList order = Lines(List());
@@ -328,7 +328,7 @@ TEST_F(PlayQueueTest, GoesOnUnderAHeldLine) {
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 }
 
-TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
+TEST_F(PlayQueueLinesTest, FollowsTheOrderOfTheServer) {
     Queue();
     OpenPage();
     const QStringList order = Lines(List());
@@ -365,7 +365,7 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
         << "the server has lost the queue, but not the films";
 }
 
-TEST_F(PlayQueueTest, GoesOnWithoutWhatWasDeleted) {
+TEST_F(PlayQueueLinesTest, GoesOnWithoutWhatWasDeleted) {
     Queue();
     const auto films = Queues().GetPlayQueue(MediaType::Video)->GetContainer()->Children();
     Queues().SetSelectedItem(MediaType::Video, *films[2]->PlayQueueItemId());
@@ -377,7 +377,7 @@ TEST_F(PlayQueueTest, GoesOnWithoutWhatWasDeleted) {
     }));
 }
 
-TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
+TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     Queue();
     Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
     ASSERT_TRUE(Shows("Remove"));
@@ -395,9 +395,9 @@ TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
 }
 
 /// The server sends only five films of the queue at a time.
-class LongPlayQueueTest : public PlayQueueTest {
+class LongPlayQueueTest : public PlayQueueLinesTest {
 protected:
-    LongPlayQueueTest() : PlayQueueTest({.queueWindow = 5}) {}
+    LongPlayQueueTest() : PlayQueueLinesTest({.queueWindow = 5}) {}
 };
 
 TEST_F(LongPlayQueueTest, TakesALineToTheTopOfWhatCanBeSeenAndNoFurther) {
