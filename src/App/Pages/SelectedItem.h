@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/PlayQueues/PlayQueue.h>
 
 /// What happens when the user presses a tile or row of a page. That tile has the keyboard focus again when the user

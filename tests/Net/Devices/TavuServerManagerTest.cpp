@@ -1,4 +1,6 @@
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/ServerManagerState.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 

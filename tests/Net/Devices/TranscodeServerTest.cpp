@@ -3,6 +3,8 @@
 
 #include <Support/Containers.h>
 
+#include <gtest/gtest.h>
+
 using namespace TavuNet;
 
 namespace {

@@ -1,3 +1,4 @@
+#include <Net/TavuException.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Net/Tracing/StopwatchTrace.h>

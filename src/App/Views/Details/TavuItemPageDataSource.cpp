@@ -4,6 +4,7 @@
 #include <App/Model/Items/MediaFlags.h>
 #include <App/Pages/PageBase.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {

@@ -9,6 +9,7 @@
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

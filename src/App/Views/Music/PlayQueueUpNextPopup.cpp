@@ -2,6 +2,7 @@
 
 #include "MusicPlayer.h"
 
+#include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Players/PlayerSelection.h>

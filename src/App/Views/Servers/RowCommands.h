@@ -1,5 +1,6 @@
 #pragma once
 
+#include <App/Binding/ListModel.h>
 #include <App/Pages/Commands/PageCommands.h>
 #include <Async/Scope.h>
 

@@ -3,6 +3,7 @@
 #include "SyncActions.h"
 
 #include <App/Popups/Dialogs.h>
+#include <Net/TavuException.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>

@@ -18,6 +18,7 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/Sync/TranscodeState.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>

@@ -4,6 +4,7 @@
 
 #include <App/Views/Video/VideoPlayerPageDataSource.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
+#include <Foundation/MediaDecision/StreamingBufferUnderflowDetectionLogic.h>
 
 #include <variant>
 

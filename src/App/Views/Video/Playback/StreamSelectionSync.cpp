@@ -1,6 +1,7 @@
 #include "StreamSelectionSync.h"
 
 #include <Foundation/Library/StreamSelection.h>
+#include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
