@@ -48,7 +48,7 @@ void CheckCharacters(QByteArrayView text) {
 class Document::Reader {
 public:
     Reader(Document& document, std::size_t elements, std::size_t attributes, qsizetype text)
-        : document_(document), seen_(1 << 14) {
+        : document_(document), seen_(std::clamp<std::size_t>(attributes, 1, 1 << 14)) {
         // On a large document, growing takes as long as reading.
         document_.elements_.reserve(elements);
         document_.attributes_.reserve(attributes);
