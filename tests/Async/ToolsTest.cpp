@@ -58,14 +58,23 @@ TEST(Scope, EndsWithWhatIsAroundItAndAfterItsTime) {
     std::optional<Scope> page(std::in_place, std::stop_token());
     Scope visit(page->Token()), request(page->Token());
     ManualClock clock;
-    request.EndAfter(10s, clock);
-    clock.Advance(9s);
-    EXPECT_FALSE(request.Token().stop_requested());
+    for (int part = 0; part < 2; ++part) {  // the time begins anew
+        request.EndAfter(10s, clock);
+        clock.Advance(9s);
+        EXPECT_FALSE(request.Token().stop_requested());
+    }
     clock.Advance(1s);
     EXPECT_TRUE(request.Token().stop_requested());
     EXPECT_FALSE(visit.Token().stop_requested());
     page.reset();
     EXPECT_TRUE(visit.Token().stop_requested());
+}
+
+TEST(Scope, EndsByTheSystemsClock) {
+    Scope request({});
+    request.EndAfter(1h);
+    request.EndAfter(1ms);
+    EXPECT_THROW(Await(Delay(1min, request.Token())), OperationCanceled);
 }
 
 TEST(Clock, TurnsThroughAWeekInAMoment) {

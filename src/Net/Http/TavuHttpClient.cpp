@@ -7,7 +7,6 @@
 #include "TavuDefaultHttpHeaders.h"
 #include "TavuHttpException.h"
 
-#include <Async/Sampling.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/UserToken.h>
@@ -273,11 +272,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                                     std::stop_token token) {
     const UserSession user;
     Async::Scope exchange(token);
-    std::stop_source timeout;
-    const std::stop_callback end(exchange.Token(), [timeout]() mutable { timeout.request_stop(); });
-    const std::function<void()> restartTimeout =
-        Async::Throttled(client.timeout, Async::Clock::Current(), [timeout]() mutable { timeout.request_stop(); });
-    restartTimeout();
+    exchange.EndAfter(client.timeout);
 
     if (client.compressionEncoding && request.postData) {
         const QByteArray body = ReadAll(*request.postData);
@@ -295,16 +290,16 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         try {
             Async::ThrowIfCanceled(token);
             Log("TavuHttpClient").Debug("{0} {1}", ToText(request.method), request.url);
-            co_await CheckAddressAsync(client.reader, request, redirector, timeout.get_token());
+            co_await CheckAddressAsync(client.reader, request, redirector, exchange.Token());
             reply = Start(client, request, headers);
             if (request.postData)
                 QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
                                  [&](qint64 sent, qint64 size) {
                                      if (sent == 0) return;  // Qt signals this at the end, whatever was sent
-                                     restartTimeout();
+                                     exchange.EndAfter(client.timeout);
                                      if (client.bodySent) client.bodySent(sent, size);
                                  });
-            co_await HeadersAsync(reply, timeout.get_token());
+            co_await HeadersAsync(reply, exchange.Token());
             if (client.reader == TavuHttpClient::Reader::User) KeepCookies(client, request.url, *reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
