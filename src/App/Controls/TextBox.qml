@@ -80,9 +80,11 @@ TextField {
     Loader {
         id: menu
         active: false
+        // qmllint disable unqualified
         sourceComponent: TextMenu {
             field: box
-            onClosed: menu.active = false      // qmllint disable unqualified
+            onClosed: menu.active = false
         }
+        // qmllint enable unqualified
     }
 }

@@ -64,12 +64,14 @@ Item {
     Loader {
         id: menu
         active: false
+        // qmllint disable unqualified
         sourceComponent: WindowMenu {
             isMaximized: bar.isMaximized
             isFullScreen: bar.isFullScreen
             onEndRequested: bar.Window.window.close()
-            onClosed: menu.active = false      // qmllint disable unqualified
+            onClosed: menu.active = false
         }
+        // qmllint enable unqualified
     }
     // Begins one move for each press: a DragHandler would begin another one when the desktop releases the pointer.
     MouseArea {
