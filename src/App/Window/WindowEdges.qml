@@ -13,8 +13,14 @@ Item {
     component Edge: MouseArea {
         property int level
         property int upright
+        property bool isResizing
         onPressed: {
             WindowState.CloseMenus()
+            isResizing = false
+        }
+        // Not for a mere click: the desktop would miss its release, and the edge would follow the pointer.
+        onPositionChanged: if (!isResizing) {
+            isResizing = true
             Window.window.startSystemResize(level | upright)
         }
     }
