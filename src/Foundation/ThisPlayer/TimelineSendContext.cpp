@@ -21,6 +21,8 @@ void TimelineSendContext::SetIsPaused(bool isPaused) {
     if (std::exchange(isPaused_, isPaused) != isPaused && sender_) sender_->OnTargetsChanged();
 }
 
+bool TimelineSendContext::IsMusic() const { return item_->IsMusicItem(); }
+
 TavuClient::Pointer TimelineSendContext::Client() const {
     const auto client = item_->Client();
     return client && client->IsMyTavu() ? TavuClient::FromMyTavuAccessToken() : client;

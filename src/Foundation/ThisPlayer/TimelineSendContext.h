@@ -22,6 +22,7 @@ public:
     /// Servers get fewer timelines of a paused item.
     void SetIsPaused(bool isPaused);
 
+    bool IsMusic() const;
     /// A client for the present connection to its server; null when there is none.
     TavuNet::TavuClient::Pointer Client() const;
     /// How often its server wants a timeline; zero for never.

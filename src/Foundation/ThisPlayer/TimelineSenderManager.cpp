@@ -46,11 +46,13 @@ Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client
 }
 
 /// The timeline for the server of this context, which gets only those of its own items: that of the item on the screen,
-/// or of the music in the background.
+/// or of the music in the background. When music ends, the video that was left before it is not reported again.
 std::optional<TimelineData> GetTimelineOf(const TimelineSendContext& context, const TimelineDataContainer& timelines) {
     const QString server = context.Client()->DeviceId();
     for (const auto& timeline : {timelines.ToServerTimelineData(), timelines.music})
-        if (timeline && timeline->type && timeline->machineIdentifier == server) return timeline;
+        if (timeline && timeline->type && timeline->machineIdentifier == server &&
+            (timeline->type == MediaType::Music) == context.IsMusic())
+            return timeline;
     return std::nullopt;
 }
 

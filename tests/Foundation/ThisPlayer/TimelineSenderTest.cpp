@@ -98,6 +98,23 @@ TEST_F(TimelineSenderTest, TellsAServerOnlyOfWhatIsItsOwn) {
         << "the music in the background";
 }
 
+TEST_F(TimelineSenderTest, MusicThatEndsLeavesTheFilmBeforeItAlone) {
+    const Attic server{.ownership = ConnectionOwnership::Owned, .address = attic.Url().toString()};
+    page->Play(Film(server));
+    page->timelines.location = PlayerLocation::Navigation;
+    page->timelines.video->playState = TimelineState::Stopped;
+    const auto song = ReadItem("<Track type='track' key='/library/metadata/9' ratingKey='9'/>", {}, server.Client());
+    page->timelines.music = TimelineData::FromItem(song);
+    page->timelines.music->type = MediaType::Music;
+    page->timelines.music->playState = TimelineState::Playing;
+    const auto context = player->Timelines().AddContext(song);
+    Heard(attic, 1);
+    page->timelines.music->playState = TimelineState::Stopped;
+    Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::No, {}));
+    const QByteArray last = Heard(attic, 1).front().target;
+    EXPECT_TRUE(last.contains("ratingKey=9&") && last.contains("state=stopped")) << last.constData();
+}
+
 TEST_F(TimelineSenderTest, TellsTheServerInTheNameOfTheUserThatWhatHePlaysEndsWithHim) {
     manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
     const auto server = std::make_shared<TavuServer>("attic");
