@@ -3,6 +3,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemDetails.h>
+#include <Net/Model/ItemQueries.h>
 
 namespace Tavu {
 
@@ -58,8 +59,14 @@ int PlayQueue::GetIndexOfItem(const TavuItem& item) const {
 }
 
 std::optional<int> PlayQueue::GetChosenMediaIndex(const TavuItem& item) const {
-    const auto& version = origin_.version;
-    return version && version->item == KeyOf(item) ? std::optional(version->mediaIndex) : std::nullopt;
+    return origin_.choice && origin_.choice->item == KeyOf(item) ? origin_.choice->mediaIndex : std::nullopt;
+}
+
+std::chrono::milliseconds PlayQueue::GetStartPosition(const TavuItem& item) const {
+    const auto place = GetActualViewOffset(item);
+    const bool isIgnored =
+        origin_.choice && origin_.choice->item == KeyOf(item) && origin_.choice->ignoredPlace == place;
+    return isIgnored ? std::chrono::milliseconds() : place.value_or(std::chrono::milliseconds());
 }
 
 int PlayQueue::ItemCount() const {

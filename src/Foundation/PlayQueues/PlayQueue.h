@@ -20,10 +20,11 @@ public:
     using Container = std::shared_ptr<TavuNet::TavuContainer>;
     using Item = std::shared_ptr<TavuNet::TavuItem>;
 
-    /// The version of an item that the user has chosen, as an index of its media.
-    struct Version {
+    /// What the user has chosen for the item that he wanted to play. Trailers may come before it.
+    struct Choice {
         ItemKey item;
-        int mediaIndex;
+        std::optional<int> mediaIndex = {};                          ///< the version
+        std::optional<std::chrono::milliseconds> ignoredPlace = {};  ///< he left it there, and wants to start over
     };
 
     /// What the container does not say about the queue.
@@ -36,7 +37,7 @@ public:
         /// The parameters with which a queue of photos was created: it may have thousands, in an order that cannot be
         /// described to a server. Null after the user has edited the queue, and for other media.
         std::shared_ptr<const CreatePlayQueueParameters> request = {};
-        std::optional<Version> version = {};  ///< its item may not be the first one: trailers come before a film
+        std::optional<Choice> choice = {};
         /// Makes a client for the queue's server in the name of the user who edits it (see `EditTurn`). When empty,
         /// requests are made in the name of the present user.
         std::function<std::shared_ptr<const TavuNet::TavuClient>()> client = {};
@@ -83,6 +84,8 @@ public:
 
     /// None when the user has not chosen a version.
     std::optional<int> GetChosenMediaIndex(const TavuNet::TavuItem& item) const;
+    /// Where the item begins: where the user left it, unless he has chosen to start over.
+    std::chrono::milliseconds GetStartPosition(const TavuNet::TavuItem& item) const;
 
     /// The length of the whole queue; 0 when a server has sent a part and does not tell.
     int ItemCount() const;

@@ -290,8 +290,11 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     if (type && !request.playlist) request = co_await OrOfCopiesAsync(request, token);
     PlayQueue::Origin origin{.sourcePlaylist = request.playlist,
                              .selectedAddresses = AddressesOf(request.multiSelectedItems)};
-    if (request.mediaIndex && request.selectedItem)
-        origin.version = {KeyOf(*request.selectedItem), *request.mediaIndex};
+    if (const Item& item = request.selectedItem)
+        origin.choice = {
+            .item = KeyOf(*item),
+            .mediaIndex = request.mediaIndex,
+            .ignoredPlace = request.offset == std::chrono::milliseconds() ? GetActualViewOffset(*item) : std::nullopt};
     Container queue;
     if (type && request.playlist) {
         queue = co_await CreateFromPlaylist(request, *type, token);
@@ -444,7 +447,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
     origin.client = nullptr;
-    origin.version = queue.GetOrigin().version;
+    origin.choice = queue.GetOrigin().choice;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw LostQueue();

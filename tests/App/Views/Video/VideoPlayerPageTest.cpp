@@ -317,16 +317,18 @@ TEST_F(VideoPlayerPageTest, LeadsBackToTheMusic) {
     EXPECT_EQ(PageNavigation::Current(), below) << "the music has only one page in the history";
 }
 
-TEST_F(VideoPlayerPageTest, PlaysTheChosenVersionAfterTheTrailer) {
+TEST_F(VideoPlayerPageTest, PlaysTheFilmAsChosenAfterTheTrailer) {
     Page().GoBack();
     program->process.preferences->NumberOfCinemaTrailers.Set(1);
     const auto client = TavuNet::TavuClient::FromPrimaryServer();
     const auto films = Await(client->GetContainerAsync("/library/sections/1/all"))->Children();
     const auto film = *std::ranges::find(films, QString("Eleven Lanterns"), &TavuNet::TavuItem::GetTitle);
     for (const int version : {0, 1}) {
+        Await(client->GetAsync("/:/timeline?state=stopped&time=600000&ratingKey=" + film->Get("ratingKey")));
         const auto container = Await(client->GetContainerAsync(film->Address()));
         const auto item = container->Children().front();
         ASSERT_EQ(item->Media().size(), 2u);
+        ASSERT_EQ(item->ViewOffset(), 10min);
         Await(PlayMediaAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
                              {.container = container, .selectedItem = item, .mediaIndex = version, .offset = 0ms}));
         const auto& data = Page().DataSource();
@@ -342,6 +344,7 @@ TEST_F(VideoPlayerPageTest, PlaysTheChosenVersionAfterTheTrailer) {
         ASSERT_EQ(data.GetItem()->GetTitle(), "Eleven Lanterns");
         EXPECT_EQ(data.MediaIndex(), version);
         EXPECT_EQ(data.Selection(), MediaSelection::ByUser);
+        EXPECT_EQ(player->Last().startPosition, 0ms) << "the user has started it over";
         Page().GoBack();
     }
 }
