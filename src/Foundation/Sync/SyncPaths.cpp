@@ -18,7 +18,7 @@ namespace {
 constexpr Log pathsLog{"SyncStorage"};  // the category of all log lines about the storage
 
 /// While a file is written, its name has four more letters.
-bool IsTooLong(const QString& name) { return name.toUtf8().size() > NAME_MAX - qsizetype(sizeof(".tmp") - 1); }
+bool IsTooLong(const QString& name) { return IsLongerInUtf8(name, NAME_MAX - qsizetype(sizeof(".tmp") - 1)); }
 
 QString HashOf(const QString& text) {
     const QString hash = ToSha1(text);

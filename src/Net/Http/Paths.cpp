@@ -8,8 +8,8 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <array>
 #include <cctype>
-#include <string_view>
 
 namespace TavuNet {
 
@@ -17,14 +17,19 @@ namespace {
 
 /// Escapes the characters that a URL must not contain, and each "%" that does not begin an escape.
 QByteArray EscapeForbidden(const QString& address) {
-    static constexpr std::string_view allowed =
-        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=";
+    static constexpr auto isAllowed = [] {
+        std::array<bool, 256> table{};
+        for (const char letter : "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=")
+            table[uchar(letter)] = letter != 0;
+        return table;
+    }();
     const QByteArray text = address.toUtf8();
+    if (std::ranges::all_of(text, [](char letter) { return isAllowed[uchar(letter)]; })) return text;
     const auto isHex = [&](qsizetype place) { return place < text.size() && std::isxdigit(uchar(text[place])); };
     QByteArray escaped;
     for (qsizetype place = 0; place < text.size(); ++place) {
         const bool isEscape = text[place] == '%' && isHex(place + 1) && isHex(place + 2);
-        if (isEscape || allowed.find(text[place]) != allowed.npos) escaped += text[place];
+        if (isEscape || isAllowed[uchar(text[place])]) escaped += text[place];
         else escaped += '%' + text.mid(place, 1).toHex().toUpper();
     }
     return escaped;

@@ -1,5 +1,7 @@
 #include "Files.h"
 
+#include <Net/Tools/Text.h>
+
 #include <QFileInfo>
 
 #include <climits>
@@ -48,7 +50,7 @@ std::optional<QString> PathInFolder(const QString& folder, const QString& relati
     for (const QString& name : names) {
         if (name == QLatin1String(".") || name == QLatin1String("..") || name.contains(QChar::Null))
             return std::nullopt;
-        if (QFile::encodeName(name).size() > NAME_MAX) return std::nullopt;
+        if (IsLongerInUtf8(name, NAME_MAX)) return std::nullopt;
     }
     const QString path = folder + '/' + names.join('/');
     const QByteArray native = QFile::encodeName(path);

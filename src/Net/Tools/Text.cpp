@@ -24,6 +24,11 @@ QString ToInitials(const QString& name) {
 
 QString ToCamelCaseInvariant(const QString& text) { return text.left(1).toLower() + text.mid(1); }
 
+bool IsLongerInUtf8(const QString& text, qsizetype size) {
+    constexpr int most = 3;  // bytes for one QChar
+    return text.size() * most > size && text.toUtf8().size() > size;
+}
+
 QString ToSha1(const QString& text) { return Hash(text, QCryptographicHash::Sha1); }
 QString ToSha256(const QString& text) { return Hash(text, QCryptographicHash::Sha256); }
 
