@@ -87,8 +87,11 @@ Async::Task<bool> SyncStorage::DeleteAllContentAsync() {
     const auto turn = co_await changing_.Obtain(Token());
     co_await AnnounceChangeAsync();
     changesLog.Debug("Deleting all local sync storage");
-    const bool isDeleted = co_await Async::RunInBackground([root = RootFolder(), base = BaseFolder()] {
-        return QFileInfo(root).isDir() && TryRemoveFolder(DeviceFolderIn(root), base);
+    const quint64 used = UsedSyncStorageSpace().value_or(0);
+    const bool isDeleted = co_await Async::RunInBackground([root = RootFolder(), base = BaseFolder(), used] {
+        // Without its disk, the folder may still be there as an empty mount point.
+        const bool isThere = used ? IsThere(root, used) : QFileInfo(root).isDir();
+        return isThere && TryRemoveFolder(DeviceFolderIn(root), base);
     });
     if (!isDeleted) co_return false;
     SetUsedSyncStorageSpace(std::nullopt);

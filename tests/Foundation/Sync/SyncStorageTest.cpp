@@ -131,6 +131,7 @@ TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
         EXPECT_FALSE(storage.GetSyncFolder());
         EXPECT_FALSE(storage.MakeFolderFor(storage.BaseFolder() + "/sync/device/attic/film.mkv"));
         EXPECT_FALSE(QFileInfo::exists(storage.BaseFolder())) << "a run that still writes must not create the folder";
+        EXPECT_FALSE(Await(storage.DeleteAllContentAsync())) << "the files may come back with their disk";
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
         EXPECT_TRUE(isMissed());
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(Platform::DataFolder())), SyncTransferOutcome::Success);
