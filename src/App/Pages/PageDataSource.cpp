@@ -35,9 +35,10 @@ std::vector<Shown*> Find(PageDataSource& source, const std::function<bool(const 
     return found;
 }
 
-/// Compares keys: the page may know the same item in more detail than the list where the user did something with it.
+/// Compares keys: the page may know the same item in more detail than the list where the user did something with it,
+/// and without a network the copy of an item plays in its place.
 std::vector<Shown*> Find(PageDataSource& source, const TavuItem& item) {
-    return Find(source, [key = KeyOf(item)](const TavuItem& shown) { return KeyOf(shown) == key; });
+    return Find(source, [key = OriginalKeyOf(item)](const TavuItem& shown) { return OriginalKeyOf(shown) == key; });
 }
 
 /// Adds to the number of episodes, and of watched ones, in the seasons and shows that `episode` belongs to.

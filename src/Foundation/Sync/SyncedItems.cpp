@@ -214,6 +214,12 @@ bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1St
 bool IsItemFromLocalLibrary(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/library")); }
 bool IsOnThisDevice(const TavuItem& item) { return IsLocallySyncedItem(item) || IsItemFromLocalLibrary(item); }
 
+ItemKey OriginalKeyOf(const TavuItem& item) {
+    const ItemKey key = KeyOf(item);
+    const auto original = IsLocallySyncedItem(item) ? ExtractOriginalPath(key.second) : std::nullopt;
+    return original ? ItemKey(original->serverId, ServerPathToOriginalServerPath(key.second)) : key;
+}
+
 Async::Task<Item> GetLocallySyncedItemAsync(Item item) {
     if (IsLocallySyncedItem(*item)) co_return item;
     try {

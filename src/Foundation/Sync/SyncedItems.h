@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Async/Task.h>
+#include <Foundation/Library/ItemKeys.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
 
@@ -48,6 +49,9 @@ bool IsLocallySyncedItem(const TavuNet::TavuItem& item);
 bool IsItemFromLocalLibrary(const TavuNet::TavuItem& item);
 /// Either of the two: its files can be played without a network.
 bool IsOnThisDevice(const TavuNet::TavuItem& item);
+
+/// The key of the item on its server, also for a copy.
+ItemKey OriginalKeyOf(const TavuNet::TavuItem& item);
 
 /// The copy of an item, which may be the item itself; null when there is none. Its files may still be on their way:
 /// `IsAccessible` tells.

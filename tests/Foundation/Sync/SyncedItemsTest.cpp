@@ -100,6 +100,8 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     ASSERT_TRUE(copy);
     EXPECT_TRUE(IsLocallySyncedItem(*copy) && copy->IsAccessible());
     EXPECT_EQ(copy->GetTitle(), film->GetTitle());
+    EXPECT_NE(KeyOf(copy), KeyOf(film));
+    EXPECT_EQ(OriginalKeyOf(*copy), KeyOf(film));
     EXPECT_EQ(Await(GetLocallySyncedItemAsync(copy)), copy);
     EXPECT_FALSE(attic.Log("/sync/*/*/system/bundle/media/flags/**").empty());
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationResourceDownloadFailed())
