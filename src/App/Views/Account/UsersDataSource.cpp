@@ -7,7 +7,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -92,7 +92,7 @@ bool UsersDataSource::ShowLastKnown() {
     return true;
 }
 
-bool UsersDataSource::IsServiceSilent() const { return failure_ && IsTimeoutException(failure_); }
+bool UsersDataSource::IsServiceSilent() const { return failure_ && !IsOrComesOf<TavuHttpException>(failure_); }
 
 void UsersDataSource::ShowAccountAlone() {
     std::vector<std::shared_ptr<UserDataSource>> users;

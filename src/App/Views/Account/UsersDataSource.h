@@ -62,7 +62,7 @@ public:
     bool ShowLastKnown();
     /// The service did not list the home, so it may have more users than `Users`.
     bool IsHomeMissing() const { return failure_ != nullptr; }
-    /// The service did not answer for so long that the user should not wait for it again.
+    /// No answer came from the service, so the user should not wait for it again.
     bool IsServiceSilent() const;
 
     /// In the order of the account service; none while nobody is signed in.
