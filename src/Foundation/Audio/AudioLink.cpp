@@ -196,7 +196,7 @@ bool AudioLink::TakeFrame(const QByteArray& frame) {
         return request.has_value();
     }
     const auto news = kind == quint8(Kind::News) ? ReadMessage<AudioNews::Any>(index, xml) : std::nullopt;
-    if (news) emit told(*news, id);
+    if (news) emit newsReceived(*news, id);
     return news.has_value();
 }
 

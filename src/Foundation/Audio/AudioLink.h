@@ -39,7 +39,7 @@ public:
 
 signals:
     void requested(const Tavu::AudioRequest::Any& request, qint64 id);
-    void told(const Tavu::AudioNews::Any& news, qint64 id);
+    void newsReceived(const Tavu::AudioNews::Any& news, qint64 id);
     void endRequested();
     void closed();
 

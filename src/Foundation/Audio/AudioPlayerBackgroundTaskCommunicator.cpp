@@ -26,7 +26,7 @@ AudioPlayerBackgroundTaskCommunicator::AudioPlayerBackgroundTaskCommunicator(
     std::shared_ptr<BackgroundMediaPlayer> player, Async::Clock& clock)
     : player_(std::move(player)), clock_(clock) {
     using Player = BackgroundMediaPlayer;
-    connect(player_.get(), &Player::told, this, &AudioPlayerBackgroundTaskCommunicator::OnMessageReceived);
+    connect(player_.get(), &Player::newsReceived, this, &AudioPlayerBackgroundTaskCommunicator::OnMessageReceived);
     connect(player_.get(), &Player::disconnected, this, &AudioPlayerBackgroundTaskCommunicator::OnDisconnected);
 }
 

@@ -41,7 +41,7 @@ bool BackgroundMediaPlayer::TryConnect() {
     socket->connectToServer(AudioLink::Address());
     if (socket->state() != QLocalSocket::ConnectedState) return false;
     link_ = std::make_unique<AudioLink>(socket.release());
-    connect(link_.get(), &AudioLink::told, this, &BackgroundMediaPlayer::OnTold);
+    connect(link_.get(), &AudioLink::newsReceived, this, &BackgroundMediaPlayer::OnNewsReceived);
     connect(link_.get(), &AudioLink::closed, this, [this] {
         Disconnect();
         emit disconnected();
@@ -68,9 +68,9 @@ void BackgroundMediaPlayer::Disconnect() {
     SetStatus({.isMuted = IsMuted()});
 }
 
-void BackgroundMediaPlayer::OnTold(const AudioNews::Any& news, qint64 id) {
+void BackgroundMediaPlayer::OnNewsReceived(const AudioNews::Any& news, qint64 id) {
     if (const auto* status = std::get_if<AudioPlayerStatus>(&news)) SetStatus(*status);
-    emit told(news, id);
+    emit newsReceived(news, id);
 }
 
 void BackgroundMediaPlayer::SetStatus(const AudioPlayerStatus& status) {

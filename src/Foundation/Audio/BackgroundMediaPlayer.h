@@ -55,7 +55,7 @@ public:
 
 signals:
     /// `id` is the number of the request that is answered; 0 for a notification.
-    void told(const Tavu::AudioNews::Any& news, qint64 id);
+    void newsReceived(const Tavu::AudioNews::Any& news, qint64 id);
     void statusChanged();
     /// The process has ended or refused the connection.
     void disconnected();
@@ -63,7 +63,7 @@ signals:
 private:
     bool TryConnect();
     bool StartProgram() const;
-    void OnTold(const AudioNews::Any& news, qint64 id);
+    void OnNewsReceived(const AudioNews::Any& news, qint64 id);
     void SetStatus(const AudioPlayerStatus& status);
 
     const QString program_;

@@ -92,7 +92,7 @@ Async::Task<> PlayerSubscriptionManager::LeaveDepartedAsync(SharedSubscription s
     if (subscription_ == subscription && Player()->IsUnavailable()) co_await DisconnectAsync();
 }
 
-bool PlayerSubscriptionManager::IsGoingOnThere(MediaType type) const {
+bool PlayerSubscriptionManager::ContinuesPlaying(MediaType type) const {
     const auto& timeline = farewell_.GetTimeline(type);
     return timeline && timeline->continuing.value_or(false);
 }

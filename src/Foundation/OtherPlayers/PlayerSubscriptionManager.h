@@ -42,7 +42,7 @@ public:
     /// Why the last player was left; empty when the user wanted that. For receivers of `selectedPlayerChanged`.
     const QString& ReasonOfLoss() const { return reasonOfLoss_; }
     /// Whether the last player still plays media of this type after it was left.
-    bool IsGoingOnThere(TavuNet::MediaType type) const;
+    bool ContinuesPlaying(TavuNet::MediaType type) const;
 
     /// Whether timelines from this player are accepted. A player that the user has just chosen may send some before it
     /// answers the subscription.

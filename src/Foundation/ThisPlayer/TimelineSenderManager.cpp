@@ -152,7 +152,8 @@ void TimelineSenderManager::OnTargetsChanged() {
 Async::Task<> TimelineSenderManager::SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token) {
     co_await Async::Enter{Async::Home::Main()};  // the caller may not have updated the timelines yet
     Async::ThrowIfCanceled(token);
-    if (!lastControllerSendTime_ || clock_.Uptime() - *lastControllerSendTime_ > interval) TellControllers(Force::Yes);
+    if (!lastControllerSendTime_ || clock_.Uptime() - *lastControllerSendTime_ > interval)
+        SendToControllers(Force::Yes);
     while (true) {
         LogExceptionIfFaulted(TrySendTimelineAsync(Force::No, lifetime_.CancellationToken()));
         co_await clock_.DelayAsync(interval, token);
@@ -177,7 +178,7 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
 
     // Controllers come first, so that none of them waits for a slow server. Each side has a timeline of its own: of a
     // film in several files, controllers follow the file that plays, and the server keeps the position in the film.
-    TellControllers(force);
+    SendToControllers(force);
     if (!targets.testFlag(TimelineDataTarget::Server)) co_return;
     const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Server);
     const auto shown = timelines.ToServerTimelineData();
@@ -188,7 +189,7 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
     if (const auto answer = co_await SendToServersAsync(timelines, force, token)) emit answered(answer, *shown->type);
 }
 
-void TimelineSenderManager::TellControllers(Force force) {
+void TimelineSenderManager::SendToControllers(Force force) {
     auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
     if (!generator || subscriptions_->IsEmpty()) return;
     const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Controller);

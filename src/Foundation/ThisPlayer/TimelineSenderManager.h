@@ -45,7 +45,7 @@ public:
     /// asking the server how far its items were watched.
     static Async::Task<> WaitForReportsAsync(QString server, std::stop_token token);
     /// Sends timelines to controllers only.
-    void TellControllers(Force force);
+    void SendToControllers(Force force);
     /// Sends these timelines to controllers at once: to their addresses, and as answers to their polls.
     void SendTimelineToControllers(const std::vector<Subscription>& subscriptions, const Timelines& timelines,
                                    bool includeMetadata = false);

@@ -46,7 +46,7 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     controller_ = Async::Make<AudioPlayerController>(*process, player_, desktop_);
     connect(desktop_.get(), &Platform::MediaControls::pressed, this, &AudioPlayerBackgroundTask::OnButtonPressed);
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerBackgroundTask::OnStatusChanged);
-    connect(controller_.get(), &AudioPlayerController::told, this, &AudioPlayerBackgroundTask::Tell);
+    connect(controller_.get(), &AudioPlayerController::newsReady, this, &AudioPlayerBackgroundTask::Tell);
     if (!Listen()) co_return;
     LogExceptionIfFaulted(process->RestoreAsync());
     EndWhenIdle();

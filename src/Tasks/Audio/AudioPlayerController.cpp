@@ -184,8 +184,8 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
         audioControllerLog.Failed("looking for another track");
-        emit told(AudioNews::Failure{Failure::ErrorFailedGettingPlayQueue,
-                                     tr("Failed fetching the PlayQueue from the server")});
+        emit newsReady(AudioNews::Failure{Failure::ErrorFailedGettingPlayQueue,
+                                          tr("Failed fetching the PlayQueue from the server")});
         co_return std::nullopt;
     }
 }
@@ -233,7 +233,7 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
 void AudioPlayerController::Fail(Failure kind, const QString& text) {
     audioControllerLog.Error("{0}: {1}", EnumName(kind), text);
     skipped_.clear();
-    emit told(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
+    emit newsReady(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
     SavePosition();
     player_->GiveUp();
 }
@@ -254,7 +254,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     auto playable = std::exchange(prepared_, {});
     if (playable && playable->origin != track) playable.reset();
     // First, so that the window does not take the new position for that of the track before.
-    if (const auto news = Current()) emit told(*news);
+    if (const auto news = Current()) emit newsReady(*news);
     player_->Expect(position);
     if (!playable) ForgetNextTrack();
     isPreparing_ = false;
@@ -345,7 +345,7 @@ void AudioPlayerController::OnStatusChanged() {
     if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
         timesFailed_ = 0;
-        if (!skipped_.isEmpty()) emit told(AudioNews::SkippedTracks{std::exchange(skipped_, {})});
+        if (!skipped_.isEmpty()) emit newsReady(AudioNews::SkippedTracks{std::exchange(skipped_, {})});
     }
     ShowOnDesktop();
 }

@@ -53,7 +53,7 @@ public:
 
 signals:
     /// A message for the window.
-    void told(const Tavu::AudioNews::Any& news);
+    void newsReady(const Tavu::AudioNews::Any& news);
 
 private:
     using Step = TrackFinder::Step;

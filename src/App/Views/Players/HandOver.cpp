@@ -103,7 +103,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     const auto& players = *PlayerSubscriptionManager::Current();
     // Only the player can reach the media of a synthetic queue.
     std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });
-    const auto goesOnThere = [&](const Start& each) { return players.IsGoingOnThere(each.queue->Type()); };
+    const auto goesOnThere = [&](const Start& each) { return players.ContinuesPlaying(each.queue->Type()); };
     if (std::erase_if(playing, goesOnThere) > 0)
         Toast::Show({.title = QObject::tr("Players"),
                      .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
@@ -137,7 +137,7 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
     }
     Playing playing;
     // Between two songs nothing plays, but the player has reported that it will continue.
-    if (remoteMusic_->IsWanted() || PlayerSubscriptionManager::Current()->IsGoingOnThere(MediaType::Music))
+    if (remoteMusic_->IsWanted() || PlayerSubscriptionManager::Current()->ContinuesPlaying(MediaType::Music))
         playing.push_back(remoteMusic_->GetPlaying());
     remoteMusic_->FollowPlayer();
     PageBase* page = FindPage();

@@ -367,7 +367,7 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     // "stopped".
     const bool isLeft = reason != MediaStopReason::Restart && reason != MediaStopReason::Failure;
     const bool isToldOf = session_ && (isStarted_ || (isLeft && timeline_ && reports));
-    if (!isToldOf && reports) reports->TellControllers(Force::No);  // they wait for news of the film
+    if (!isToldOf && reports) reports->SendToControllers(Force::No);  // they wait for news of the film
     if (!session_) co_return emit changed();
     wasSuccessful_ = isStarted_ && reason != MediaStopReason::Failure && !(part_ && part_->HasStalled());
     place_ = {Playback()->choice.media->Id(), Playback()->current, Position()};
