@@ -25,6 +25,8 @@ public:
     bool IsPlaying() const override { return playback_ && playback_->IsPlaying(); }
     /// The player plays, or was told to.
     bool IsWanted() const { return playback_ && (playback_->IsPlaying() || playback_->IsStarting()); }
+    /// Whether this device has sent the player the music that it plays.
+    bool HasSentMusic() const { return playback_ && playback_->HasSentMedia(); }
     void SetMuted(bool isMuted) override;
 
     TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override;

@@ -135,10 +135,13 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
         remoteMusic_->FollowPlayer();
         return HandOverTo(newPlayer, deferral);
     }
+    const auto& players = *PlayerSubscriptionManager::Current();
+    // A player that has refused something is still there, and keeps the music that it plays of its own accord.
+    const bool hasRefused = !newPlayer && !players.ReasonOfLoss().isEmpty() && !oldPlayer->IsUnavailable();
+    const bool isMusicLeft = remoteMusic_->IsWanted() && (!hasRefused || remoteMusic_->HasSentMusic());
     Playing playing;
     // Between two songs nothing plays, but the player has reported that it will continue.
-    if (remoteMusic_->IsWanted() || PlayerSubscriptionManager::Current()->ContinuesPlaying(MediaType::Music))
-        playing.push_back(remoteMusic_->GetPlaying());
+    if (isMusicLeft || players.ContinuesPlaying(MediaType::Music)) playing.push_back(remoteMusic_->GetPlaying());
     remoteMusic_->FollowPlayer();
     PageBase* page = FindPage();
     if (!page) return;
@@ -149,8 +152,7 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
     if (page->IsRemoteControlPage()) playing.push_back(page->GetPlaying());
     std::erase_if(playing, HasNoQueue);
     if (!playing.empty()) return LogExceptionIfFaulted(ContinueHereAsync(*page, oldPlayer, playing, deferral));
-    if (page->IsMusicPlayerPage() && page->IsRemoteControlPage() &&
-        !PlayerSubscriptionManager::Current()->ReasonOfLoss().isEmpty())
+    if (page->IsMusicPlayerPage() && page->IsRemoteControlPage() && !players.ReasonOfLoss().isEmpty())
         Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
     LeaveRemoteControlPage(*page);
 }

@@ -190,6 +190,7 @@ Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
 
 Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
     const qint64 commandId = firstCommandId_ = BeginCommand();
+    hasSentMedia_ = true;
     SetFailure({});  // now, because the player may start, and report a failure, before it has answered
     timeline_ = {};
     timeline_.position = start.offset;

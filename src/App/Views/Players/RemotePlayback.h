@@ -34,6 +34,8 @@ public:
     /// Empty before the first timeline.
     const TavuNet::TimelineData& Timeline() const { return timeline_; }
     bool IsPlaying() const { return Tavu::IsPlaying(timeline_.playState.value_or(TavuNet::TimelineState::Stopped)); }
+    /// Whether this device has sent the player what it plays.
+    bool HasSentMedia() const { return hasSentMedia_; }
     /// Whether the player was told to play something, and has not reported on that yet.
     bool IsStarting() const { return !isUpToDate_ && !timeline_.playState; }
     /// The commands that the player accepts at the moment.
@@ -111,6 +113,7 @@ private:
     QString failure_;
     qint64 firstCommandId_;  ///< the command that started the present media, as far as this device knows
     qint64 lastCommandId_;
+    bool hasSentMedia_ = false;
     bool isUpToDate_ = true;
     // The user has just changed the position or the volume. Even the first timeline after the command may still have
     // the old value.

@@ -439,6 +439,30 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     }
 }
 
+TEST_F(PlayThereTest, APlayerThatRefusesAVideoKeepsItsOwnMusic) {
+    const auto isPlayingMusic = [] {
+        const auto last = Players().LastTimeline();
+        return last && last->music && last->music->playState == TimelineState::Playing;
+    };
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(isPlayingMusic));
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Would you like to play the music on this device?"));
+    Press("No");
+    ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+
+    Await(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Eventually(isPlayingMusic));
+    den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    Press("Yes");
+    ASSERT_TRUE(Eventually([] { return here->sources.size() == 1; }));
+    for (const auto& request : den->Log("/player/playback/stop"))
+        EXPECT_FALSE(request.target.contains("type=music")) << request.target.constData();
+}
+
 TEST_F(PlayThereTest, MusicThatAPlayerRefusesCanGoOnHere) {
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Await(Players().SubscribeAsync(player));
