@@ -1,5 +1,6 @@
 #include "TrackFinder.h"
 
+#include <Async/Together.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -45,6 +46,7 @@ Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QSt
     std::vector<Async::Task<TavuClient::Container>> requests;
     for (const QString& address : addresses)
         if (!known.contains(address)) requests.push_back(GetInTurnAsync(few, client, address, token));
+    co_await Async::All(requests);
     TavuContainer::Items items;
     auto request = requests.begin();
     for (const QString& address : addresses) {
