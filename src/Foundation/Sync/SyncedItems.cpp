@@ -5,6 +5,9 @@
 #include "SyncStorage.h"
 #include "SyncTransfer.h"
 
+#include <Async/Clock.h>
+#include <Async/Scope.h>
+#include <Async/Together.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Compression.h>
 #include <Net/Http/Paths.h>
@@ -21,6 +24,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -166,6 +170,15 @@ QStringList GetFilterValues(const TavuItem& item, const QString& filter) {
     return values;
 }
 
+Async::Task<bool> HasCopyAsync(QString serverPath) {
+    try {
+        co_await ReadSyncedContainerAsync(serverPath);
+        co_return true;
+    } catch (const TavuException&) {
+        co_return false;
+    }
+}
+
 }  // namespace
 
 // Whether the user can sync an item.
@@ -275,8 +288,13 @@ Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString ad
     try {
         ExpectClient();
         const QString path = StripQueryString(OriginalServerPathToServerPath(serverId, address));
-        co_await ReadSyncedContainerAsync(path);  // throws before the slower steps when there is no copy
+        // Without a copy nobody has to ask the server. But a disk that sleeps takes seconds to tell.
+        const auto hasCopy = HasCopyAsync(path);
+        Async::Scope wait(token);
+        co_await Async::First(hasCopy, Async::Clock::Current().DelayAsync(300ms, wait.Token()));
+        if (hasCopy.IsDone() && !hasCopy.Get()) co_return nullptr;
         if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
+        if (!co_await hasCopy) co_return nullptr;
         copies = (co_await FindSyncedLeavesAsync(path)).present;
     } catch (const TavuException&) {  // there is no copy
         Async::ThrowIfCanceled(token);
