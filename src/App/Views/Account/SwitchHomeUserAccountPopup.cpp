@@ -28,8 +28,9 @@ constexpr int pinLength = 4;
 /// How long to wait for the account service before showing the users that it listed last.
 constexpr auto patience = 1s;
 
-/// The service, or a proxy before it, is out of order. That is no refusal of the user.
-bool IsTransientHttpErrorCode(int status) { return status == 407 || status == 429 || status >= 500; }
+/// The service, or a proxy before it, is out of order, or a hotel's network wants a sign-in first. That is no refusal
+/// of the user.
+bool IsTransientHttpErrorCode(int status) { return status < 400 || status == 407 || status == 429 || status >= 500; }
 
 bool IsWrongPin(const TavuHttpException& failure) {
     return (failure.statusCode == 401 || failure.statusCode == 422) &&
