@@ -42,8 +42,12 @@ void RichMediaFacet::Update() {
     playQueue_->SetHidden(!List().IsPlayQueueButtonVisible());
 }
 
+void RichMediaFacet::Play() {
+    if (play_->IsEnabled()) List().Play(kind_ == Kind::Video ? What::Unwatched : What::Everything);
+}
+
 Async::Task<> RichMediaFacet::ResumeAsync() {
-    if (kind_ == Kind::Video && play_->IsEnabled()) Play();
+    if (kind_ == Kind::Video) Play();
     co_return;
 }
 

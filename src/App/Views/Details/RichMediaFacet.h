@@ -13,7 +13,8 @@ public:
     };
     RichMediaFacet(PageBase& page, Kind kind);
 
-    void Play() override { List().Play(kind_ == Kind::Video ? What::Unwatched : What::Everything); }
+    /// Does nothing while there is nothing to play, as while the page still loads.
+    void Play() override;
     Async::Task<> ResumeAsync() override;
     /// Plays a season from its first episode on. Does nothing on other pages.
     Async::Task<> QueueAsync() override;
