@@ -16,16 +16,16 @@ namespace TavuNet {
 
 namespace {
 
-/// Anybody can announce an address in the name of a server, to get its token. While another source has named a secure
-/// address, a plain one that the account service does not list is not needed.
+/// Anybody can announce an address in the name of a server, to get its token. A plain one counts only as long as
+/// neither the account service has listed the server's addresses nor another source has named a secure one.
 bool IsNeedlessAnnouncement(const TavuDevice& device, const TavuConnection& connection) {
-    const auto isSecureConnection = [](const auto& other) {
-        return other->origin != ConnectionOrigin::Discovered && other->type != TavuConnectionType::Relay &&
-               IsHttpsScheme(other->address);
+    const auto isBetter = [](const auto& other) {
+        return other->type != TavuConnectionType::Relay &&
+               (other->origin == ConnectionOrigin::MyTavu ||
+                (other->origin != ConnectionOrigin::Discovered && IsHttpsScheme(other->address)));
     };
     return dynamic_cast<const TavuServer*>(&device) && connection.origin == ConnectionOrigin::Discovered &&
-           connection.ownership == ConnectionOwnership::Unknown &&
-           std::ranges::any_of(device.Connections(), isSecureConnection);
+           connection.ownership == ConnectionOwnership::Unknown && std::ranges::any_of(device.Connections(), isBetter);
 }
 
 bool RequiresHttps(const TavuDevice& device) {

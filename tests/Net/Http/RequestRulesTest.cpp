@@ -201,7 +201,7 @@ TEST(AccessToken, IsNotForWhoeverAnnouncesAServer) {
     EXPECT_FALSE(addressOver("bad.direct.example").contains("secret"));
 }
 
-TEST(AccessToken, IsNotForWhoeverAnnouncesAPlainAddressOfASecureServer) {
+TEST(AccessToken, IsNotForWhoeverAnnouncesAPlainAddressOfAListedServer) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
     const auto addressBeside = [](const char* named) {
         const auto server = std::make_shared<TavuServer>("a1b2");
@@ -215,7 +215,8 @@ TEST(AccessToken, IsNotForWhoeverAnnouncesAPlainAddressOfASecureServer) {
         return TavuClient(announced).MakeAbsoluteUrl("/x");
     };
     EXPECT_FALSE(addressBeside("https://attic.example").contains("secret"));
-    EXPECT_TRUE(addressBeside("http://10.0.0.5:32400").contains("secret")) << "it has no https, and may have moved";
+    EXPECT_FALSE(addressBeside("http://10.0.0.5:32400").contains("secret"))
+        << "a server that has moved tells the account service";
 }
 
 TEST(AccessToken, IsNotForWhateverAddressSomebodyNamesForADevice) {
