@@ -60,7 +60,7 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
             co_return Answer::None;
         }
         // A user from the last known list may have got a PIN since.
-        if ((user->isProtected || isListOld) && IsWrongPin(*refusal)) {
+        if ((user->isProtected || isListOld || !pin.isEmpty()) && IsWrongPin(*refusal)) {
             switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
             co_return Answer::WrongPin;
         }
@@ -186,7 +186,7 @@ void SwitchHomeUserAccountPopup::SelectUser(int index) {
 }
 
 void SwitchHomeUserAccountPopup::GoToPinEntry(const QString& digit) {
-    if (uiState_ != AccountSelection || !selectedUser_) return;
+    if (uiState_ != AccountSelection || !selectedUser_ || !selectedUser_->isProtected) return;
     SetState(PinEntry);
     SetPin(digit);
 }

@@ -63,7 +63,7 @@ public:
     /// The digits so far. The fourth sends them.
     const QString& Pin() const { return pin_; }
     void SetPin(const QString& pin);
-    /// A digit typed in the list of users begins the PIN of the marked one.
+    /// A digit typed in the list of users begins the PIN of the marked one, if there is a PIN.
     Q_INVOKABLE void GoToPinEntry(const QString& digit);
 
 signals:

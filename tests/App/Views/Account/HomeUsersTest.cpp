@@ -180,6 +180,10 @@ TEST_F(HomeUsers, SeeTheirPinAboveAKeyboardOnTheScreen) {
 
 TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     const auto isChosen = Ask();
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    Type("4711");
+    EXPECT_TRUE(IsShown("Who’s watching?")) << "Jane has no PIN";
+    QTest::keyClick(&Window(), Qt::Key_Right);
     Type("a4");  // begins the PIN of the marked user, who was here last
     ASSERT_TRUE(Shows("Enter your PIN"));
     EXPECT_TRUE(Eventually([&] { return IsBright("home-users-pin", {720, 400}); })) << "Tom's picture is visible";
