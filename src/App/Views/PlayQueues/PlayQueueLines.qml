@@ -83,6 +83,13 @@ FocusScope {
 
         property bool isNew: true
         property var scrollAnchor: null            // a line that was in view before a refresh, and its row
+        function openAtCurrent() {
+            if (!isNew || !box.list.items.count)
+                return
+            isNew = false
+            box.goToCurrent()
+        }
+        Component.onCompleted: openAtCurrent()     // otherwise once the queue is loaded
         Connections {
             target: box.list
             function onRefreshing() {
@@ -95,9 +102,7 @@ FocusScope {
                 tiles.scrollAnchor = null
                 // Of a long queue, a server sends another part after each change.
                 if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()
-                if (!tiles.isNew || !box.list.items.count) return
-                tiles.isNew = false
-                box.goToCurrent()
+                tiles.openAtCurrent()
             }
             function onReordered() { box.showCurrent() }
             function onReturned(row) {
