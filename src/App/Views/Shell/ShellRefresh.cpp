@@ -1,6 +1,7 @@
 #include "ShellRefresh.h"
 
 #include <App/Pages/Navigation/PageFrame.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <Async/Together.h>
 #include <Core/Application/AppCore.h>
@@ -64,6 +65,9 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         [this](const Server& previous, PrimaryServerChangeReason reason) { OnPrimaryServerChanged(previous, reason); });
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
         if (device->id != primaryServerId_) return;
+        // Restored pages stay, since they are recent.
+        if (step_ == Step::Restored && device->IsUnavailable())
+            Toast::Show({.type = MessageType::Error, .content = tr("%1 can’t be reached").arg(device->name)});
         if (IsAtHome()) UpdateShellPageState();
         CatchUp();
     });

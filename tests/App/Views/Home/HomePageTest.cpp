@@ -504,7 +504,7 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
 
     Await(program->finder->RefreshAsync());
     EXPECT_FALSE(Manager().PrimaryServer()->IsAvailable());
-    Async::Home::Settle();
+    EXPECT_TRUE(Shows("Attic can’t be reached"));
     EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies"))
         << "the session is so recent that it needs no refresh";
 }
