@@ -8,9 +8,13 @@
 #include <QDir>
 #include <QXmlStreamReader>
 
+#include <filesystem>
 #include <stdexcept>
 
 namespace Platform {
+
+namespace fs = std::filesystem;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -26,6 +30,8 @@ QDateTime LastClear() { return QFileInfo(LockFile()).lastModified(); }
 QFileInfoList Notifications() {
     return QDir(TileFolder()).entryInfoList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Time);
 }
+
+fs::path Native(const QFileInfo& file) { return QFile::encodeName(file.filePath()).toStdString(); }
 
 TileNotification Read(const QString& folder) {
     QFile file(folder + '/' + documentName);
@@ -59,7 +65,12 @@ void TileUpdater::Update(const QByteArray& document, const QByteArray& picture) 
     WriteWholeFile(fresh.filePath(PictureName), picture);
     WriteWholeFile(fresh.filePath(documentName), document);
     QDir(tile.filePath(name)).removeRecursively();
+    const QFileInfoList before = Notifications();
     if (!tile.rename(unfinished, name)) throw std::runtime_error(tile.filePath(name).toStdString() + " cannot be made");
+    // Their order is that of their times, and the kernel's clock for files stands still for some milliseconds.
+    auto time = fs::file_time_type::clock::now();
+    if (!before.isEmpty()) time = std::max(time, fs::last_write_time(Native(before.front())) + 1ms);
+    fs::last_write_time(Native(QFileInfo(tile.filePath(name))), time);
     for (const QFileInfo& old : Notifications().mid(QueueLength)) QDir(old.filePath()).removeRecursively();
 }
 
