@@ -59,7 +59,7 @@ MediaDecisionEngine::MediaDecisionEngine(std::shared_ptr<TavuItem> item, Media a
 
 Async::Task<MediaChoice> MediaDecisionEngine::ChooseMediaAsync(std::optional<ServerMediaDecision> serverDecision,
                                                                std::stop_token token) {
-    auto choices = co_await GetCandidatesAsync();
+    auto choices = co_await GetCandidatesAsync(token);
     Async::ThrowIfCanceled(token);
     engineLog.Crumb(TavuEventLevel::Info, "Choosing media from a set of {0} item(s). Server media decision {1}",
                     choices.size(), serverDecision ? "exists" : "is null");
@@ -87,9 +87,12 @@ Async::Task<MediaChoice> MediaDecisionEngine::ChooseMediaAsync(std::optional<Ser
     co_return *best;
 }
 
-Async::Task<std::vector<MediaChoice>> MediaDecisionEngine::GetCandidatesAsync() {
+Async::Task<std::vector<MediaChoice>> MediaDecisionEngine::GetCandidatesAsync(std::stop_token token) {
     auto candidates = availableMedia_;
-    const auto synced = co_await GetLocallySyncedItemAsync(item_);
+    const auto server = client_->Server();
+    const bool canDoWithoutCopy = !isSyncedItemPreferred && server && server->IsAvailable();
+    const auto synced =
+        co_await (canDoWithoutCopy ? GetLocallySyncedItemAtOnceAsync(item_, token) : GetLocallySyncedItemAsync(item_));
     if (synced && synced->IsAccessible()) {
         if (isSyncedItemPreferred) candidates.clear();
         candidates.insert(candidates.begin(), synced->Media().begin(), synced->Media().end());

@@ -39,7 +39,7 @@ private:
     using Decision = std::shared_ptr<PartDecision>;
     using ServerAnswer = std::optional<ServerMediaDecision>;
 
-    Async::Task<std::vector<MediaChoice>> GetCandidatesAsync();
+    Async::Task<std::vector<MediaChoice>> GetCandidatesAsync(std::stop_token token);
     /// Removes the choices that cannot be played.
     void AnalyzeMedia(std::vector<MediaChoice>& choices, const ServerAnswer& serverDecision) const;
     void AnalyzeMedia(MediaChoice& choice, const ServerAnswer& serverDecision) const;

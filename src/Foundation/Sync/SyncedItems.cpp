@@ -170,6 +170,13 @@ QStringList GetFilterValues(const TavuItem& item, const QString& filter) {
     return values;
 }
 
+/// Returns when the task has ended, or needs so long that it must be waiting for a disk that sleeps.
+template <class Result>
+Async::Task<> WaitForDiskAsync(Async::Task<Result> task, std::stop_token token) {
+    Async::Scope wait(token);
+    co_await Async::First(task, Async::Clock::Current().DelayAsync(300ms, wait.Token()));
+}
+
 Async::Task<bool> HasCopyAsync(QString serverPath) {
     try {
         co_await ReadSyncedContainerAsync(serverPath);
@@ -245,6 +252,12 @@ Async::Task<Item> GetLocallySyncedItemAsync(Item item) {
     }
 }
 
+Async::Task<Item> GetLocallySyncedItemAtOnceAsync(Item item, std::stop_token token) {
+    const auto copy = GetLocallySyncedItemAsync(item);
+    co_await WaitForDiskAsync(copy, token);
+    co_return copy.IsDone() ? copy.Get() : nullptr;
+}
+
 Async::Task<Container> GetSyncedContainerAsync(Item item) {
     ExpectClient();
     if (!item->IsChannelItem()) co_return co_await GetSyncedContainerAsync(GetServerPathOf(*item));
@@ -288,10 +301,9 @@ Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString ad
     try {
         ExpectClient();
         const QString path = StripQueryString(OriginalServerPathToServerPath(serverId, address));
-        // Without a copy nobody has to ask the server. But a disk that sleeps takes seconds to tell.
+        // Without a copy nobody has to ask the server.
         const auto hasCopy = HasCopyAsync(path);
-        Async::Scope wait(token);
-        co_await Async::First(hasCopy, Async::Clock::Current().DelayAsync(300ms, wait.Token()));
+        co_await WaitForDiskAsync(hasCopy, token);
         if (hasCopy.IsDone() && !hasCopy.Get()) co_return nullptr;
         if (!server->IsUnavailable() && co_await server->IsReachableAsync(token)) co_return nullptr;
         if (!co_await hasCopy) co_return nullptr;

@@ -56,6 +56,9 @@ ItemKey OriginalKeyOf(const TavuNet::TavuItem& item);
 /// The copy of an item, which may be the item itself; null when there is none. Its files may still be on their way:
 /// `IsAccessible` tells.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAsync(std::shared_ptr<TavuNet::TavuItem> item);
+/// The same, but null when the disk does not answer at once: one that sleeps takes seconds.
+Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAtOnceAsync(std::shared_ptr<TavuNet::TavuItem> item,
+                                                                                std::stop_token token);
 /// The container that has the copy of an item. Fails with a `TavuException` when there is none: a
 /// `CopyNotFoundException`, unless this user has no copies at all.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(std::shared_ptr<TavuNet::TavuItem> item);
