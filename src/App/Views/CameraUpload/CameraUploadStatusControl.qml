@@ -100,7 +100,7 @@ FocusScope {
              : pane.dataSource.uploadStatus
         text: !pane.dataSource.isSignedIn ? qsTr("With an account your new photos and videos go to your own server.")
             : pane.dataSource.description
-        action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Switch it on") : ""
+        action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Set it up") : ""
         onActionRequested: pane.dataSource.isSignedIn ? pane.dataSource.ShowSettings() : pane.dataSource.SignIn()
     }
 }

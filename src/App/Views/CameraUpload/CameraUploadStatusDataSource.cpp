@@ -232,16 +232,21 @@ void CameraUploadStatusDataSource::CancelUpload() {
 Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     SetProperty(isUploading_, true, &CameraUploadStatusDataSource::isUploadingChanged);
     const std::stop_callback gone(Token(), [this] { work_.reset(); });
-    const std::stop_token token =
-        work_.emplace(AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken()).Token();
-    UpdateCommands();
-    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+    const auto& lifetime = *AppLifetimeStatus::Current();
     QString error;
-    try {
-        error = co_await TryUploadAsync(token);
-    } catch (...) {
-        if (!IsOperationCanceledException(std::current_exception())) error = StatusText("UploadError_UnableToUpload");
-    }
+    bool isCutOff = false;  // by opening the window again, which cancels what went on without it
+    do {
+        const std::stop_token token = work_.emplace(lifetime.ExtendedExecutionCancellationToken()).Token();
+        UpdateCommands();
+        SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+        try {
+            error = co_await TryUploadAsync(token);
+        } catch (...) {
+            if (!IsOperationCanceledException(std::current_exception()))
+                error = StatusText("UploadError_UnableToUpload");
+        }
+        isCutOff = work_ && token.stop_requested() && !lifetime.IsSuspending();
+    } while (isCutOff);
     SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
     work_.reset();
     isSending_ = false;

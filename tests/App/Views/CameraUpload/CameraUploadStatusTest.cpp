@@ -244,6 +244,20 @@ TEST_F(CameraUploadStatus, KeepsTheKeyboardAtItsCommands) {
     EXPECT_TRUE(isAt("Settings")) << "there is nothing to upload now";
 }
 
+TEST_F(CameraUploadStatus, GoesOnWhenTheWindowIsOpenedAgain) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    attic.Disturb("POST /library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    pane.UploadPictures();
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/**").empty(); }));
+    auto& lifetime = program->process.lifetime;
+    lifetime.OnSuspending(ExtendedExecution::Granted);
+    lifetime.OnResuming();
+    attic.EndDisturbances();
+    attic.Release();
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+}
+
 TEST_F(CameraUploadStatus, FollowsTheUpload) {
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
