@@ -20,6 +20,13 @@
 
 namespace Async {
 
+/// Threads that read from a disk which may sleep, or hang. On Qt's own pool, such work would keep everybody waiting.
+/// Never destroyed, because Qt would wait for the disk then.
+inline QThreadPool* DiskPool() {
+    static auto* pool = new QThreadPool;
+    return pool;
+}
+
 /// Where an awaiting coroutine continues. A thread that runs an event loop calls `Home::Declare` once; a coroutine that
 /// awaits there continues there. All other threads are one home, the thread pool. A coroutine that still waits when its
 /// thread ends never continues, so a service thread awaits its tasks before it quits.
@@ -130,7 +137,8 @@ public:
         do {
             before = Here()->events;
             QCoreApplication::processEvents();
-        } while (!QThreadPool::globalInstance()->waitForDone(100) || Here()->events != before);
+        } while (!QThreadPool::globalInstance()->waitForDone(100) || !DiskPool()->waitForDone(100) ||
+                 Here()->events != before);
     }
 
     /// Resumes at once when the caller is on this thread already. Thousands of tasks that end one after the other would

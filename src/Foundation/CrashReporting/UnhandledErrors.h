@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Async/Home.h>
+
 #include <QThreadPool>
 
 #include <cstdlib>
@@ -37,7 +39,8 @@ public:
     /// Qt waits for the thread pool without a limit. A task that hangs there must not keep a process alive whose window
     /// is closed.
     ~CatchingApplication() override {
-        if (!QThreadPool::globalInstance()->waitForDone(30'000)) std::_Exit(EXIT_FAILURE);
+        for (QThreadPool* pool : {QThreadPool::globalInstance(), Async::DiskPool()})
+            if (!pool->waitForDone(30'000)) std::_Exit(EXIT_FAILURE);
     }
 
     bool notify(QObject* receiver, QEvent* event) override {

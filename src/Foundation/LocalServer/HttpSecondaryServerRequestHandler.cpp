@@ -204,13 +204,14 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileReq
                                                                                           QString path) {
     if (!SyncListManager::IsOwnerSignedIn()) co_return TavuHttpAnswer(404);
     // A disk that has to spin up must not block the other connections.
-    const auto answer =
-        co_await Async::RunInBackground([&storage = storage_, request, path]() -> std::optional<TavuHttpAnswer> {
+    const auto answer = co_await Async::RunInBackground(
+        [&storage = storage_, request, path]() -> std::optional<TavuHttpAnswer> {
             const auto file = storage.TryGetFile(path);
             if (!file) return std::nullopt;
             serverLog.Debug("Accessing local file {0}", *file);
             return AnswerWithFile(request, *file);
-        });
+        },
+        Async::DiskPool());
     if (answer) co_return *answer;
     try {
         co_return TavuHttpAnswer::FromContainer(*co_await GetSyncedContainerAsync(path));
@@ -224,7 +225,8 @@ Async::Task<std::shared_ptr<TavuContainer>> HttpSecondaryServerRequestHandler::G
     const auto merged = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, path);
     QStringList servers;
     if (SyncListManager::IsOwnerSignedIn())
-        servers = co_await Async::RunInBackground([&storage = storage_] { return storage.GetServers(); });
+        servers =
+            co_await Async::RunInBackground([&storage = storage_] { return storage.GetServers(); }, Async::DiskPool());
     if (servers.size() > 1)
         serverLog.Verbose("Merging content for path {0} from {1} sync server folders", path, servers.size());
     for (const QString& serverId : servers) {

@@ -263,8 +263,8 @@ Async::Task<Container> GetSyncedContainerAsync(Item item) {
     if (!item->IsChannelItem()) co_return co_await GetSyncedContainerAsync(GetServerPathOf(*item));
     // The channel may have been synced from any server.
     const QString channel = item->containerProperties.Get("identifier"), address = item->Address();
-    for (const QString& serverId :
-         co_await Async::RunInBackground([storage = SyncStorage::Current()] { return storage->GetServers(); })) {
+    for (const QString& serverId : co_await Async::RunInBackground(
+             [storage = SyncStorage::Current()] { return storage->GetServers(); }, Async::DiskPool())) {
         try {
             co_return co_await GetSyncedContainerAsync(ChannelPathToServerPath(serverId, channel, address));
         } catch (const TavuException&) {
@@ -284,14 +284,16 @@ Async::Task<Container> ReadSyncedContainerAsync(QString serverPath) {
     co_return co_await Async::RunInBackground(
         [path = StripQueryString(serverPath), self = ExpectClient(), storage = SyncStorage::Current()] {
             return ReadContainer(*storage, path, self);
-        });
+        },
+        Async::DiskPool());
 }
 
 Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optional<qint64> syncItemId) {
     co_return co_await Async::RunInBackground(
         [path = StripQueryString(serverPath), syncItemId, self = ExpectClient(), storage = SyncStorage::Current()] {
             return FindLeaves(*storage, path, syncItemId, self);
-        });
+        },
+        Async::DiskPool());
 }
 
 Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString address, std::stop_token token) {
