@@ -133,6 +133,7 @@ Async::Task<> CrashClient::FlushAsync() {
 }
 
 Async::Task<> CrashClient::SendStoredAsync(std::stop_token token) {
+    const auto turn = co_await sending_.Obtain(token);  // or two flushes would send the same reports
     QStringList waiting = co_await Async::RunInBackground(&CrashStorageClient::ListStoredExceptions);
     if (waiting.isEmpty()) co_return;
     // In random order, so that reports which the service never accepts do not come before the others every time.

@@ -4,6 +4,7 @@
 #include "Dsn.h"
 
 #include <Async/Clock.h>
+#include <Async/Lock.h>
 
 #include <mutex>
 
@@ -51,6 +52,7 @@ private:
     const Scrub scrub_;
     Async::Clock& clock_;
     const Async::Home home_ = Async::Home::Current();
+    Async::Lock sending_;
 
     mutable std::mutex mutex_;
     CrashContext context_;

@@ -194,10 +194,16 @@ TEST(Cancellation, DropsAFailureThatWasGivenUp) {
             *isShown = true;
         }
     };
+    std::binary_semaphore answer(0);
+    const auto request = RunInBackground([answer = &answer]() -> int {
+        answer->acquire();
+        throw std::runtime_error("13");
+    });
     Latest latest({});
     bool isShown = false;
-    const auto old = search(SquareAsync(13), &isShown, latest.Begin());
+    const auto old = search(request, &isShown, latest.Begin());
     latest.End();
+    answer.release();
     EXPECT_THROW(Await(old), OperationCanceled);
     EXPECT_FALSE(isShown);
 }

@@ -1,5 +1,6 @@
 #include <Core/Application/PushNotificationRegistrar.h>
 #include <Foundation/Process.h>
+#include <Foundation/Sync/SyncListManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <StandIn/AccountService.h>

@@ -11,6 +11,7 @@
 
 using namespace Tavu;
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 /// Creates and opens playlists in the whole application, connected to a stand-in server.
 class PlaylistsTest : public WindowTest {

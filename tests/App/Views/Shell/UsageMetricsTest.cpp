@@ -13,7 +13,7 @@ struct UsageMetrics : WindowTest {
         Start();
         network.emplace(Platform::NetworkState{.internetConnection = Platform::ConnectionProfile{
                                                    .connectivity = Platform::ConnectivityLevel::InternetAccess}});
-        Await(OpenServerAsync(server.Url().toString(), {}));
+        Await(Tavu::OpenServerAsync(server.Url().toString(), {}));
         LaunchShell();
         ASSERT_TRUE(Shows("Continue watching"));
     }
