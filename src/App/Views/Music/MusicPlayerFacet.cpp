@@ -325,9 +325,12 @@ void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
-    if (IsOpen()) stoppedAt_ = Position();
-    const auto track = dataSource_->NowPlayingItem();
-    if (track && stoppedAt_ && dataSource_->CanStep()) emit EventManager::Current() -> itemViewed(track, *stoppedAt_);
+    if (IsOpen()) {
+        stoppedAt_ = Position();
+        auto* events = EventManager::Current();
+        const auto track = dataSource_->NowPlayingItem();
+        if (track && dataSource_->CanStep()) emit events->itemViewed(track, *stoppedAt_);
+    }
     Player().Stop();
     // The player process does this only if it runs, not for a song that is left from an earlier run.
     preferences_.MusicPlayQueueSelectedItemProgress.Set(0ms);
