@@ -28,6 +28,7 @@ const Mpv::Options ours{
     {"autoload-files", "no"},
     {"ordered-chapters", "no"},
     {"tls-verify", "yes"},
+    {"demuxer-termination-timeout", "0"},  // or the next film waits until a slow server has sent what nobody needs
     {"idle", "yes"},
     {"audio-fallback-to-null", "yes"},
     // The sound mixer shows both. By default it would show the address, and the token in it.
