@@ -36,6 +36,10 @@ PageBase* FindPage() {
     return page && page->IsInPage() && !AppLifetimeStatus::Current()->IsSuspending() ? page : nullptr;
 }
 
+bool IsPlayedBy(const PageBase& page, const Start& playing) {
+    return page.IsInPage() && page.GetPlaying().queue == playing.queue;
+}
+
 /// Closes the page that controlled the player, which the user has left.
 void LeaveRemoteControlPage(PageBase& page) {
     if (page.IsInPage() && page.IsRemoteControlPage()) page.GoBack();
@@ -91,7 +95,8 @@ Async::Task<> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
-    for (const Start& each : playing) {
+    for (Start& each : playing) {
+        if (IsPlayedBy(page, each)) each = page.GetPlaying();  // a film has gone on behind the question
         co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing));
         Async::ThrowIfCanceled(selection);  // the player has refused, and is being disconnected
     }

@@ -85,6 +85,20 @@ protected:
                                                    shows->Children().front()->Address(), MetadataType::Episode}}));
         EXPECT_EQ(other->Get<int>("playQueueID"), queue.Id()) << "otherwise the test would prove nothing";
     }
+    static bool IsMusicPlayingThere() {
+        const auto last = Players().LastTimeline();
+        return last && last->music && last->music->playState == TimelineState::Playing;
+    }
+    /// Plays an album on the player, and disconnects from it without taking the music back.
+    void LeaveMusicToThePlayer() {
+        Await(Players().SubscribeAsync(player));
+        Play(AlbumOf("Night Bus"), 0);
+        EXPECT_TRUE(Eventually(IsMusicPlayingThere));
+        LogExceptionIfFaulted(Players().UnsubscribeAsync());
+        EXPECT_TRUE(Shows("Would you like to play the music on this device?"));
+        Press("No");
+        EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+    }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
     bool Got(const QString& command, std::size_t times = 1) {
@@ -308,6 +322,21 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(Got("stop"));
 }
 
+TEST_F(PlayThereTest, AVideoGoesOnBehindTheQuestionWhetherToReplaceMusic) {
+    LeaveMusicToThePlayer();
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    here->Begin(90min);
+    ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
+    here->PlayTo(12min);
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+    here->PlayTo(13min);
+    Press("Play");
+    ASSERT_TRUE(Got("playMedia", 2));
+    EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("offset=780000"));
+}
+
 TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/1/all?type=1", 3);
@@ -440,20 +469,10 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
 }
 
 TEST_F(PlayThereTest, APlayerThatRefusesAVideoKeepsItsOwnMusic) {
-    const auto isPlayingMusic = [] {
-        const auto last = Players().LastTimeline();
-        return last && last->music && last->music->playState == TimelineState::Playing;
-    };
-    Await(Players().SubscribeAsync(player));
-    Play(AlbumOf("Night Bus"), 0);
-    ASSERT_TRUE(Eventually(isPlayingMusic));
-    LogExceptionIfFaulted(Players().UnsubscribeAsync());
-    ASSERT_TRUE(Shows("Would you like to play the music on this device?"));
-    Press("No");
-    ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+    LeaveMusicToThePlayer();
 
     Await(Players().SubscribeAsync(player));
-    ASSERT_TRUE(Eventually(isPlayingMusic));
+    ASSERT_TRUE(Eventually(IsMusicPlayingThere));
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Shows("Disconnect from Den: Your video could not start"));
