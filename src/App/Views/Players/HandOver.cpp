@@ -37,7 +37,8 @@ PageBase* FindPage() {
 }
 
 bool IsPlayedBy(const PageBase& page, const Start& playing) {
-    return page.IsInPage() && page.GetPlaying().queue == playing.queue;
+    const auto queue = page.IsInPage() ? page.GetPlaying().queue : nullptr;
+    return queue && queue->IsSameAs(*playing.queue);
 }
 
 /// Closes the page that controlled the player, which the user has left.
