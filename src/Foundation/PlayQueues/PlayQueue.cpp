@@ -62,11 +62,10 @@ std::optional<int> PlayQueue::GetChosenMediaIndex(const TavuItem& item) const {
     return origin_.choice && origin_.choice->item == KeyOf(item) ? origin_.choice->mediaIndex : std::nullopt;
 }
 
-std::chrono::milliseconds PlayQueue::GetStartPosition(const TavuItem& item) const {
-    const auto place = GetActualViewOffset(item);
-    const bool isIgnored =
-        origin_.choice && origin_.choice->item == KeyOf(item) && origin_.choice->ignoredPlace == place;
-    return isIgnored ? std::chrono::milliseconds() : place.value_or(std::chrono::milliseconds());
+std::chrono::milliseconds PlayQueue::TakeStartPosition(const TavuItem& item) {
+    auto& choice = origin_.choice;
+    if (choice && choice->item == KeyOf(item) && std::exchange(choice->startsOver, false)) return {};
+    return GetActualViewOffset(item).value_or(std::chrono::milliseconds());
 }
 
 int PlayQueue::ItemCount() const {

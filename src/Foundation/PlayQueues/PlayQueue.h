@@ -23,8 +23,8 @@ public:
     /// What the user has chosen for the item that he wanted to play. Trailers may come before it.
     struct Choice {
         ItemKey item;
-        std::optional<int> mediaIndex = {};                          ///< the version
-        std::optional<std::chrono::milliseconds> ignoredPlace = {};  ///< he left it there, and wants to start over
+        std::optional<int> mediaIndex = {};  ///< the version
+        bool startsOver = false;             ///< until it has begun
     };
 
     /// What the container does not say about the queue.
@@ -84,8 +84,8 @@ public:
 
     /// None when the user has not chosen a version.
     std::optional<int> GetChosenMediaIndex(const TavuNet::TavuItem& item) const;
-    /// Where the item begins: where the user left it, unless he has chosen to start over.
-    std::chrono::milliseconds GetStartPosition(const TavuNet::TavuItem& item) const;
+    /// Where the item that begins now starts: where the user left it, unless he has chosen to start over.
+    std::chrono::milliseconds TakeStartPosition(const TavuNet::TavuItem& item);
 
     /// The length of the whole queue; 0 when a server has sent a part and does not tell.
     int ItemCount() const;

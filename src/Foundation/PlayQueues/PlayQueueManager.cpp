@@ -291,10 +291,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     PlayQueue::Origin origin{.sourcePlaylist = request.playlist,
                              .selectedAddresses = AddressesOf(request.multiSelectedItems)};
     if (const Item& item = request.selectedItem)
-        origin.choice = {
-            .item = KeyOf(*item),
-            .mediaIndex = request.mediaIndex,
-            .ignoredPlace = request.offset == std::chrono::milliseconds() ? GetActualViewOffset(*item) : std::nullopt};
+        origin.choice = {.item = KeyOf(*item), .mediaIndex = request.mediaIndex, .startsOver = request.offset == 0ms};
     Container queue;
     if (type && request.playlist) {
         queue = co_await CreateFromPlaylist(request, *type, token);

@@ -175,8 +175,8 @@ void VideoPlayerPageDataSource::Play(Item item, std::optional<int> mediaIndex, s
     isMediaSelectedByUser_ = mediaIndex && index < media.size();
     media_ = media.empty() ? nullptr : media[isMediaSelectedByUser_ ? index : 0];
     knownDuration_ = {};
-    if (!offset) offset = playQueue_ ? playQueue_->GetStartPosition(*item) : GetActualViewOffset(*item);
-    initialPosition = offset.value_or(0ms);
+    const auto known = playQueue_ ? playQueue_->TakeStartPosition(*item) : GetActualViewOffset(*item);
+    initialPosition = offset ? *offset : known.value_or(0ms);
     item_ = std::move(item);
 }
 

@@ -324,11 +324,17 @@ TEST_F(VideoPlayerPageTest, PlaysTheFilmAsChosenAfterTheTrailer) {
     const auto films = Await(client->GetContainerAsync("/library/sections/1/all"))->Children();
     const auto film = *std::ranges::find(films, QString("Eleven Lanterns"), &TavuNet::TavuItem::GetTitle);
     for (const int version : {0, 1}) {
-        Await(client->GetAsync("/:/timeline?state=stopped&time=600000&ratingKey=" + film->Get("ratingKey")));
+        const auto leave = [&](int time) {
+            Await(client->GetAsync(QStringLiteral("/:/timeline?state=stopped&time=%1&ratingKey=%2")
+                                       .arg(time)
+                                       .arg(film->Get("ratingKey"))));
+        };
+        leave(600000);
         const auto container = Await(client->GetContainerAsync(film->Address()));
         const auto item = container->Children().front();
         ASSERT_EQ(item->Media().size(), 2u);
         ASSERT_EQ(item->ViewOffset(), 10min);
+        leave(300000);  // on another device, of which the page does not know
         Await(PlayMediaAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
                              {.container = container, .selectedItem = item, .mediaIndex = version, .offset = 0ms}));
         const auto& data = Page().DataSource();
