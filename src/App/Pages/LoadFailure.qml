@@ -9,7 +9,7 @@ PageMessage {
     width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
     glyph: "exclamation-triangle"
     title: qsTr("This can’t be shown now")
-    text: qsTr("The server did not answer as expected.")
+    text: qsTr("The server gave no usable answer. It may be asleep, or this device is offline.")
     action: qsTr("Retry")
     onActionRequested: page.OnRefreshPress()
 }

@@ -43,7 +43,7 @@ FocusScope {
         visible: list.isEmpty && list.message !== null
         glyph: isError ? "exclamation-triangle" : list.emptyGlyph
         title: list.message?.message ?? ""
-        text: isError ? qsTr("The server did not answer as expected.")
+        text: isError ? qsTr("The server gave no usable answer. It may be asleep, or this device is offline.")
             : list.dataSource.isFiltered ? qsTr("The filter may hide others.")
             : list.emptyText
         action: isError ? qsTr("Retry") : ""

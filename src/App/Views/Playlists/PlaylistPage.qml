@@ -49,7 +49,7 @@ FocusScope {
         visible: playlists.message !== null
         glyph: isError ? "exclamation-triangle" : "collection-play"
         title: playlists.message?.message ?? ""
-        text: isError ? qsTr("The server did not answer as expected.")
+        text: isError ? qsTr("The server gave no usable answer. It may be asleep, or this device is offline.")
             : qsTr("Choose “Add to Playlist” in the menu of a film, an album or a song to make one.")
         action: isError ? qsTr("Retry") : ""
         onActionRequested: playlists.page.OnRefreshPress()

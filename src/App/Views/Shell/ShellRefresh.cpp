@@ -20,6 +20,8 @@
 
 #include <QScopeGuard>
 
+#include <cstdlib>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -362,7 +364,8 @@ void ShellRefresh::OnPageChanged() {
 
 void ShellRefresh::OnResumedState() {
     const QDateTime left = SuspensionManager::Current()->sessionState.timeStamp;
-    const bool isOld = left.msecsTo(QDateTime::currentDateTimeUtc()) > std::chrono::milliseconds(freshness).count();
+    const qint64 age = std::abs(left.msecsTo(QDateTime::currentDateTimeUtc()));  // the clock may have been set back
+    const bool isOld = age > std::chrono::milliseconds(freshness).count();
     if (isOld || !menu_->HasSections()) return LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
     const auto* home = HomeOnShow();
     missed_.server = home && home->IsEmpty();
