@@ -366,7 +366,9 @@ void ShellRefresh::OnResumedState() {
     const QDateTime left = SuspensionManager::Current()->sessionState.timeStamp;
     const qint64 age = std::abs(left.msecsTo(QDateTime::currentDateTimeUtc()));  // the clock may have been set back
     const bool isOld = age > std::chrono::milliseconds(freshness).count();
-    if (isOld || !menu_->HasSections()) return LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+    const bool isOfThisServer = menu_->HasSections();
+    if (!isOfThisServer) menu_->RemoveSections();
+    if (isOld || !isOfThisServer) return LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
     const auto* home = HomeOnShow();
     missed_.server = home && home->IsEmpty();
     GoTo(Step::Restored);

@@ -522,9 +522,12 @@ TEST_F(HomePage, HasTheMenuOfItsServerThoughTheLastRunHadAnother) {
     Start();
     Await(program->process.RestoreAsync());
     Await(OpenServerAsync(server->Url().toString(), {}));
+    server->Disturb("/library/sections", [](HttpAnswer& answer) { answer.status = 500; });
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_FALSE(IsShown("Left behind")) << "though there is no other menu yet";
+    server->EndDisturbances();
     EXPECT_TRUE(Shows("Movies"));
-    EXPECT_FALSE(IsShown("Left behind"));
 }
 
 TEST_F(HomePage, LoadsWhenItsServerComesUp) {
