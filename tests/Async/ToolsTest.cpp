@@ -48,6 +48,7 @@ TEST(Together, TellsOfAnAbsentServerOnce) {
     };
     EXPECT_THROW(Await(All(ask(1), ask(2), ask(3))), std::runtime_error);
     EXPECT_THROW(Await(All(std::vector{ask(1), ask(2), ask(3)})), std::runtime_error);
+    Await(First(ask(2), ask(3)));
     EXPECT_EQ(reports, 0);
     const auto first = ask(0), second = ask(1);
     Await(All(first, second));
