@@ -300,8 +300,7 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
         galleryLog.Verbose("Shifting the PQ window to center on {0}...", id);
         const Queue window = co_await TryGetWindowAsync(id, token);
         // When another player shows the queue, that player replaces a lost one.
-        if (!window && !Page()->IsRemoteControlPage() && co_await PlayQueueManager::IsLostAsync(queue_, token))
-            co_await ReplaceLostQueueAsync(token);
+        if (!window && !Page()->IsRemoteControlPage()) co_await TryReplaceLostQueueAsync(token);
         if (!window || !window->IsSameAs(*queue_)) co_return;
         galleryLog.Verbose("Shifted the PQ window to center on {0}", id);
         centeredId_ = id;
@@ -312,13 +311,18 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
 }
 
 /// Creates the queue again when the server has lost it, but not its photos.
-Async::Task<> PhotoGalleryPageDataSource::ReplaceLostQueueAsync(std::stop_token token) {
-    auto request = GetRequestToRecreate(*queue_);
-    request.end = token;
-    const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
-    centeredId_ = queue->SelectedItemId();
-    const Item shown = queue->GetItem(GetSelectedItem()->Address());  // the user may have moved on
-    Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));
+Async::Task<> PhotoGalleryPageDataSource::TryReplaceLostQueueAsync(std::stop_token token) {
+    try {
+        if (!co_await PlayQueueManager::IsLostAsync(queue_, token)) co_return;
+        auto request = GetRequestToRecreate(*queue_);
+        request.end = token;
+        const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
+        centeredId_ = queue->SelectedItemId();
+        const Item shown = queue->GetItem(GetSelectedItem()->Address());  // the user may have moved on
+        Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));
+    } catch (const TavuException&) {
+        galleryLog.Failed("replacing a lost PQ");
+    }
 }
 
 /// Null when the server does not send the window.

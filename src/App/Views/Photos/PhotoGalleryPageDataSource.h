@@ -153,7 +153,7 @@ private:
     Async::Task<> LogWaitAsync(std::chrono::nanoseconds begin, std::stop_token token);
     void OnPhotoChanged();
     Async::Task<> CenterWindowAsync(std::stop_token token);
-    Async::Task<> ReplaceLostQueueAsync(std::stop_token token);
+    Async::Task<> TryReplaceLostQueueAsync(std::stop_token token);
     Async::Task<Queue> TryGetWindowAsync(int playQueueItemId, std::stop_token token);
     Async::Task<> GoToFirstItemAsync(std::stop_token token);
     /// Waits until the picture that is `ahead` places after the shown one is ready.

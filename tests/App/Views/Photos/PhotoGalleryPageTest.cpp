@@ -10,6 +10,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Http/TavuHttpClient.h>
+#include <Net/Tracing/RecordingAdapter.h>
 #include <StandIn/MediaServer.h>
 
 #include <QBuffer>
@@ -256,6 +257,18 @@ TEST_F(PhotoGalleryPageTest, GoesOnInANewQueueWhenTheServerHasLostIts) {
         if (Title() != photos[0]->GetTitle()) Data().MoveNext();
         return Title() == photos[0]->GetTitle();
     })) << "after the last photo comes the first one";
+}
+
+TEST_F(PhotoGalleryPageTest, TakesNoNonsenseOfAServerForACrash) {
+    OpenAlbum(0, "Lake");
+    const auto crashes = RecordingAdapter::Install();
+    server.On("/playQueues/*", HttpAnswer::Xml("<MediaContainer size='-5'/>"));
+    server.ClearLog();
+    EXPECT_TRUE(Eventually([&] {
+        Data().MoveNext();
+        return server.Log("/playQueues/*").size() > 4;
+    }));
+    EXPECT_EQ(crashes->reports, QStringList());
 }
 
 TEST_F(PhotoGalleryPageTest, GoesThroughPhotosByItselfUnlessOneWasChosen) {
