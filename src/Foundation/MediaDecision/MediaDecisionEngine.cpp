@@ -53,6 +53,7 @@ MediaDecisionEngine::MediaDecisionEngine(std::shared_ptr<TavuItem> item, Media a
       client_(TavuClient::FromItem(*item_)),
       location_(GetMediaLocation(*item_)),
       availableMedia_(std::move(availableMedia)) {
+    if (std::ssize(availableMedia_) > mostVersions) availableMedia_.resize(mostVersions);
     if (item_->IsVideoItem()) videoQuality = Preferences::Current()->GetVideoQuality(location_);
     engineLog.Debug("Using {0} location", EnumName(location_));
 }

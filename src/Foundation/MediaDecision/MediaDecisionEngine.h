@@ -64,7 +64,7 @@ private:
     const std::shared_ptr<TavuNet::TavuItem> item_;
     const TavuNet::TavuClient::Pointer client_;
     const MediaNetworkLocation location_;
-    const Media availableMedia_;
+    Media availableMedia_;
 };
 
 }  // namespace Tavu
