@@ -38,7 +38,6 @@ public:
     static QVersionNumber Version();  ///< of this application, in four parts
     /// The version that ran last; null at the first run.
     QVersionNumber MigratedVersion() const { return migratedVersion_; }
-    bool IsFirstRun() const { return isFirstRun_; }
 
     /// Does nothing for an empty name.
     void SetDeviceName(const QString& name);
@@ -246,7 +245,6 @@ private:
     std::atomic<qint64> currentRemoteControlId_ = 0;
     QVersionNumber migratedVersion_;
     bool hasMigrated_ = false;
-    bool isFirstRun_ = false;
 
     Platform::SettingsStore file_;  ///< the last member, so that it is destroyed before the rows
 };

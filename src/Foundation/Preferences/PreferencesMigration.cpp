@@ -71,11 +71,7 @@ Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
         TavuNet::Invariant::Assert(previous <= QVersionNumber{2, 1, 4, 1},
                                    "Later versions have the key with underscore");
     }
-    if (previous.isNull()) {
-        isFirstRun_ = true;
-        PreviousVersion.Set(version);
-        co_return;
-    }
+    if (previous.isNull()) co_return PreviousVersion.Set(version);
     if (previous >= version) co_return;
 
     Upgrade(old, previous);

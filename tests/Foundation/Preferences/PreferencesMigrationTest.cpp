@@ -24,7 +24,6 @@ struct MigrationTest : testing::Test {
         }
         const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
         Await(preferences->MigrateAsync(version));
-        isFirstRun = preferences->IsFirstRun();
         migratedVersion = preferences->MigratedVersion();
         pinHash = preferences->MyTavuAutomaticSignInPinHash();
         Await(preferences->SavedAsync());
@@ -38,7 +37,6 @@ struct MigrationTest : testing::Test {
     }
 
     EventManager events;
-    bool isFirstRun = false;
     QVersionNumber migratedVersion;
     QString pinHash;
     Setting previousVersion;
@@ -88,17 +86,14 @@ TEST_F(MigrationTest, DoesNothingWithoutAnUpgrade) {
         return rows;
     };
     EXPECT_EQ(Migrate(some), some);
-    EXPECT_TRUE(isFirstRun);
     EXPECT_TRUE(migratedVersion.isNull());
     EXPECT_EQ(previousVersion, Setting("4.0.0.0"));
 
     for (const char* version : {"4.0.0.0", "4.1.0.0"}) {
         EXPECT_EQ(Migrate(with(version), {4, 0, 0, 0}), with(version));
-        EXPECT_FALSE(isFirstRun);
         EXPECT_EQ(migratedVersion.toString(), version);
     }
     Migrate(with("a bad day"));
-    EXPECT_TRUE(isFirstRun);
     EXPECT_EQ(previousVersion, Setting("4.0.0.0"));
 
     EXPECT_EQ(Migrate(with("1.6.2.0")).count("SyncStorageLimit"), 0u);
