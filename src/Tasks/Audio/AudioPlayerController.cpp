@@ -190,6 +190,16 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
     }
 }
 
+/// The track to play instead of the current one, which cannot be played: the one after it or, when the user is going
+/// back, the one before it.
+Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindReplacementAsync(std::stop_token token) {
+    if (current_ && current_ == wentBackTo_) {
+        wentBackTo_ = co_await TryFindTrackAsync(Step::Previous, token);
+        if (wentBackTo_) co_return wentBackTo_;
+    }
+    co_return co_await TryFindTrackAsync(Step::Next, token);
+}
+
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
     if (requested_ && !player_->Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
@@ -215,6 +225,7 @@ Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
+    wentBackTo_ = previous;
     if (previous) SkipTo(*previous);
     else player_->SetPosition(0ms);
 }
@@ -276,9 +287,9 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     }
     // The other tracks of the list may still exist.
     if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist())) {
-        if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) {
+        if (const auto other = co_await TryFindReplacementAsync(token)) {
             skipped_ << track.Title();
-            co_return LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
+            co_return LogExceptionIfFaulted(PlayTrackAsync(*other, 0ms));
         }
     }
     if (!playable)
@@ -345,6 +356,7 @@ void AudioPlayerController::OnStatusChanged() {
     if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
         timesFailed_ = 0;
+        wentBackTo_.reset();
         if (!skipped_.isEmpty()) emit newsReady(AudioNews::SkippedTracks{std::exchange(skipped_, {})});
     }
     ShowOnDesktop();
@@ -377,10 +389,10 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
-    const auto next = co_await TryFindTrackAsync(Step::Next, token);
-    if (!next) co_return co_await ExplainFailureAsync(message, token);
+    const auto other = co_await TryFindReplacementAsync(token);
+    if (!other) co_return co_await ExplainFailureAsync(message, token);
     if (current_) skipped_ << current_->Title();
-    co_await PlayTrackAsync(*next, 0ms);
+    co_await PlayTrackAsync(*other, 0ms);
 }
 
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {

@@ -67,6 +67,7 @@ private:
     /// The current track or, before there is one, the track with which the playlist begins.
     CurrentTrack GetStart() const { return current_ ? current_ : playlist_->GetCurrentTrack(); }
     Async::Task<CurrentTrack> TryFindTrackAsync(Step step, std::stop_token token);
+    Async::Task<CurrentTrack> TryFindReplacementAsync(std::stop_token token);
 
     void SkipTo(const TavuAudioTrack& track);
     /// Plays a track that the user asks for, so it ends a pause.
@@ -103,6 +104,7 @@ private:
     int timesFailed_ = 0;      ///< the number of tracks that have failed in a row
     QStringList skipped_;      ///< titles of failed tracks that were not reported to the window yet
     CurrentTrack triedAgain_;  ///< the failed track that was opened again at its position
+    CurrentTrack wentBackTo_;  ///< the track that the user has skipped back to, until it plays
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     bool playsAfterSkip_ = true;  ///< whether skipping to a track plays it; false when the user has paused since

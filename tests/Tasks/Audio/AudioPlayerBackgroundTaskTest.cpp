@@ -534,6 +534,30 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindSongsThatWereDeleted) {
     EXPECT_TRUE(Plays(*tracks.back()));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, GoesBackPastASongThatWasLost) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    const auto loseFile = [&](std::size_t index) {
+        const auto part = tracks[index]->Media().front()->Parts().front();
+        server.On(part->Get("key").toUtf8(), HttpAnswer{.status = 404});
+    };
+    const auto goBack = [&] {
+        news.clear();
+        EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipPrevious{})));
+    };
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 5)));
+    ASSERT_TRUE(Plays(*tracks[5]));
+    Await(TavuClient::FromServer(server.Identifier())->DeleteAsync(tracks[4]->Address()));
+    goBack();
+    EXPECT_TRUE(Plays(*tracks[3]));
+    loseFile(2);
+    goBack();
+    EXPECT_TRUE(Plays(*tracks[1]));
+    loseFile(0);
+    goBack();
+    EXPECT_TRUE(Plays(*tracks[1])) << "there is none before it";
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {
     const auto queue = MakeQueue("Night Bus");
     const TavuItem& song = *queue->Children()[0];
