@@ -167,11 +167,20 @@ FocusScope {
             focus: true
             visible: !warning.visible
         }
-        // A press beside the menu folds it again, as in a narrow window.
-        MouseArea {
+        // A press on the page also folds the menu again. Everything moves then, so it folds at the end of the press, and
+        // not when that has opened a popup at its button.
+        Item {
             anchors.fill: parent
-            enabled: shell.isUnfoldedForSearch
-            onClicked: { shell.isUnfoldedForSearch = false; InputMode.TakeSecondPress() }
+
+            PointHandler {
+                enabled: shell.isUnfoldedForSearch
+                onActiveChanged: {
+                    if (active || !shell.isWithin(shell.focused, shell))
+                        return
+                    shell.isUnfoldedForSearch = false
+                    InputMode.TakeSecondPress()
+                }
+            }
         }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }

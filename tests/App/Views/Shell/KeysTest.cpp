@@ -283,6 +283,10 @@ TEST_F(Keys, UnfoldTheMenuOnlyForASearch) {
     Press(Qt::Key_F12);
     ASSERT_TRUE(IsAt("MainPage"));
     EXPECT_FALSE(IsShown("Libraries"));
+
+    Press(Qt::Key_F3);
+    WindowTest::Press("Eleven Lanterns");
+    EXPECT_TRUE(Eventually([&] { return PageName() == "MoviePage"; })) << "the press reaches the page, too";
 }
 
 TEST_F(Keys, LeadBackAndForward) {
