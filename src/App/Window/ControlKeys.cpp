@@ -32,6 +32,10 @@ void PressSpace(QObject& control, QKeyEvent& event) {
 
 }  // namespace
 
+bool IsPress(const QKeyEvent& event) {
+    return IsEnter(event) || event.key() == Qt::Key_Space || event.key() == Qt::Key_Menu;
+}
+
 bool HandleControlKey(QObject& receiver, QKeyEvent& event) {
     const bool isClosedComboBox = IsClosedComboBox(receiver);
     if (IsEnter(event) && (isClosedComboBox || NeedsSpace(receiver))) {

@@ -73,9 +73,12 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {
         case QEvent::KeyPress:
             SetKeyboardInUse(true);
-            return BringFocusIntoSight(*watched, *static_cast<QKeyEvent*>(event)) ||
+            return secondPress_.Takes(*watched, *static_cast<QKeyEvent*>(event)) ||
+                   BringFocusIntoSight(*watched, *static_cast<QKeyEvent*>(event)) ||
                    HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
-        case QEvent::KeyRelease: return HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
+        case QEvent::KeyRelease:
+            return secondPress_.Takes(*watched, *static_cast<QKeyEvent*>(event)) ||
+                   HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
         case QEvent::Wheel: return HandleWheel(*watched, *static_cast<QWheelEvent*>(event));
         // Qt's buttons take the letter after a "&" for their shortcut, also in a title like "Tom &Jerry" from a server.
         case QEvent::Shortcut: return watched->inherits("QQuickAbstractButton");

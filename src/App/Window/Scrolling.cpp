@@ -1,5 +1,7 @@
 #include "Scrolling.h"
 
+#include "ControlKeys.h"
+
 #include <QGuiApplication>
 #include <QQuickItem>
 #include <QQuickWindow>
@@ -61,11 +63,6 @@ bool Scroll(QQuickItem& view, const Axis& axis, qreal distance, bool isSmooth) {
     if (next == before) return false;
     view.setProperty(axis.position, next);
     return true;
-}
-
-bool IsPress(const QKeyEvent& event) {
-    const int key = event.key();
-    return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Menu;
 }
 
 /// Whether this key moves the focus. In a text field, Left, Right, Home and End move the cursor instead.

@@ -1,14 +1,17 @@
 #include "SecondPress.h"
 
+#include "ControlKeys.h"
 #include "Popups.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
 #include <QPointerEvent>
 #include <QQuickItem>
 #include <QQuickWindow>
 #include <QStyleHints>
 
 #include <algorithm>
+#include <utility>
 
 namespace Tavu {
 
@@ -24,6 +27,12 @@ bool IsThere(const QQuickItem* item) {
     return !popup || !popup->inherits("QQuickPopup") || popup->property("opened").toBool();
 }
 
+QList<QQuickItem*> GetOpenPopups(const QQuickWindow& window) {
+    auto items = GetPopupItems(window);
+    items.removeIf([](const auto* item) { return !item->isVisible() || item->parent()->inherits("QQuickToolTip"); });
+    return items;
+}
+
 }  // namespace
 
 bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
@@ -35,12 +44,12 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
         if (auto* item = qobject_cast<QQuickItem*>(event.exclusiveGrabber(event.points().front()))) addressed_ << item;
     if (!isPress) return isTaken_;
 
-    auto items = GetPopupItems(*quickWindow);
-    items.removeIf([](const auto* item) { return !item->isVisible() || item->parent()->inherits("QQuickToolTip"); });
+    const auto items = GetOpenPopups(*quickWindow);
     const bool isRepeated = IsRepeated(event);
     device_ = event.pointingDevice();
     place_ = event.points().front().globalPosition();
     time_ = qint64(event.timestamp());
+    keyTime_ = 0;
     if (!isRepeated) {
         before_ = items;
         addressed_.clear();
@@ -48,11 +57,31 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
             if (IsThere(item) && (IsForItself(item) || item->contains(item->mapFromGlobal(place_)))) addressed_ << item;
         isNextTaken_ = false;
     }
-    const auto isNew = [&](const QQuickItem* item) { return IsForItself(item) && !before_.contains(item); };
     const auto hasGone = [](const QPointer<QQuickItem>& item) { return !IsThere(item); };
-    isTaken_ =
-        isRepeated && (isNextTaken_ || std::ranges::any_of(items, isNew) || std::ranges::any_of(addressed_, hasGone));
+    isTaken_ = isRepeated && (isNextTaken_ || HasNew(items) || std::ranges::any_of(addressed_, hasGone));
     return isTaken_;
+}
+
+bool SecondPress::Takes(const QObject& window, const QKeyEvent& event) {
+    const auto* quickWindow = qobject_cast<const QQuickWindow*>(&window);
+    if (!quickWindow) return false;
+    if (event.type() == QEvent::KeyRelease) return isKeyTaken_ && IsPress(event);
+
+    const auto items = GetOpenPopups(*quickWindow);
+    const qint64 former = std::exchange(keyTime_, IsPress(event) ? qint64(event.timestamp()) : 0);
+    const qint64 pause = keyTime_ - former;
+    const bool isRepeated =
+        former > 0 && pause >= 0 && pause < QGuiApplication::styleHints()->mouseDoubleClickInterval();
+    if (!isRepeated) {
+        before_ = items;
+        isNextTaken_ = false;
+    }
+    isKeyTaken_ = isRepeated && (isNextTaken_ || HasNew(items));
+    return isKeyTaken_;
+}
+
+bool SecondPress::HasNew(const QList<QQuickItem*>& popups) const {
+    return std::ranges::any_of(popups, [&](const auto* item) { return IsForItself(item) && !before_.contains(item); });
 }
 
 bool SecondPress::IsRepeated(const QPointerEvent& event) const {

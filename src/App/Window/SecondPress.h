@@ -4,6 +4,7 @@
 #include <QPointF>
 #include <QPointer>
 
+class QKeyEvent;
 class QPointerEvent;
 class QPointingDevice;
 class QQuickItem;
@@ -18,12 +19,16 @@ class SecondPress {
 public:
     /// Whether `event`, which was sent to `window`, is to be swallowed.
     bool Takes(const QObject& window, const QPointerEvent& event);
+    /// The same for Enter or Space, pressed twice without another key or a click between. Only a popup that the first
+    /// press has opened counts: after one has closed, the focus is back where the user had it.
+    bool Takes(const QObject& window, const QKeyEvent& event);
     /// Call this when a press has opened or closed something that is no popup, so that a second press is swallowed,
     /// too.
     void TakeNext() { isNextTaken_ = true; }
 
 private:
     bool IsRepeated(const QPointerEvent& event) const;
+    bool HasNew(const QList<QQuickItem*>& popups) const;
 
     const QPointingDevice* device_ = nullptr;
     QPointF place_;
@@ -32,6 +37,8 @@ private:
     QList<QPointer<QQuickItem>> addressed_;  ///< popups that the first press was for, and the pressed item
     bool isNextTaken_ = false;
     bool isTaken_ = false;
+    qint64 keyTime_ = 0;  ///< 0 after another key or a click. A screen reader's key events have no timestamp either.
+    bool isKeyTaken_ = false;
 };
 
 }  // namespace Tavu

@@ -309,6 +309,28 @@ TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
     }
 }
 
+TEST_F(Popups, StayWhenTheKeyThatOpenedThemWasPressedTwice) {
+    engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    auto* const hints = QGuiApplication::styleHints();
+    const auto reset = qScopeGuard([hints] { hints->setMouseDoubleClickInterval(-1); });
+    const auto press = [&](Qt::Key key, bool isSecond) {
+        hints->setMouseDoubleClickInterval(isSecond ? 60'000 : 0);  // the time between key presses is real
+        QTest::keyClick(window, key);
+    };
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
+        const int clicks = button->property("clicks").toInt();
+        press(key, false);
+        EXPECT_EQ(button->property("clicks"), clicks + 1);
+        const auto answer = Dialogs::AskAsync(SimpleYesNoDialog("Sent", "Once more?"));
+        ASSERT_TRUE(Eventually([&] { return IsShown("Sent") && window->activeFocusItem() != button; }));
+        press(key, true);
+        EXPECT_FALSE(answer.IsDone()) << "nobody has read it yet";
+        press(key, false);
+        EXPECT_EQ(Await(answer), SimpleYesNoDialogOutcome::No);
+        EXPECT_TRUE(IsPageBack() && IsPageFree());
+    }
+}
+
 TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
     engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
     const struct {

@@ -9,6 +9,8 @@
 #include <StandIn/MediaServer.h>
 #include <Support/Keyring.h>
 
+#include <QStyleHints>
+
 using namespace std::chrono_literals;
 using namespace Tavu;
 
@@ -16,6 +18,7 @@ using namespace Tavu;
 class Welcome : public WindowTest, public testing::WithParamInterface<const char*> {
 protected:
     void SetUp() override {
+        QGuiApplication::styleHints()->setMouseDoubleClickInterval(0);  // no key is pressed twice by mistake here
         UseAccountService(service);
         Restart();
     }
