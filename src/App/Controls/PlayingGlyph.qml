@@ -21,7 +21,7 @@ Row {
             readonly property int low: 6 + (modelData * 7) % 14
             readonly property int high: 20 - (modelData * 3) % 12
 
-            anchors.bottom: parent.bottom
+            anchors.bottom: parent?.bottom
             width: 4
             height: glyph.step ? (low + high + (high - low) * Math.sin(glyph.step * Math.PI / 4)) / 2 : modelData
             radius: 2

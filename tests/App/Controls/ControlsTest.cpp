@@ -604,3 +604,8 @@ TEST_F(Controls, ShowsProgressInWholePercent) {
         })) << value;
     }
 }
+
+TEST_F(Controls, ATileThatPlaysIsDeletedWithoutComplaints) {
+    Show("MediaTile { width: 200; playing: true }");
+    window.reset();
+}
