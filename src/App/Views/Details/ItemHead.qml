@@ -119,13 +119,20 @@ FocusScope {
             spacing: Theme.s3
 
             PlainText {
-                width: Math.min(implicitWidth, parent.width)
-                text: head.facts.filter(fact => fact).map(head.isolate).join("  ·\u00a0\u00a0")
-                font: Theme.body
+                // The `implicitWidth` would be a binding loop: it changes a little where the text is broken.
+                width: Math.min(Math.ceil(facts.advanceWidth + 1), parent.width)
+                text: facts.text
+                font: facts.font
                 color: Theme.textSoft
                 wrapMode: Text.Wrap
                 horizontalAlignment: Text.AlignLeft
                 visible: text
+
+                TextMetrics {
+                    id: facts
+                    font: Theme.body
+                    text: head.facts.filter(fact => fact).map(head.isolate).join("  ·\u00a0\u00a0")
+                }
             }
             Ratings { ratings: head.ratings }
             Repeater {
