@@ -175,6 +175,14 @@ Async::Task<> SyncStatusPageDataSource::FollowDiskAsync(std::stop_token visit) {
     }
 }
 
+/// Nothing signals that the account service is available again, so it is asked every 30 seconds.
+Async::Task<> SyncStatusPageDataSource::FollowAccountServiceAsync(std::stop_token visit) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(30s, visit);
+        if (wasListUnavailable_) co_await SyncListManager::Current()->TryRefreshAsync();
+    }
+}
+
 // While the page is open.
 
 void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
@@ -184,6 +192,7 @@ void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
     FollowList(visit);
     FollowUser(visit);
     LogExceptionIfFaulted(FollowDiskAsync(PageScope().Token()));
+    LogExceptionIfFaulted(FollowAccountServiceAsync(PageScope().Token()));
     if (mode != NavigationMode::New) LogExceptionIfFaulted(ReturnAsync(PageScope().Token()));
 }
 

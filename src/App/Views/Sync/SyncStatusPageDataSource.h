@@ -99,6 +99,7 @@ private:
     Async::Task<> LoadThumbnailAsync(Row row, std::stop_token token);
     Async::Task<> CalculateAvailableStorageAsync(std::stop_token token);
     Async::Task<> FollowDiskAsync(std::stop_token visit);
+    Async::Task<> FollowAccountServiceAsync(std::stop_token visit);
 
     /// Polls the conversion queues of all servers that have sync items. Does nothing when exactly these are polled
     /// already.

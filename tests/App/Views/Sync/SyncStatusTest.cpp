@@ -112,8 +112,8 @@ TEST_F(SyncStatusTest, SaysThatARunEndedInVainAlsoWhenNothingIsSynced) {
     EXPECT_TRUE(Shows("The account service cannot be reached"));
     TakeFinishedPicture("status-sync-nothing");
     account.EndDisturbances();
-    EXPECT_TRUE(Await(Lists().TryRefreshAsync()));
-    EXPECT_TRUE(Shows("Idle")) << "the account service has answered again";
+    program->clock.Advance(30s);
+    EXPECT_TRUE(Shows("Idle")) << "the account service answers again";
 }
 
 TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
