@@ -65,6 +65,20 @@ struct Player::State {
         const auto played = std::chrono::floor<std::chrono::milliseconds>(Clock::now() - since);
         return playState == "playing" ? position + played : position;
     }
+    /// The part of a film in several files that plays, and where it begins in the film.
+    std::pair<int, std::chrono::milliseconds> CurrentPart() const {
+        int index = 0;
+        std::chrono::milliseconds begin{};
+        for (Item part = current.child("Media").child("Part"); part.next_sibling("Part");
+             part = part.next_sibling("Part")) {
+            const std::chrono::milliseconds end =
+                begin + std::chrono::milliseconds(part.attribute("duration").as_int());
+            if (Position() < end) break;
+            begin = end;
+            ++index;
+        }
+        return {index, begin};
+    }
     void Select(Item item) {
         if (!item) return;
         current = item;
@@ -136,13 +150,17 @@ struct Player::State {
             Add(timeline, {{"type", type}, {"state", current && playing == type ? playState : "stopped"}});
             if (!current || playing != type) continue;
             const Item container = queue.document_element();
+            const auto parts = current.child("Media").children("Part");
+            const auto count = std::distance(parts.begin(), parts.end());
+            const auto [part, begin] = CurrentPart();
+            if (count > 1) Add(timeline, {{"partIndex", Number(part)}, {"partCount", Number(count)}});
             Add(timeline, {{"key", Text(current, "key")},
                            {"ratingKey", Text(current, "ratingKey")},
                            {"containerKey", media.Value("containerKey")},
                            {"playQueueID", Text(container, "playQueueID")},
                            {"playQueueItemID", Text(current, "playQueueItemID")},
                            {"playQueueVersion", Text(container, "playQueueVersion")},
-                           {"time", Number(Position().count())},
+                           {"time", Number((Position() - begin).count())},
                            {"duration", Text(current, "duration")},
                            {"machineIdentifier", media.Value("machineIdentifier")},
                            {"address", media.Value("address")},

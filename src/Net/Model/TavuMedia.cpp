@@ -5,6 +5,8 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 
+#include <ranges>
+
 namespace TavuNet {
 
 TavuStream::TavuStream(TavuStreamType type, bool isSelected) {
@@ -164,6 +166,12 @@ std::optional<TavuMedia::PartPosition> TavuMedia::GetPartIndexAndInitialPosition
         ++index;
     }
     return std::nullopt;
+}
+
+std::chrono::milliseconds TavuMedia::GetPosition(const PartPosition& inPart) const {
+    auto position = inPart.initialPosition;
+    for (const auto& part : parts_ | std::views::take(std::max(inPart.partIndex, 0))) position += part->Duration();
+    return position;
 }
 
 }  // namespace TavuNet

@@ -126,6 +126,8 @@ public:
     };
     /// Which part plays at `position` of the medium, and the corresponding position in that part; none behind the end.
     std::optional<PartPosition> GetPartIndexAndInitialPosition(std::chrono::milliseconds position) const;
+    /// The position in the medium that corresponds to a position in one of its parts.
+    std::chrono::milliseconds GetPosition(const PartPosition& inPart) const;
 
 private:
     friend TavuItem;

@@ -8,6 +8,17 @@ namespace Tavu {
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
+namespace {
+
+/// Players report the position in the part that plays.
+std::optional<TimelineData::Time> GetPositionInItem(const TavuItem& item, const TimelineData& timeline) {
+    const auto version = std::size_t(timeline.mediaIndex.value_or(0));
+    if (!timeline.position || !timeline.partIndex || version >= item.Media().size()) return timeline.position;
+    return item.Media()[version]->GetPosition({*timeline.partIndex, *timeline.position});
+}
+
+}  // namespace
+
 void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
     data_ = std::move(data);
     const MediaType type = data_->ContextualMediaType();
@@ -46,9 +57,9 @@ void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
     status_.OnTimelineReceived(timeline);
     ShowStatus();
     FollowQueue();
-    if (timeline.position) {
-        data_->initialPosition = *timeline.position;  // where this device would resume
-        data_->GetItem()->SetViewOffset(*timeline.position);
+    if (const auto position = GetPositionInItem(*data_->GetItem(), timeline)) {
+        data_->initialPosition = *position;  // where this device would resume
+        data_->GetItem()->SetViewOffset(*position);
     }
 
     if (IsPlaying()) hasBegun_ = true;

@@ -322,6 +322,27 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(Got("stop"));
 }
 
+TEST_F(PlayThereTest, AFilmInTwoFilesComesBackToItsPlace) {
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto film = *std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);
+    const auto parts = film->Media().front()->Parts();
+    ASSERT_EQ(parts.size(), 2u);
+    const auto place = parts[0]->Duration() + 5min;
+    Await(Players().SubscribeAsync(player));
+    Await(PlayNewPlayQueueAsync(Page(), {.container = films, .selectedItem = film, .offset = place}));
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    auto& data = PageAs<RemoteVideoPlayerPage>()->DataSource();
+    EXPECT_TRUE(Eventually([&] { return data.initialPosition > place && data.initialPosition < place + 1min; }));
+
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Disconnect from Den"));
+    Press("Yes");
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    EXPECT_TRUE(here->sources.back().address.toString().contains(parts[1]->Get("key")));
+    EXPECT_GE(here->sources.back().startPosition, 5min);
+    EXPECT_LT(here->sources.back().startPosition, 6min);
+}
+
 TEST_F(PlayThereTest, AVideoGoesOnBehindTheQuestionWhetherToReplaceMusic) {
     LeaveMusicToThePlayer();
     Play("/library/sections/1/all?type=1", 3);
