@@ -67,7 +67,8 @@ bool SecondPress::Takes(const QObject& window, const QKeyEvent& event) {
     if (!quickWindow) return false;
     if (event.type() == QEvent::KeyRelease) return isKeyTaken_ && IsPress(event);
 
-    const auto items = GetOpenPopups(*quickWindow);
+    auto items = GetOpenPopups(*quickWindow);
+    items.removeIf([](const auto* item) { return item->parent()->inherits("QQuickMenu"); });
     const qint64 former = std::exchange(keyTime_, IsPress(event) ? qint64(event.timestamp()) : 0);
     const qint64 pause = keyTime_ - former;
     const bool isRepeated =

@@ -20,7 +20,8 @@ public:
     /// Whether `event`, which was sent to `window`, is to be swallowed.
     bool Takes(const QObject& window, const QPointerEvent& event);
     /// The same for Enter or Space, pressed twice without another key or a click between. Only a popup that the first
-    /// press has opened counts: after one has closed, the focus is back where the user had it.
+    /// press has opened counts: after one has closed, the focus is back where the user had it. A menu does not, since
+    /// people know its first entry, and choose it without looking.
     bool Takes(const QObject& window, const QKeyEvent& event);
     /// Call this when a press has opened or closed something that is no popup, so that a second press is swallowed,
     /// too.

@@ -566,7 +566,7 @@ TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     Show(
         "CommandBar { commands: [Command { text: 'Play'; onTriggered: note('play') }]"
         "\nmore: [Command { text: 'Delete'; onTriggered: note('delete') }] }");
-    Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Home, Qt::Key_Return});
+    Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "play delete");
 }
 
