@@ -80,6 +80,7 @@ FileDialog {
         }
     }
     Timer { interval: 0; running: true; onTriggered: dialog.adopt() }
+    Component.onDestruction: close()   // when something else plays, for example by a link
 
     fileMode: FileDialog.SaveFile
     acceptLabel: qsTr("Save")
