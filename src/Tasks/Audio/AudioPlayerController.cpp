@@ -191,11 +191,11 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 }
 
 /// The track to play instead of the current one, which cannot be played: the one after it or, when the user is going
-/// back, the one before it.
+/// back, the one before it. When there is none, the user is back where he came from.
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindReplacementAsync(std::stop_token token) {
     if (current_ && current_ == wentBackTo_) {
         wentBackTo_ = co_await TryFindTrackAsync(Step::Previous, token);
-        if (wentBackTo_) co_return wentBackTo_;
+        if (wentBackTo_ || cameFrom_) co_return wentBackTo_ ? wentBackTo_ : cameFrom_;
     }
     co_return co_await TryFindTrackAsync(Step::Next, token);
 }
@@ -225,6 +225,7 @@ Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
+    if (!wentBackTo_) cameFrom_ = current_;
     wentBackTo_ = previous;
     if (previous) SkipTo(*previous);
     else player_->SetPosition(0ms);

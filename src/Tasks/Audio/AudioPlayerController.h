@@ -105,6 +105,7 @@ private:
     QStringList skipped_;      ///< titles of failed tracks that were not reported to the window yet
     CurrentTrack triedAgain_;  ///< the failed track that was opened again at its position
     CurrentTrack wentBackTo_;  ///< the track that the user has skipped back to, until it plays
+    CurrentTrack cameFrom_;    ///< the track that played before that
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     bool playsAfterSkip_ = true;  ///< whether skipping to a track plays it; false when the user has paused since

@@ -535,8 +535,8 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindSongsThatWereDeleted) {
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesBackPastASongThatWasLost) {
-    const auto queue = MakeQueue("Night Bus");
-    const auto& tracks = queue->Children();
+    auto queue = MakeQueue("Night Bus");
+    auto tracks = queue->Children();
     const auto loseFile = [&](std::size_t index) {
         const auto part = tracks[index]->Media().front()->Parts().front();
         server.On(part->Get("key").toUtf8(), HttpAnswer{.status = 404});
@@ -556,6 +556,15 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesBackPastASongThatWasLost) {
     loseFile(0);
     goBack();
     EXPECT_TRUE(Plays(*tracks[1])) << "there is none before it";
+
+    queue = MakeQueue("Low Tide Letters");
+    tracks = queue->Children();
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 2)));
+    ASSERT_TRUE(Plays(*tracks[2]));
+    for (const auto index : {0u, 1u})
+        Await(TavuClient::FromServer(server.Identifier())->DeleteAsync(tracks[index]->Address()));
+    goBack();
+    EXPECT_TRUE(Plays(*tracks[2])) << "both before it are lost";
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {
