@@ -303,6 +303,7 @@ Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams paramete
             co_return Page()->GoBack();
         }
         data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Opening…")));
+        parameter.viewOffset = data->initialPosition;  // the queue tells only once that the user starts over
         co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     }
 }
