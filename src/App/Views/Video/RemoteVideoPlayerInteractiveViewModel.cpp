@@ -1,5 +1,8 @@
 #include "RemoteVideoPlayerInteractiveViewModel.h"
 
+#include "Playback/VideoPlayback.h"
+
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -33,6 +36,7 @@ void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
                 });
     }
     status_ = {.player = playback_->Player()->name};
+    position_ = data_->initialPosition;
     if (std::exchange(data_->isAttaching, true)) return OnChanged();
     hasBegun_ = false;
     // A video in a photo album belongs to the queue of photos, which the player already has.
@@ -46,8 +50,17 @@ void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
 }
 
 void RemoteVideoPlayerInteractiveViewModel::End() {
+    if (playback_ && hasBegun_) TellPages();
     if (playback_) std::exchange(playback_, nullptr)->End();
     pause_.reset();
+}
+
+void RemoteVideoPlayerInteractiveViewModel::TellPages() const {
+    const auto& item = data_->GetItem();
+    const Time place = data_->initialPosition;
+    auto* events = EventManager::Current();
+    if (IsWatchedAt(place, item->Duration())) emit events->itemWatched(item, item->ViewCount() + 1);
+    else if (place >= ShortestView) emit events->itemViewed(item, place);
 }
 
 // What the player reports.
@@ -57,6 +70,7 @@ void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
     status_.OnTimelineReceived(timeline);
     ShowStatus();
     FollowQueue();
+    position_ = timeline.position.value_or(position_);
     if (const auto position = GetPositionInItem(*data_->GetItem(), timeline)) {
         data_->initialPosition = *position;  // where this device would resume
         data_->GetItem()->SetViewOffset(*position);

@@ -46,7 +46,7 @@ signals:
     void ended();
 
 protected:
-    Time PlayedPosition() const override { return data_ ? data_->initialPosition : Time(); }
+    Time PlayedPosition() const override { return position_; }
     Time Duration() const override;
 
 private:
@@ -58,7 +58,11 @@ private:
     void ShowStatus();
     Async::Task<> EndLaterAsync(std::stop_token token);
 
+    /// Tells the other pages how far the item was watched, as after playback on this device.
+    void TellPages() const;
+
     Data data_;
+    Time position_{};  ///< in the part that plays, as `Duration`
     std::shared_ptr<RemotePlayback> playback_;
     RemoteControlStatus status_;
     const std::shared_ptr<MediaWidget> widget_ = Async::Make<MediaWidget>();

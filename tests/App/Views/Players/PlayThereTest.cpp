@@ -333,7 +333,13 @@ TEST_F(PlayThereTest, AFilmInTwoFilesComesBackToItsPlace) {
     ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
     auto& data = PageAs<RemoteVideoPlayerPage>()->DataSource();
     EXPECT_TRUE(Eventually([&] { return data.initialPosition > place && data.initialPosition < place + 1min; }));
+    const auto* controls = PageAs<RemoteVideoPlayerPage>()->property("controls").value<VideoControls*>();
+    EXPECT_EQ(controls->Position() / 1min, 5) << "the time line is that of the file";
 
+    std::chrono::milliseconds viewed{};
+    const QObject context;
+    QObject::connect(EventManager::Current(), &EventManager::itemViewed, &context,
+                     [&](const auto&, std::chrono::milliseconds offset) { viewed = offset; });
     LogExceptionIfFaulted(Players().UnsubscribeAsync());
     ASSERT_TRUE(Shows("Disconnect from Den"));
     Press("Yes");
@@ -341,6 +347,7 @@ TEST_F(PlayThereTest, AFilmInTwoFilesComesBackToItsPlace) {
     EXPECT_TRUE(here->sources.back().address.toString().contains(parts[1]->Get("key")));
     EXPECT_GE(here->sources.back().startPosition, 5min);
     EXPECT_LT(here->sources.back().startPosition, 6min);
+    EXPECT_GT(viewed, place) << "other pages know it, too";
 }
 
 TEST_F(PlayThereTest, AVideoGoesOnBehindTheQuestionWhetherToReplaceMusic) {

@@ -29,8 +29,6 @@ namespace {
 
 /// A film that ends this much earlier than its duration says counts as complete.
 constexpr auto EndTolerance = 10s;
-/// A shorter view does not count as watching.
-constexpr auto ShortestView = 60s;
 
 /// Waits for the last timeline, because the server would store its position after this, and resume in the credits.
 Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, std::shared_ptr<TavuItem> item) {

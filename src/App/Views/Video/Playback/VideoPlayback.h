@@ -34,6 +34,13 @@ inline std::chrono::milliseconds GetStartPosition(std::chrono::milliseconds posi
     return isAtEnd ? std::max(duration - ShortestRemainder, {}) : position;
 }
 
+/// How long an item has to be watched until the other pages show its new place.
+inline constexpr std::chrono::seconds ShortestView{60};
+/// Whether only the credits are left, if anything.
+inline bool IsWatchedAt(std::chrono::milliseconds position, std::chrono::milliseconds duration) {
+    return duration.count() > 0 && position >= duration * 0.9;
+}
+
 /// How one part of a video is played, and from where.
 struct PartPlaybackContext {
     using Time = std::chrono::milliseconds;
@@ -62,8 +69,7 @@ struct VideoPlayback {
         for (const auto& part : parts) sum += part.duration;
         return sum;
     }
-    /// Whether only the credits are left, if anything.
-    bool IsWatchedAt(Time inPart) const { return Duration() > Time() && ToPositionInItem(inPart) >= Duration() * 0.9; }
+    bool IsWatchedAt(Time inPart) const { return Tavu::IsWatchedAt(ToPositionInItem(inPart), Duration()); }
     Time ToPositionInItem(Time inPart) const {
         for (int i = 0; i < current; ++i) inPart += parts[std::size_t(i)].duration;
         return inPart;
