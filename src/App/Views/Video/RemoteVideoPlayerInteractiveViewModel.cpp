@@ -86,8 +86,13 @@ void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
 }
 
 Async::Task<> RemoteVideoPlayerInteractiveViewModel::EndLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(LongestPause, token);
+    co_await Async::Clock::Current().DelayAsync(IsLastOfQueue() ? LongestPause : LongestCountdown, token);
     emit ended();
+}
+
+bool RemoteVideoPlayerInteractiveViewModel::IsLastOfQueue() const {
+    const auto queue = data_->GetPlayQueue();
+    return !queue || queue->GetIndexOfItem(*data_->GetItem()) + 1 >= std::ssize(queue->GetContainer()->Children());
 }
 
 /// The queue arrives a moment after the timeline that names it.

@@ -18,6 +18,8 @@ public:
 
     /// A player also reports a stop between two videos. Only when it has stopped for this long, playback is over.
     static constexpr std::chrono::seconds LongestPause{3};
+    /// The same while another video is to follow, to which the player may count down for ten seconds.
+    static constexpr std::chrono::seconds LongestCountdown{13};
 
     /// Starts the item of `data` on the selected player, unless the player plays it already (`isAttaching`).
     void Start(Data data);
@@ -55,6 +57,7 @@ private:
     bool Can(Control control) const { return playback_ && playback_->Can(control); }
     void OnChanged();
     void FollowQueue();
+    bool IsLastOfQueue() const;
     void ShowStatus();
     Async::Task<> EndLaterAsync(std::stop_token token);
 
@@ -67,7 +70,7 @@ private:
     RemoteControlStatus status_;
     const std::shared_ptr<MediaWidget> widget_ = Async::Make<MediaWidget>();
     bool hasBegun_ = false;
-    std::optional<Async::Latest> pause_;  ///< the wait for `LongestPause` while the player reports a stop
+    std::optional<Async::Latest> pause_;  ///< the wait while the player reports a stop
 };
 
 }  // namespace Tavu

@@ -469,6 +469,21 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
 }
 
 /// The player reports the video until it has carried out the command, which may be long after the page was closed.
+TEST_F(PlayThereTest, AShowIsControlledWhileThePlayerCountsDownToTheNextEpisode) {
+    Await(Players().SubscribeAsync(player));
+    const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
+    Play("/library/metadata/" + shows->Children().front()->Get("ratingKey") + "/allLeaves", 0);
+    ASSERT_TRUE(Shows("Pause"));
+    Await(TavuHttpClient().SendAsync({.url = den->Url("/player/playback/stop?type=video"),
+                                      .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
+    ASSERT_TRUE(Shows("Play"));
+    program->clock.Advance(11s);
+    QTest::qWait(200);  // no event shows that it stays
+    EXPECT_TRUE(PageAs<RemoteVideoPlayerPage>());
+    program->clock.Advance(3s);
+    EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); })) << "nothing has followed";
+}
+
 TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/1/all?type=1", 3);
