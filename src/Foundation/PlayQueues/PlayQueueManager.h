@@ -106,6 +106,7 @@ protected:
     void StorePlayQueue(MediaType type, Queue queue);
     /// Cancels the creation of a new queue.
     void CancelCreation() { creation_.End(); }
+    Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
     /// True when the server has lost its queues, and now has another one under the same number.
     static bool IsOfAnotherType(const PlayQueue& queue);
 
@@ -117,7 +118,6 @@ private:
     Async::Task<Queue> FindEditableAsync(Queue queue);
     std::optional<int> FindPlace(const PlayQueue& queue, std::optional<int> removedId) const;
     Async::Task<Container> ShowPlaceAsync(Queue queue, Container answer, std::optional<int> removedId = {});
-    Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
     Queue ReplaceEdited(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
 
     std::array<Queue, HandledMediaTypes.size()> queues_;

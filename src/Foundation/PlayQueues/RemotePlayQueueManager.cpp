@@ -44,6 +44,18 @@ PlayQueue::Item FindItem(const TavuContainer& container, const TimelineData& tim
     return found;
 }
 
+/// Null when the server does not have this list, or no longer: after a restart, the number of a queue may be that of
+/// another one, without the player's item.
+Async::Task<PlayQueue::Container> UnlessLostAsync(Async::Task<PlayQueue::Container> list, TimelineData timeline) {
+    try {
+        const auto container = co_await list;
+        co_return FindItem(*container, timeline) ? container : nullptr;
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode == 401 || failure.statusCode == 403) throw;  // the user may not see what plays
+    }
+    co_return nullptr;
+}
+
 void SetQueueAttributes(TavuContainer& container, const TimelineData& timeline) {
     if (timeline.playQueueId) container.Set("playQueueID", *timeline.playQueueId);
     if (timeline.playQueueItemId) container.Set("playQueueItemID", *timeline.playQueueItemId);
@@ -133,29 +145,39 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
 
     const auto now = Async::Clock::Current().Uptime();
     const auto last = attempts_.find(type);
-    if (last != attempts_.end() && SaysTheSame(last->second.timeline, timeline) &&
-        now < last->second.time + timeBetweenEqualAttempts)
-        co_return;
+    if (last != attempts_.end() && SaysTheSame(last->second.timeline, timeline)) {
+        // Nobody can load more than the item of a lost queue.
+        const bool hasItemAlone = queue && queue->IsLocal() && queue->SelectedItem()->Get("key") == timeline.key;
+        if (hasItemAlone || now < last->second.time + timeBetweenEqualAttempts) co_return;
+    }
     attempts_.insert_or_assign(type, Attempt{timeline, now});
 
     const bool isCentering = difference == Difference::AnotherItem;
     try {
-        if (isCentering) {
-            const Queue centered =
-                co_await CenterPlayQueueAsync(type, *timeline.playQueueItemId, Related::Include, token);
-            // The player reports another selection than the server.
-            if (centered && centered->SelectedItemId() != timeline.playQueueItemId) {
-                centered->SetSelectedItemId(timeline.playQueueItemId);
-                SetCurrentPlayQueue(centered);
-            }
-        } else {
+        if (!isCentering || !co_await TryCenterAsync(queue, timeline, token))
             co_await CreatePlayQueueFromTimelineAsync(timeline, UnknownServer::IsAnError, token);
-        }
     } catch (const std::exception& failure) {
         Async::ThrowIfCanceled(token);
         remoteLog.Failed("{0} from timeline", isCentering ? "centering PQ" : "creating remote PQ");
         emit mirroringFailed(type, QString::fromUtf8(failure.what()));
     }
+}
+
+Async::Task<bool> RemotePlayQueueManager::TryCenterAsync(Queue queue, Timeline timeline, std::stop_token token) {
+    const PlayQueueClient client(TavuClient::FromItem(*queue->GetContainer()));
+    const auto part = co_await UnlessLostAsync(
+        client.GetPlayQueueAsync(*queue->Id(), timeline.playQueueItemId, Related::Include, token), timeline);
+    if (!part) co_return false;
+    const Queue centered = Replace(*queue, part,
+                                   {.hasBeenEdited = queue->HasBeenEdited(),
+                                    .sourcePlaylist = queue->GetOrigin().sourcePlaylist,
+                                    .request = queue->GetOrigin().request});
+    // The player reports another selection than the server.
+    if (centered && centered->SelectedItemId() != timeline.playQueueItemId) {
+        centered->SetSelectedItemId(timeline.playQueueItemId);
+        SetCurrentPlayQueue(centered);
+    }
+    co_return true;
 }
 
 Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::TryGetOrCreatePlayQueueFromTimelineAsync(
@@ -176,8 +198,14 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
     if (!timeline.type) throw TavuException(tr("The player is playing an unknown content type"));
 
     const bool isAccessible = timeline.IsAccessible();
-    auto container = co_await (isAccessible ? client->GetContainerAsync(CenteredContainerKey(timeline), token)
-                                            : PollContainerAsync(client, timeline, token));
+    Container container = co_await (
+        isAccessible ? UnlessLostAsync(client->GetContainerAsync(CenteredContainerKey(timeline), token), timeline)
+                     : PollContainerAsync(client, timeline, token));
+    if (!container && MayLeadTo(playerOrController, timeline.key)) {  // the server still knows the item
+        timeline.playQueueId.reset();
+        container = co_await client->GetContainerAsync(timeline.key, token);
+    }
+    if (!container) throw TavuException(tr("The player is playing unknown content"));
     const Item selected = isAccessible ? FindItem(*container, timeline) : container->Children().front();
     if (!selected) throw TavuException(tr("The player is playing unknown content: %1").arg(timeline.key));
 

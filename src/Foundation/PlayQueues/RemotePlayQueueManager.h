@@ -46,6 +46,8 @@ private:
     Async::Task<> FollowAsync(std::stop_token token);
     Async::Task<> RefreshFromTimelineAsync(Timeline timeline, std::stop_token token);
 
+    /// Loads the part of `queue` around the player's item. False when the server has lost the queue.
+    Async::Task<bool> TryCenterAsync(Queue queue, Timeline timeline, std::stop_token token);
     enum class UnknownServer { IsAnError, MeansNone };
     Async::Task<Queue> CreatePlayQueueFromTimelineAsync(Timeline timeline, UnknownServer unknownServer,
                                                         std::stop_token token);

@@ -120,6 +120,34 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     EXPECT_EQ(changes.back(), "Den -> none");
 }
 
+TEST_F(RemotePlayerTest, NamesWhatPlaysThoughTheServerHasLostItsQueue) {
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    const auto isShown = [&](std::size_t place) {
+        return Eventually([&] { return Selected(MediaType::Video) == films->Children()[place]->GetTitle(); });
+    };
+    Await(players->SubscribeAsync(Known(*den)));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(isShown(3));
+    const auto lost = mirror->GetPlayQueue(MediaType::Video);
+    Await(TavuHttpClient().SendAsync({.url = attic.Url("/instruct/lose-queues")}, {}));
+    const auto other = Await(playQueues->CreatePlayQueueAsync(
+        {.container = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all?type=4"))}));
+    ASSERT_EQ(other->Id(), lost->Id()) << "the number belongs to somebody else's queue now";
+
+    QStringList shown;
+    QObject::connect(mirror.get(), &PlayQueueManager::playQueueChanged, &context, [&](MediaType type) {
+        if (type == MediaType::Video) shown << Selected(type);
+    });
+    den->PlayNext();
+    EXPECT_TRUE(isShown(4));
+    EXPECT_EQ(shown.size(), 1) << shown.join(", ").toStdString();
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video)->ItemCount(), 1);
+
+    Await(players->UnsubscribeAsync());
+    Await(players->SubscribeAsync(Known(*den)));
+    EXPECT_TRUE(isShown(4)) << "also for a device that did not know the queue before";
+}
+
 TEST_F(RemotePlayerTest, ShowsTheNextUserOnlyWhatTheServerShowsHim) {
     Await(players->SubscribeAsync(Known(*den)));
     Play("/library/sections/1/all?type=1", 3);
