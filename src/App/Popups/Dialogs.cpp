@@ -1,5 +1,6 @@
 #include "Dialogs.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tracing/Log.h>
 
@@ -10,6 +11,7 @@ namespace Tavu {
 Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const char* name) {
     Kind& kind = kinds_[type];
     if (kind.waiting) co_return MessageDialog::NoCommand;
+    if (auto* events = EventManager::Current()) emit events->userAsked();
     if (kind.asked) {
         TavuNet::Log(name).Debug("Another dialog is currently showing. Waiting for it to be dismissed...");
         kind.waiting = dialog;

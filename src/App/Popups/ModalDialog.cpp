@@ -1,5 +1,6 @@
 #include "ModalDialog.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
@@ -43,6 +44,7 @@ Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     LogOverPage(*this, "opened");
     Trace().Crumb(TavuEventLevel::Debug, "Popup opening");
     emit opened();
+    if (auto* events = EventManager::Current()) emit events->userAsked();
 
     co_await closing_.Awaited().Ended();
     isOpen_ = false;

@@ -81,6 +81,10 @@ signals:
     void remoteControllerRemoved(const QString& name);
     void allRemoteControllersRemoved();
     void hasRemoteControllerChanged(bool hasRemoteController);
+
+    /// A question, a message or another popup has opened over the pages, and stays until somebody at this device closes
+    /// it.
+    void userAsked();
 };
 
 }  // namespace Tavu

@@ -79,6 +79,22 @@ Async::Task<> WaitUntilSentAsync(std::vector<ControllerSubscriptions::Subscripti
 
 }  // namespace
 
+/// Cancels a command when the application is suspended, or the user changes: the next one did not ask for it, and may
+/// not be allowed to see it.
+struct PlayerRequestHandler::Life {
+    struct End {
+        std::stop_source source;
+        void operator()() const { std::stop_source(source).request_stop(); }
+    };
+
+    explicit Life(const Dependencies& dependencies)
+        : asleep(dependencies.lifetime.CancellationToken(), End{source}),
+          gone(dependencies.serverManager.AccountToken(), End{source}) {}
+
+    const std::stop_source source;
+    const std::stop_callback<End> asleep, gone;
+};
+
 PlayerRequestHandler::PlayerRequestHandler(Dependencies dependencies)
     : dependencies_(dependencies),
       subscriptions_(Async::Make<ControllerSubscriptions>(dependencies.events, dependencies.clock)),
@@ -131,12 +147,7 @@ std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command
 }
 
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand command) {
-    // Cancelled when the user changes: the next one did not ask for it, and may not be allowed to see it.
-    const std::stop_source wanted;
-    const auto giveUp = [wanted] { std::stop_source(wanted).request_stop(); };
-    const std::stop_callback asleep(dependencies_.lifetime.CancellationToken(), giveUp);
-    const std::stop_callback gone(dependencies_.serverManager.AccountToken(), giveUp);
-
+    const auto life = std::make_shared<const Life>(dependencies_);
     const auto turn = co_await requestLock_.Obtain();
     const QString controller = GetHeader(command, XTavuClientIdentifier);
     std::optional<qint64> commandId;
@@ -148,12 +159,25 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand com
                           subscription->address);
         co_return Answer(subscription->lastStatus);
     }
-    const int status = co_await ExecutePlayerCommandAsync(command, wanted.get_token());
+    const int status = co_await ExecuteUnattendedAsync(command, life);
     if (const auto subscription = subscriptions_->Find(controller); subscription && commandId) {
         subscription->commandId = *commandId;
         subscription->lastStatus = status;
     }
     co_return Answer(status);
+}
+
+/// Returns as soon as the command asks the user something, or shows a message. The command then goes on by itself.
+Async::Task<int> PlayerRequestHandler::ExecuteUnattendedAsync(PlayerCommand command, std::shared_ptr<const Life> life) {
+    const auto execute = [](PlayerCommand command, std::shared_ptr<const Life> life) -> Async::Task<int> {
+        co_return co_await ExecutePlayerCommandAsync(command, life->source.get_token());
+    };
+    Async::Scope wait({});
+    const auto question = Async::Emitted(&dependencies_.events, &EventManager::userAsked, wait.Token());
+    const auto execution = execute(command, life);
+    if (co_await Async::First(execution, question) == 0) co_return co_await execution;
+    LogExceptionIfFaulted(execution);
+    co_return 200;
 }
 
 // Timelines for controllers.

@@ -39,9 +39,11 @@ public:
 private:
     using Answer = TavuNet::TavuHttpAnswer;
     using Poll = ControllerSubscription::Poll;
+    struct Life;
 
     std::optional<int> GetRefusal(const PlayerCommand& command) const;
     Async::Task<Answer> ExecuteAsync(PlayerCommand command);
+    Async::Task<int> ExecuteUnattendedAsync(PlayerCommand command, std::shared_ptr<const Life> life);
 
     Async::Task<Answer> HandleTimelineRequestAsync(PlayerCommand command);
     Answer Subscribe(const PlayerCommand& command);
@@ -56,6 +58,8 @@ private:
     const Dependencies dependencies_;
     const std::shared_ptr<ControllerSubscriptions> subscriptions_;
     const std::shared_ptr<TimelineSenderManager> timelines_;
+    /// Held by the command that is being carried out; all controllers wait for it. Nothing under it may wait for a
+    /// person, since nobody may be at this device: see `ExecuteUnattendedAsync`.
     Async::Lock requestLock_;
 };
 

@@ -119,6 +119,20 @@ TEST_F(PlayerEndpointTest, DoesOneCommandAfterTheOther) {
     EXPECT_EQ(next->commands, QStringList("pause All"));
 }
 
+TEST_F(PlayerEndpointTest, WaitsForNobodyWhoIsAskedSomething) {
+    const Async::Completion<> answer;
+    page->obstacle = answer.Awaited();
+    const auto first = player->HandleRequestAsync(Command("/player/playback/play"));
+    const auto second = player->HandleRequestAsync(Command("/player/playback/pause", "tablet"));
+    Async::Home::Settle();
+    EXPECT_FALSE(first.IsDone());
+    emit events.userAsked();
+    EXPECT_EQ(ToText(Await(first)), "200");
+    EXPECT_TRUE(Eventually([&] { return page->commands == QStringList({"play fallback All", "pause All"}); }));
+    answer.Set();
+    EXPECT_EQ(ToText(Await(second)), "200");
+}
+
 TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
     HttpServer server;
     server.On("/library/metadata/7",

@@ -4,6 +4,8 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
@@ -31,7 +33,7 @@ protected:
         }
     }
 
-    StandIn::MediaServer attic;
+    StandIn::MediaServer attic{{}, {.photos = 10}};
 };
 
 TEST_F(RemoteControlTargetTest, APageDoesWhatItCanForOthers) {
@@ -56,6 +58,30 @@ TEST_F(RemoteControlTargetTest, APageDoesWhatItCanForOthers) {
     EXPECT_EQ(timelines.video->volume, 0.29);
     for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
         EXPECT_EQ(timelines.GetTimeline(type)->playState, TimelineState::Stopped);
+}
+
+TEST_F(RemoteControlTargetTest, ObeysOthersWhileAQuestionIsOpen) {
+    auto& preferences = *program->process.preferences;
+    preferences.ListenForRemoteControlCommands.Set(true);
+    const auto send = [&](const QString& command) {
+        const QUrl address(QStringLiteral("http://127.0.0.1:%1/player/playback/").arg(*SelfServerPort()) + command);
+        return Await(TavuHttpClient().SendAsync(
+                         {.url = address,
+                          .headers = {{"X-Tavu-Client-Identifier", "phone"},
+                                      {"X-Tavu-Target-Client-Identifier", preferences.DeviceUuid().toUtf8()}}}))
+            ->StatusCode();
+    };
+    auto* queues = ApplicationPlayQueueManager::Current();
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
+    const auto queue = Await(queues->CreatePlayQueueAsync({.container = photos, .queueType = MediaType::Photo}));
+    Await(queues->DeletePlayQueueItemAsync(queue, *queue->GetContainer()->Children().back()->PlayQueueItemId()));
+
+    const QString photo = photos->Children().front()->Address();
+    EXPECT_EQ(send("playMedia?key=" + photo + "&machineIdentifier=" + attic.Identifier()), 200);
+    EXPECT_TRUE(Shows("Photo Play Queue")) << "whether to replace the queue that the user has edited";
+    EXPECT_EQ(send("pause?type=music"), 200);
+    Press("Yes");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsPhotoGalleryPage(); }));
 }
 
 TEST_F(RemoteControlTargetTest, GoesOnWithThePlayerAfterARestart) {
