@@ -180,6 +180,12 @@ void PageBase::TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&...
 }
 
 template <class... Parameters, class... Arguments>
+void PageBase::TellOfLoad(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
+    for (const auto& facet : facets_)
+        if (isInPage_ || facet->FollowsHiddenPage()) LogExceptionIfThrown([&] { (facet.get()->*what)(arguments...); });
+}
+
+template <class... Parameters, class... Arguments>
 void PageBase::TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
     TellFacets(what, arguments...);
     for (StaticFacetBase* facet : StaticFacetBase::All()) LogExceptionIfThrown([&] { (facet->*what)(arguments...); });
@@ -226,17 +232,17 @@ void PageBase::OnPageDeactivated() {
 
 void PageBase::OnAppResumed() { TellAllFacets(&PageFacet::OnAppResumed); }
 
-void PageBase::OnLoadingState() { TellFacets(&PageFacet::OnLoadingState); }
-void PageBase::OnLoadedState() { TellFacets(&PageFacet::OnLoadedState); }
-void PageBase::OnLoadedStateError() { TellFacets(&PageFacet::OnLoadedStateError); }
-void PageBase::OnRefreshingState() { TellFacets(&PageFacet::OnRefreshingState); }
-void PageBase::OnRefreshedState() { TellFacets(&PageFacet::OnRefreshedState); }
-void PageBase::OnRefreshedStateError() { TellFacets(&PageFacet::OnRefreshedStateError); }
+void PageBase::OnLoadingState() { TellOfLoad(&PageFacet::OnLoadingState); }
+void PageBase::OnLoadedState() { TellOfLoad(&PageFacet::OnLoadedState); }
+void PageBase::OnLoadedStateError() { TellOfLoad(&PageFacet::OnLoadedStateError); }
+void PageBase::OnRefreshingState() { TellOfLoad(&PageFacet::OnRefreshingState); }
+void PageBase::OnRefreshedState() { TellOfLoad(&PageFacet::OnRefreshedState); }
+void PageBase::OnRefreshedStateError() { TellOfLoad(&PageFacet::OnRefreshedStateError); }
 void PageBase::OnResumedState() { TellFacets(&PageFacet::OnResumedState); }
-void PageBase::OnLoadingStateOutOfBand() { TellFacets(&PageFacet::OnLoadingStateOutOfBand); }
-void PageBase::OnLoadedStateOutOfBand() { TellFacets(&PageFacet::OnLoadedStateOutOfBand); }
+void PageBase::OnLoadingStateOutOfBand() { TellOfLoad(&PageFacet::OnLoadingStateOutOfBand); }
+void PageBase::OnLoadedStateOutOfBand() { TellOfLoad(&PageFacet::OnLoadedStateOutOfBand); }
 void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
-    TellFacets(&PageFacet::OnLoadedStateOutOfBandError, error);
+    TellOfLoad(&PageFacet::OnLoadedStateOutOfBandError, error);
 }
 
 void PageBase::FollowSelectedPlayer() {

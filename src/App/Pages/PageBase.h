@@ -197,6 +197,8 @@ private:
     template <class... Parameters, class... Arguments>
     void TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
     template <class... Parameters, class... Arguments>
+    void TellOfLoad(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
+    template <class... Parameters, class... Arguments>
     void TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
     void FollowServers();
     void FollowSelectedPlayer();

@@ -22,7 +22,12 @@ public:
     /// The application was resumed after a suspension.
     virtual void OnAppResumed() {}
 
-    // Each `…ing` event is followed by exactly one of the two others of its group.
+    /// Whether the facet hears of loads while the page is not shown, too. A load may end after the user has opened
+    /// another page, over which theme music must not begin, for example.
+    virtual bool FollowsHiddenPage() const { return false; }
+
+    // Loads. For a facet that `FollowsHiddenPage`, each `…ing` event is followed by exactly one of the two others of
+    // its group.
     virtual void OnLoadingState() {}
     virtual void OnLoadedState() {}
     virtual void OnLoadedStateError() {}

@@ -29,6 +29,9 @@ namespace {
 /// Records the loads of a page. Each one that begins has to end exactly once.
 class Story : public PageFacet {
 public:
+    explicit Story(bool followsHiddenPage = true) : followsHiddenPage_(followsHiddenPage) {}
+
+    bool FollowsHiddenPage() const override { return followsHiddenPage_; }
     void OnLoadingState() override { told << "loading"; }
     void OnLoadedState() override { told << "loaded"; }
     void OnLoadedStateError() override { told << "failed"; }
@@ -38,6 +41,9 @@ public:
     void OnResumedState() override { told << "resumed"; }
 
     QStringList told;
+
+private:
+    const bool followsHiddenPage_;
 };
 
 }  // namespace
@@ -212,6 +218,23 @@ TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
     EXPECT_TRUE(Shows(1));
     EXPECT_EQ(story->told.join(' '), "loading failed resumed loading loaded");
     EXPECT_FALSE(Page().ProgressBar()->IsBusy());
+}
+
+TEST_F(PagesTest, DoNothingMoreWhenTheyHaveLoadedBehindAnother) {
+    ASSERT_TRUE(Open(0));
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    ASSERT_TRUE(Open(1));
+    const auto shown = Async::Make<Story>(false), always = Async::Make<Story>();
+    Page().Watch(shown);
+    Page().Watch(always);
+    ASSERT_TRUE(Eventually([&] { return always->told == QStringList("loading"); }));
+    ASSERT_TRUE(Open(2));
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return always->told.last() == "loaded"; }));
+    EXPECT_EQ(shown->told, QStringList("loading"));
+    Page().GoBack();
+    EXPECT_TRUE(Shows(1));
+    EXPECT_EQ(shown->told.join(' '), "loading resumed");
 }
 
 TEST_F(PagesTest, GoWithoutTheAnswerThatTheyWaitFor) {

@@ -8,6 +8,7 @@ namespace Tavu {
 /// Shows the progress bar of the page while its data loads anything, including the next window of a long list.
 class ProgressBarFacet : public PageFacet {
 public:
+    bool FollowsHiddenPage() const override { return true; }
     void OnLoadingState() override { Increment(); }
     void OnLoadedState() override { Decrement(); }
     void OnLoadedStateError() override { Decrement(); }
