@@ -64,9 +64,11 @@ void LyricDataSource::SetContent(const TavuItem& lyrics) {
         times_.push_back(IsTimed() ? Times{GetTime(line, "startOffset"), GetTime(line, "endOffset")} : Times());
     }
     emit linesChanged();
+    SetPosition(position_);  // a paused song announces no other position
 }
 
 void LyricDataSource::SetPosition(Time position) {
+    position_ = position;
     const auto isSung = [position](const Times& line) {
         return line.IsSelectable() && position >= *line.start && (!line.end || position < *line.end);
     };

@@ -44,6 +44,7 @@ public:
     /// The line that is sung; -1 between two lines.
     int ActiveLine() const { return activeLine_; }
     void SetPosition(Time position);
+    Time Position() const { return position_; }
     /// The position in the song at which `line` begins; none when the line has no time of its own.
     std::optional<Time> GetStart(int line) const;
 
@@ -67,6 +68,7 @@ private:
     const Stream stream_;
     QStringList lines_;
     std::vector<Times> times_;
+    Time position_{};  ///< in the song
     int activeLine_ = -1;
     bool isFetching_ = false;
     bool isFetched_ = false;

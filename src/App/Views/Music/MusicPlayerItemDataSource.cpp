@@ -18,6 +18,7 @@ QString MusicPlayerItemDataSource::GetImage(const std::shared_ptr<TavuNet::TavuI
 }
 
 void MusicPlayerItemDataSource::ChooseLyric(int row) {
+    (*lyrics_)[row]->SetPosition(activeLyric_->Position());
     if (SetProperty(activeLyric_, (*lyrics_)[row], &MusicPlayerItemDataSource::activeLyricChanged)) RetrieveLyric();
 }
 

@@ -958,8 +958,10 @@ TEST(Lyrics, FollowTheSong) {
     const auto lyrics = LyricDataSource::Of(details->Children().front());
     ASSERT_EQ(lyrics.size(), 1u);
     LyricDataSource& words = *lyrics.front();
+    words.SetPosition(17s);
     words.Retrieve();
     ASSERT_TRUE(Eventually([&] { return words.Lines().size() == 9; }));
+    EXPECT_EQ(words.ActiveLine(), 1) << "a paused song announces its position only once";
     const auto at = [&](std::chrono::milliseconds position) {
         words.SetPosition(position);
         return words.ActiveLine();
@@ -967,7 +969,6 @@ TEST(Lyrics, FollowTheSong) {
     EXPECT_EQ(at(2s), -1);
     EXPECT_EQ(at(8s), 0);
     EXPECT_EQ(at(16500ms), -1) << "a line is over at its end";
-    EXPECT_EQ(at(17s), 1);
     EXPECT_EQ(words.GetStart(1), 17s);
 }
 
