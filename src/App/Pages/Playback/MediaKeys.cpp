@@ -62,8 +62,7 @@ const MediaCommand home{"Home", "HomeAsync", {}, [](Target& page) {
 
 enum class Where { Anywhere, OnPlayerPages, WithMusic };
 
-/// Shortcuts `WithMusic` work on every page while music plays. Otherwise Page Up and Page Down scroll lists, and Ctrl+T
-/// plays the trailer of a film.
+/// Shortcuts `WithMusic` work on every page while music plays. Otherwise Ctrl+T plays the trailer of a film.
 bool Holds(Where where, const IPageBase& page) {
     const auto* music = IMusicPlayer::Get();
     return where == Where::Anywhere || page.IsMediaPlayerPage() ||
@@ -91,9 +90,9 @@ const MediaShortcut mediaShortcuts[] = {
     {Key_StepForward, Qt::NoModifier, Where::Anywhere, MediaCommands::stepForward},
     {Key_StepBack, Qt::NoModifier, Where::Anywhere, MediaCommands::stepBack},
 
-    {Qt::Key_PageUp, Qt::NoModifier, Where::WithMusic, MediaCommands::previous},
-    {Qt::Key_PageDown, Qt::NoModifier, Where::WithMusic, MediaCommands::next},
     {Qt::Key_T, Qt::ControlModifier, Where::WithMusic, MediaCommands::repeat},
+    {Qt::Key_PageUp, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::previous},  // elsewhere they scroll
+    {Qt::Key_PageDown, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::next},
     {Qt::Key_Space, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
     {Qt::Key_P, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
     {Qt::Key_X, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::stop},

@@ -211,11 +211,15 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
     Await(NavigateByItemAsync(Page(), albums->Children().front()));
     ASSERT_TRUE(PageAs<AlbumPage>());
+    QTest::keyClick(&Window(), Qt::Key_PageDown);
     Await(Page().ObeyAsync(PlayerOrder::TogglePlayPause(), {}));
     EXPECT_TRUE(Got("pause")) << "the command is for the music on the player, not for the album on the screen";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+    EXPECT_EQ(Count("skip*"), 0) << "Page Down scrolls the album";
     Page().GoBack();
     ASSERT_TRUE(PageAs<MusicPlayerPage>());
+    QTest::keyClick(&Window(), Qt::Key_PageDown);
+    EXPECT_TRUE(Got("skipNext"));
 
     PageAs<MusicPlayerPage>()->SetVolume(30);
     PageAs<MusicPlayerPage>()->ToggleMute();
