@@ -32,6 +32,7 @@ PhotoGalleryPage::PhotoGalleryPage()
                                                              : nullptr) {
     Chrome().SetMenuState(PageChrome::MenuState::Hidden);
     Chrome().SetTitleBar(PageChrome::TitleBar::OnPage);
+    if (remote_) connect(remote_.get(), &RemoteControlPhotoGalleryFacet::ended, this, &PhotoGalleryPage::GoBack);
 }
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {

@@ -26,12 +26,14 @@ void RemoteControlPhotoGalleryFacet::Start(Data data) {
         if (type == MediaType::Photo) FollowQueue();
     });
     if (std::exchange(data_->isAttaching, true)) return OnChanged();
+    hasBegun_ = false;
     shownAddress_ = photo->Address();
     LogExceptionIfFaulted(playback_->PlayMediaAsync(
         {.queue = data_->GetPlayQueue(), .item = photo, .failure = tr("Your photos could not be displayed")}));
 }
 
 void RemoteControlPhotoGalleryFacet::End() {
+    pause_.reset();
     if (!playback_) return;
     std::exchange(playback_, nullptr)->End();
     data_->disconnect(this);
@@ -62,11 +64,25 @@ void RemoteControlPhotoGalleryFacet::OnChanged() {
                       .repeat = timeline.repeat.value_or(RepeatType::None),
                       .isAccessible = timeline.IsAccessible()});
     data_->ShowPlaying(playback_->IsPlaying());
+    FollowStop();
     const QString& key = timeline.key;
     if (!playback_->IsUpToDate() || key.isEmpty() || key == shownAddress_) return;
     shownAddress_ = key;  // so that the move is not sent back to the player
     data_->MoveTo(key);
     FollowQueue();
+}
+
+void RemoteControlPhotoGalleryFacet::FollowStop() {
+    const auto state = playback_->Timeline().playState;
+    const bool isStopped = state == TimelineState::Stopped;
+    if (state && !isStopped) hasBegun_ = true;
+    if (!isStopped || !hasBegun_) pause_.reset();
+    else if (!pause_) LogExceptionIfFaulted(EndLaterAsync(pause_.emplace(Token()).Begin()));
+}
+
+Async::Task<> RemoteControlPhotoGalleryFacet::EndLaterAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(LongestPause, token);
+    emit ended();
 }
 
 /// Shows the player's queue when it is at a photo that the gallery does not have.

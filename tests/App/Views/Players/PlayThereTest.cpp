@@ -6,6 +6,7 @@
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Music/PlayQueueUpNextPopup.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
+#include <App/Views/Photos/RemoteControlPhotoGalleryFacet.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/Views/Players/RemotePlayback.h>
 #include <App/Views/Video/RemoteVideoPlayerPage.h>
@@ -98,6 +99,13 @@ protected:
         EXPECT_TRUE(Shows("Would you like to play the music on this device?"));
         Press("No");
         EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+    }
+    /// Stops the player as somebody does who sits before it.
+    void StopThere(const char* type) {
+        const QByteArray command = QByteArray::number(Players().SubscriptionCommandId() + 1000);
+        Await(
+            TavuHttpClient().SendAsync({.url = den->Url("/player/playback/stop?commandID=" + command + "&type=" + type),
+                                        .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
     }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
@@ -478,8 +486,7 @@ TEST_F(PlayThereTest, AShowIsControlledWhileThePlayerCountsDownToTheNextEpisode)
     const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     Play("/library/metadata/" + shows->Children().front()->Get("ratingKey") + "/allLeaves", 0);
     ASSERT_TRUE(Shows("Pause"));
-    Await(TavuHttpClient().SendAsync({.url = den->Url("/player/playback/stop?type=video"),
-                                      .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
+    StopThere("video");
     ASSERT_TRUE(Shows("Play"));
     program->clock.Advance(11s);
     QTest::qWait(200);  // no event shows that it stays
@@ -669,6 +676,19 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
         const auto photo = PageAs<PhotoGalleryPage>()->DataSource().GetSelectedItem();
         return photo && photo->GetTitle() == photos[5]->GetTitle();
     }));
+}
+
+TEST_F(PlayThereTest, PhotosEndWhereTheyAreControlledToo) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    ASSERT_TRUE(Eventually([] {
+        return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().Status() == "Controlling Den";
+    }));
+    ASSERT_TRUE(Eventually([] { return PageAs<PhotoGalleryPage>()->DataSource().CanStop(); }));
+    StopThere("photo");
+    Await(Async::Emitted(&Players(), &PlayerSubscriptionManager::timelineReceived));
+    program->clock.Advance(RemoteControlPhotoGalleryFacet::LongestPause);
+    EXPECT_TRUE(Eventually([] { return !PageAs<PhotoGalleryPage>(); }));
 }
 
 TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
