@@ -9,6 +9,7 @@
 #include <App/Popups/Toast.h>
 #include <App/Popups/TryOrTell.h>
 #include <App/Views/Players/PlayersCommand.h>
+#include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
@@ -57,6 +58,7 @@ void PhotoGalleryPage::OnNavigatedTo(NavigationMode mode) {
 void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     SuspendResumePage::OnNavigatedFrom(mode);
     CloseVideo();
+    HidePointer(false);
     if (remote_) {
         // Only this page can control photos that nobody but the other player knows, so pause them.
         const auto& queue = DataSource().GetPlayQueue();
@@ -138,11 +140,17 @@ void PhotoGalleryPage::SetInteractive(bool isInteractive) {
     UpdateTitleBar();
 }
 
-/// The title bar comes and goes with the visible controls, which may be those of a clip.
+/// The title bar and the pointer come and go with the visible controls, which may be those of a clip.
 void PhotoGalleryPage::UpdateTitleBar() {
     const auto* video = GetVideoPage();
     const auto ours = isInteractive_ ? PageChrome::TitleBar::OnPage : PageChrome::TitleBar::Away;
     Chrome().SetTitleBar(video ? video->Chrome().GetTitleBar() : ours);
+    if (!video && IsInPage()) HidePointer(!isInteractive_);  // over a clip, its own page does that
+}
+
+void PhotoGalleryPage::HidePointer(bool isHidden) {
+    if (auto* pointer = AutoHideCursorApplicationBehavior::Current())
+        pointer->SetAutoHideMouseCursorPageOverride(isHidden);
 }
 
 void PhotoGalleryPage::Interact() {

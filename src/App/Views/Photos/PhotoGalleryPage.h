@@ -85,6 +85,7 @@ private:
     Command* Players() const { return players_.get(); }
     void SetInteractive(bool isInteractive);
     void UpdateTitleBar();
+    static void HidePointer(bool isHidden);
     void OnPhotoChanged();
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);

@@ -280,6 +280,12 @@ TEST_F(PhotoGalleryPageTest, GoesThroughPhotosByItselfUnlessOneWasChosen) {
     ASSERT_TRUE(IsAt(photos->Children()[0]->GetTitle()));
     EXPECT_TRUE(Data().IsPlaying());
     EXPECT_TRUE(IsAt(photos->Children()[1]->GetTitle()));
+
+    const auto hasPointer = [&] { return Window().cursor().shape() != Qt::BlankCursor; };
+    program->clock.Advance(PhotoGalleryPage::AutoHideInterval);
+    EXPECT_TRUE(Eventually([&] { return !hasPointer(); })) << "it goes with the buttons";
+    Page().GoBack();
+    EXPECT_TRUE(Eventually(hasPointer));
 }
 
 TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
