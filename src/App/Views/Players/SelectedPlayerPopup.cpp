@@ -9,6 +9,18 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+namespace {
+
+/// Whether the player plays something of this kind, or has paused it. After a stop it still names what it would play.
+bool IsActiveThere(MediaType type) {
+    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
+    const auto timeline = timelines ? timelines->GetTimeline(type) : std::nullopt;
+    const auto state = timeline ? timeline->playState : std::nullopt;
+    return state && (IsPlaying(*state) || state == TimelineState::Paused);
+}
+
+}  // namespace
+
 QString SelectedPlayerPopup::Title() const {
     const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
     if (!player) return {};
@@ -16,18 +28,12 @@ QString SelectedPlayerPopup::Title() const {
 }
 
 bool SelectedPlayerPopup::IsActive() const {
-    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
-    return timelines && std::ranges::any_of(PlayQueueManager::HandledMediaTypes, [&](MediaType type) {
-               const auto& timeline = timelines->GetTimeline(type);
-               const auto state =
-                   timeline ? timeline->playState.value_or(TimelineState::Stopped) : TimelineState::Stopped;
-               return IsPlaying(state) || state == TimelineState::Paused;
-           });
+    return std::ranges::any_of(PlayQueueManager::HandledMediaTypes, IsActiveThere);
 }
 
 void SelectedPlayerPopup::OnPopupOpening() {
     connect(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
-            &SelectedPlayerPopup::OnPropertiesChanged);
+            &SelectedPlayerPopup::Refresh);
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this,
             &SelectedPlayerPopup::Refresh);
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &SelectedPlayerPopup::Close);
@@ -35,17 +41,21 @@ void SelectedPlayerPopup::OnPopupOpening() {
 }
 
 void SelectedPlayerPopup::Refresh() {
-    std::vector<PlayQueue::Item> playing;
+    std::vector<std::shared_ptr<PlayQueue>> playing;
     for (const auto type : PlayQueueManager::HandledMediaTypes)
-        if (const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type); queue && queue->SelectedItem())
-            playing.push_back(queue->SelectedItem());
+        if (const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type);
+            queue && queue->SelectedItem() && IsActiveThere(type))
+            playing.push_back(queue);
+    // The type is that of the queue, which leads to the page that controls it: photos may have clips among them.
     SmartRefresh(
         *nowPlaying_, playing,
-        Merge{.key = [](const PlayQueue::Item& item) { return item->MediaType(); },
+        Merge{.key = [](const auto& queue) { return queue->Type(); },
               .rowKey = [](const MediaTypeDataSource& line) { return line.MediaType(); },
               .make =
-                  [](const PlayQueue::Item& item) { return Async::Make<MediaTypeDataSource>(item->MediaType(), item); },
-              .update = [](MediaTypeDataSource& line, const PlayQueue::Item& item) { line.SetItem(item); }});
+                  [](const auto& queue) {
+                      return Async::Make<MediaTypeDataSource>(queue->Type(), queue->SelectedItem());
+                  },
+              .update = [](MediaTypeDataSource& line, const auto& queue) { line.SetItem(queue->SelectedItem()); }});
     OnPropertiesChanged();
 }
 

@@ -2,6 +2,7 @@
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/WindowTest.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Devices/Addresses.h>
@@ -63,6 +64,35 @@ TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
 
     Press("Disconnect");
     EXPECT_TRUE(Eventually([] { return !Controlled() && !IsPopupOpen(); }));
+}
+
+/// A player goes on to name what it has stopped, since Play would start that again.
+TEST_F(PlayersTest, ListWhatPlaysThereAndWhereItIsControlled) {
+    const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/4/all"));
+    const auto album = *std::ranges::find(albums->Children(), "Summer at the lake", &TavuItem::GetTitle);
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(album->Address()));
+    const auto queue = Await(ApplicationPlayQueueManager::Current()->CreatePlayQueueAsync(
+        {.container = photos, .selectedItem = photos->Children().back(), .queueType = MediaType::Photo}));
+    ASSERT_EQ(queue->SelectedItem()->MediaType(), MediaType::Video) << "a clip among photos";
+    den.On("/player/timeline/subscribe", HttpAnswer());  // the player sends no timelines of its own
+    auto& players = *PlayerSubscriptionManager::Current();
+    Await(players.SubscribeAsync(player));
+    const auto tell = [&](TimelineState state) {
+        TimelineDataContainer timelines{.commandId = players.SubscriptionCommandId(), .photo = TimelineData()};
+        timelines.photo = TimelineData::FromItem(queue->SelectedItem());
+        timelines.photo->type = MediaType::Photo;
+        timelines.photo->playState = state;
+        SetPlayQueueData(*timelines.photo, *queue);
+        players.Receive(player->id, timelines);
+    };
+    tell(TimelineState::Playing);
+    Press("Players");
+    ASSERT_TRUE(Shows("Waves"));
+    tell(TimelineState::Stopped);
+    EXPECT_TRUE(Shows("Nothing plays there yet. What you play from now on does."));
+    tell(TimelineState::Paused);
+    Press("Waves");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsPhotoGalleryPage(); }));
 }
 
 TEST_F(PlayersTest, SayThatTheyPlayWhatNobodyHereKnows) {
