@@ -14,6 +14,8 @@
 #include <QQuickWindow>
 #include <QSGImageNode>
 
+#include <span>
+
 namespace Tavu {
 
 namespace {
@@ -40,6 +42,13 @@ bool HasGraphicsCard(const QQuickWindow& window) {
     if (window.rendererInterface()->graphicsApi() != QSGRendererInterface::OpenGL) return false;
     static const QByteArray card = FindGraphicsCard();
     return !card.contains("llvmpipe") && !card.contains("softpipe");
+}
+
+/// libmpv's software renderer leaves the alpha of every pixel at 0. Under Wayland, where Qt gives an alpha channel to
+/// opaque windows, too, the desktop would blend the film with what is behind the window.
+void MakeOpaque(QImage& image) {
+    const std::span pixels(reinterpret_cast<QRgb*>(image.bits()), size_t(image.sizeInBytes()) / sizeof(QRgb));
+    for (QRgb& pixel : pixels) pixel |= 0xff000000;
 }
 
 }  // namespace
@@ -137,6 +146,7 @@ public:
                              {MPV_RENDER_PARAM_SW_STRIDE, &stride},
                              {MPV_RENDER_PARAM_SW_POINTER, image.bits()},
                              {}});
+        MakeOpaque(image);
         image_->setTexture(window_.createTextureFromImage(image, QQuickWindow::TextureIsOpaque));
         image_->setRect(0, 0, picture.width(), picture.height());
         if (!image_->parent()) appendChildNode(image_.get());
