@@ -74,7 +74,8 @@ TextField {
     TapHandler {
         acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
         acceptedButtons: Qt.RightButton
-        onTapped: point => box.openMenu(point.position)
+        // Under Wayland, a mouse may count as a finger, which has no buttons.
+        onTapped: (point, button) => { if (button === Qt.RightButton) box.openMenu(point.position) }
     }
     TapHandler { acceptedDevices: PointerDevice.TouchScreen; onLongPressed: box.openMenu(point.position) }
     Loader {

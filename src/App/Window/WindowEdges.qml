@@ -13,15 +13,12 @@ Item {
     component Edge: MouseArea {
         property int level
         property int upright
-        property bool isResizing
-        onPressed: {
-            WindowState.CloseMenus()
-            isResizing = false
-        }
+        onPressed: WindowState.CloseMenus()
         // Not for a mere click: the desktop would miss its release, and the edge would follow the pointer.
-        onPositionChanged: if (!isResizing) {
-            isResizing = true
+        onPositionChanged: {
             Window.window.startSystemResize(level | upright)
+            visible = false                    // ends the press: under Wayland, the desktop keeps the release
+            visible = true
         }
     }
 

@@ -55,7 +55,9 @@ Item {
     TapHandler {
         acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
         acceptedButtons: Qt.RightButton
-        onTapped: point => {
+        onTapped: (point, button) => {
+            if (button !== Qt.RightButton)
+                return                         // under Wayland, a mouse may count as a finger, which has no buttons
             menu.active = true
             const lines = menu.item as WindowMenu
             lines.popup(point.position.x, point.position.y)
@@ -76,7 +78,6 @@ Item {
     // Begins one move for each press: a DragHandler would begin another one when the desktop releases the pointer.
     MouseArea {
         property point start
-        property bool isMoving
         property double lastClick
         // False when the first click was on "Back", which disappears on the first page.
         property bool isSecond
@@ -89,16 +90,15 @@ Item {
             isSecond = now - lastClick < Qt.styleHints.mouseDoubleClickInterval
             lastClick = now
             start = Qt.point(mouse.x, mouse.y)
-            isMoving = false
         }
         onPositionChanged: mouse => {
             const way = Math.max(Math.abs(mouse.x - start.x), Math.abs(mouse.y - start.y))
-            if (bar.isFullScreen || isMoving || way < Qt.styleHints.startDragDistance)
+            if (bar.isFullScreen || way < Qt.styleHints.startDragDistance)
                 return
-            isMoving = true
             bar.Window.window.startSystemMove()
+            visible = false                        // ends the press: under Wayland, the desktop keeps the release
+            visible = true
         }
-        onReleased: lastClick = Date.now()         // after a move, Wayland reports only the release of the next click
         onDoubleClicked: if (isSecond && !bar.isFullScreen) WindowState.ToggleMaximized()
     }
 
