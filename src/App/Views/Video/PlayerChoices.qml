@@ -22,6 +22,11 @@ KeyboardScroller {
         signal chosen(row: int)
 
         width: menu.columnWidth
+        // In a wide window the lists stand side by side, and these keys stay in theirs.
+        Keys.onPressed: event => {
+            event.accepted = !Theme.narrow && (event.key === Qt.Key_Up || event.key === Qt.Key_Down)
+            if (event.accepted) TwoDimensionalKeyboardNavigation.Move(choices, event.key)
+        }
 
         InnerText {
             width: parent.width
