@@ -11,6 +11,8 @@ ActionMenu {
 
     signal endRequested
 
+    z: 3                                       // the title bar is there over every popup and dialog
+
     Action {
         text: menu.isMaximized ? qsTr("Restore") : qsTr("Maximise")
         enabled: !menu.isFullScreen
