@@ -9,7 +9,21 @@
 
 namespace Tavu {
 
+namespace {
+
+/// Qt warns about each family that lacks a script, such as Devanagari, although it then finds a font that has it.
+void HideFontWarnings() {
+    static QtMessageHandler usualHandler = nullptr;
+    if (usualHandler) return;
+    usualHandler = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext& context, const QString& text) {
+        if (!text.contains("OpenType support missing for")) usualHandler(type, context, text);
+    });
+}
+
+}  // namespace
+
 void SetApplicationFont() {
+    HideFontWarnings();
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     // A size and weight that the first page uses: Qt looks up the application's font for any text, and each different
