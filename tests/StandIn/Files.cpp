@@ -37,7 +37,10 @@ int BitrateOf(int height) {
     return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : height > 400 ? 2'000 : 1'000;
 }
 
-qint64 PieceSize(int bitrate) { return bitrate * 1000 / 8 * Studio::pieceDuration.count(); }
+/// Each run of ffmpeg makes so much of a film. Devices download small films at once, so these have longer pieces.
+seconds PieceDuration(const Footage& footage) { return footage.isSmall ? seconds(120) : Studio::pieceDuration; }
+
+qint64 PieceSize(int bitrate, seconds duration) { return bitrate * 1000 / 8 * duration.count(); }
 
 /// The bytes of an mp3 frame, which lasts 24 ms.
 qint64 FrameSize(int bitrate) { return bitrate * 24 / 8; }
@@ -47,7 +50,7 @@ qint64 SizeOf(Item item, int bitrate, milliseconds duration) {
     if (type == "photo") return QFileInfo(PictureOf(item)).size();
     if (type == "track") return duration / milliseconds(24) * FrameSize(bitrate);
     const auto pieces = (duration + Studio::pieceDuration - milliseconds(1)) / Studio::pieceDuration;
-    return Matroska::headSize + pieces * PieceSize(bitrate);
+    return Matroska::headSize + pieces * PieceSize(bitrate, Studio::pieceDuration);
 }
 
 void CompleteStream(Item stream, Item media, Item item, int partId) {
@@ -123,13 +126,14 @@ void AddParts(Item media, Item model, Item item, int id, ItemWriter::Detail deta
 /// A film file that is on no disk: each piece is made when a player reads it.
 class FilmFile : public HttpContent, public Async::Object {
 public:
-    FilmFile(std::shared_ptr<Studio> studio, const MediaPart& part)
+    FilmFile(std::shared_ptr<Studio> studio, const MediaPart& part, Footage footage, qint64 size)
         : studio_(std::move(studio)),
-          footage_(part.AsFilmed()),
+          footage_(std::move(footage)),
           begin_(part.Begin()),
           duration_(part.Duration()),
-          size_(part.Element().attribute("size").as_llong()),
-          pieceSize_(PieceSize(footage_.bitrate)) {}
+          pieceDuration_(PieceDuration(footage_)),
+          size_(size),
+          pieceSize_(PieceSize(footage_.bitrate, pieceDuration_)) {}
 
     Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
 
@@ -139,7 +143,7 @@ public:
                 static_cast<void>(MakeAsync(0, token));  // begins the first piece meanwhile
                 const QByteArray piece =
                     co_await studio_->FilmAsync(footage_, begin_, {}, seconds(1), "matroska", token);
-                head_ = Matroska::Head(piece, duration_, Studio::pieceDuration, pieceSize_);
+                head_ = Matroska::Head(piece, duration_, pieceDuration_, pieceSize_);
             }
             co_return head_.mid(position, limit);
         }
@@ -160,20 +164,20 @@ public:
 
 private:
     Async::Task<QByteArray> MakeAsync(qint64 piece, std::stop_token token) {
-        const seconds begin = piece * Studio::pieceDuration;
-        return studio_->FilmAsync(footage_, begin_ + begin, begin, std::min(Studio::pieceDuration, duration_ - begin),
+        const seconds begin = piece * pieceDuration_;
+        return studio_->FilmAsync(footage_, begin_ + begin, begin, std::min(pieceDuration_, duration_ - begin),
                                   "matroska", token);
     }
 
     /// Players read far ahead. After its beginning, the film is read at most eight times as fast as it plays, as over a
     /// real disk and network.
     Async::Task<> KeepPaceAsync(std::stop_token token) {
-        if (++count_ > 4) co_await Async::Delay(Studio::pieceDuration / 8, token);
+        if (!footage_.isSmall && ++count_ > 4) co_await Async::Delay(Studio::pieceDuration / 8, token);
     }
 
     const std::shared_ptr<Studio> studio_;
     const Footage footage_;
-    const seconds begin_, duration_;
+    const seconds begin_, duration_, pieceDuration_;
     const qint64 size_, pieceSize_;
     QByteArray head_, bytes_;
     qint64 piece_ = -1;
@@ -263,6 +267,21 @@ Footage MediaPart::AsFilmed() const {
     return footage;
 }
 
+Footage MediaPart::AsConverted() const {
+    Footage footage = AsFilmed();
+    footage.size = {426, 240};
+    footage.codec = "h264";
+    footage.isSmall = true;
+    footage.bitrate = 60;
+    for (const Sound& sound : footage.sounds) footage.bitrate += SoundBitrate(footage, sound) * 11 / 10;
+    return footage;
+}
+
+qint64 FilmSize(const Footage& footage, seconds duration) {
+    const seconds piece = PieceDuration(footage);
+    return Matroska::headSize + (duration + piece - seconds(1)) / piece * PieceSize(footage.bitrate, piece);
+}
+
 QImage MediaPart::Preview(milliseconds time) const {
     QImage preview(320, 180, QImage::Format_RGB32);
     QPainter painter(&preview);
@@ -311,8 +330,12 @@ void ServeFiles(HttpServer& server, std::shared_ptr<Library> library, std::share
                 .headers = {{"Content-Type", "audio/mpeg"}},
                 .content = Music(studio, PitchOf(part.Owner()), part.Media().attribute("bitrate").as_int(),
                                  milliseconds(part.Element().attribute("duration").as_llong()))};
+        const bool isConverted = Address(request.target).IsSet("converted");
+        const Footage footage = isConverted ? part.AsConverted() : part.AsFilmed();
+        const qint64 size =
+            isConverted ? FilmSize(footage, part.Duration()) : part.Element().attribute("size").as_llong();
         return HttpAnswer{.headers = {{"Content-Type", "video/x-matroska"}},
-                          .content = Async::Make<FilmFile>(studio, part)};
+                          .content = Async::Make<FilmFile>(studio, part, footage, size)};
     });
     server.On("POST /library/parts/*", [=](const HttpRequest& request) {
         const MediaPart part(*library, request.wildcards[0]);

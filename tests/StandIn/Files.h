@@ -26,6 +26,8 @@ public:
     std::chrono::seconds Begin() const;  // in the whole film
     /// The pictures, sounds and subtitles of the file.
     Footage AsFilmed() const;
+    /// The same with a small picture, as the server converts it for devices that sync.
+    Footage AsConverted() const;
     /// A small picture of the film at this time.
     QImage Preview(std::chrono::milliseconds time) const;
 
@@ -34,6 +36,9 @@ private:
     pugi::xml_document document_;
     pugi::xml_node part_;
 };
+
+/// The bytes of a file with this footage.
+qint64 FilmSize(const Footage& footage, std::chrono::seconds duration);
 
 /// The path of the picture of a film or photo.
 QString PictureOf(Item item);

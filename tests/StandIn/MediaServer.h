@@ -17,7 +17,7 @@ struct Traits {
     QByteArray name = "Attic";        // the identifier is derived from it
     QByteArray version = "3.2.0.14";  // before 0.9.13 there are no hubs, before 0.9.9.11 no play queues
     int queueWindow = 100;            // the most entries of a play queue in one answer
-    qint64 convertedFilm = 2 << 20;   // the bytes of a film that devices can sync
+    qint64 convertedFilm = 2 << 20;   // films are cut after so many bytes for devices that sync; 0: whole, but small
     // With this function the server is unclaimed at first. It asks whether the account service accepts a claim token
     // (`AccountService::Register`).
     std::function<bool(const MediaServer& server, const QByteArray& claimToken)> registration = {};

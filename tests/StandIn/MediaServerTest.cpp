@@ -186,6 +186,17 @@ TEST_F(MediaServerTest, FilmsShowTheirRunningTime) {
     EXPECT_EQ(Shown(server.Url("/video/:/transcode/universal/start?offset=600&" + plan), 0), begin + 600);
 }
 
+TEST_F(MediaServerTest, ConvertsWholeFilmsForDevices) {
+    const QByteArray part = Get(Find("Overwinter")).select_node("Video/Media/Part[2]").node().attribute("key").value();
+    const StandIn::MediaServer sample({}, {.convertedFilm = 0});
+    const QUrl film = sample.Url("/sync/desk/attic" + part);
+    const double begin = 58 * 60;
+    for (const double second : {0.0, 1234.4, begin - 1}) EXPECT_EQ(Shown(film, second), begin + second);
+    const std::unique_ptr<QNetworkReply> head(client.head(QNetworkRequest(film)));
+    EXPECT_TRUE(Eventually([&] { return head->isFinished(); }));
+    EXPECT_LT(head->header(QNetworkRequest::ContentLengthHeader).toLongLong(), 100 << 20);
+}
+
 TEST_F(MediaServerTest, EndsASessionThatNobodyAsksFor) {
     Async::ManualClock clock;
     const QByteArray key = Find("Overwinter");

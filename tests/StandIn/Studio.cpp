@@ -40,11 +40,17 @@ QString Tone(int pitch, double seconds) {
         .arg(seconds - 1);
 }
 
-/// The ffmpeg input for the subtitles of a piece: one line that says its language and time.
-QStringList SubtitleInput(const Subtitles& subtitles, std::chrono::seconds time) {
+/// The ffmpeg input for the subtitles of a piece: every eight seconds a line that says its language and time.
+QStringList SubtitleInput(const Subtitles& subtitles, std::chrono::seconds time, std::chrono::seconds length) {
     if (subtitles.codec == "pgs") return {"-i", SourceFile("tests/StandIn/library/subtitles.sup")};
-    const QString text =
-        "1\n00:00:01,000 --> 00:00:06,000\n" + SubtitleText(subtitles.language, time + std::chrono::seconds(1)) + '\n';
+    QString text;
+    for (std::chrono::seconds begin{1}; begin < length; begin += Studio::pieceDuration)
+        text += QStringLiteral("1\n00:%1:%2,000 --> 00:%3:%4,000\n%5\n\n")
+                    .arg(begin.count() / 60, 2, 10, QChar('0'))
+                    .arg(begin.count() % 60, 2, 10, QChar('0'))
+                    .arg((begin.count() + 5) / 60, 2, 10, QChar('0'))
+                    .arg((begin.count() + 5) % 60, 2, 10, QChar('0'))
+                    .arg(SubtitleText(subtitles.language, time + begin));
     return {"-f", "srt", "-i", "data:text/plain;base64," + text.toUtf8().toBase64()};
 }
 
@@ -73,6 +79,7 @@ QString PictureFilter(const Footage& footage) {
 QStringList Encoder(const Footage& footage) {
     const auto kilobits = [](int number) { return QString::number(number) + "k"; };
     const int bitrate = PictureBitrate(footage.bitrate);
+    if (footage.isSmall) return {"libx264", "-preset", "ultrafast", "-crf", "32"};
     if (footage.codec == "hevc")
         return {"libx265", "-preset", "ultrafast", "-crf", "32", "-x265-params", "log-level=error"};
     if (footage.codec == "flv1") return {"flv", "-b:v", kilobits(bitrate / 2)};
@@ -93,6 +100,10 @@ QStringList Encoder(const Footage& footage) {
 }
 
 }  // namespace
+
+int SoundBitrate(const Footage& footage, const Sound& sound) {
+    return sound.channels > 2 ? (footage.isSmall ? 128 : 256) : footage.isSmall ? 32 : 64;
+}
 
 QString SubtitleText(const QByteArray& language, std::chrono::seconds time) {
     const auto seconds = int(time.count());
@@ -163,12 +174,12 @@ Async::Task<QByteArray> Studio::FilmAsync(const Footage& footage, std::chrono::s
         const QString stream = QString::number(number++);
         const auto frames = length.count() * sampleRate / (sound.codec == "ac3" ? 1536 : 1024);
         codecs << "-c:a:" + stream << sound.codec << "-ac:a:" + stream << QString::number(sound.channels)
-               << "-b:a:" + stream << (sound.channels > 2 ? "256k" : "64k") << "-frames:a:" + stream
+               << "-b:a:" + stream << QString::number(SoundBitrate(footage, sound)) + 'k' << "-frames:a:" + stream
                << QString::number(frames);
     }
     number = 0;
     for (const Subtitles& subtitles : footage.subtitles) {
-        job.arguments += SubtitleInput(subtitles, time);
+        job.arguments += SubtitleInput(subtitles, time, length);
         maps << "-map" << QString::number(input++);
         codecs << QStringLiteral("-c:s:%1").arg(number++) << (subtitles.codec == "pgs" ? "copy" : subtitles.codec);
     }

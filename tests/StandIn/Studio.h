@@ -30,11 +30,15 @@ struct Footage {
     QByteArray codec;  // "h264", "hevc", "flv1"
     std::vector<Sound> sounds;
     std::vector<Subtitles> subtitles;
-    QString burnedText;  // subtitles that are part of the picture
+    QString burnedText;    // subtitles that are part of the picture
+    bool isSmall = false;  // not padded to the bitrate, and with less sound
 };
 
 /// The text of the subtitles at `time` of a film.
 QString SubtitleText(const QByteArray& language, std::chrono::seconds time);
+
+/// The bitrate of a sound, in kbit/s.
+int SoundBitrate(const Footage& footage, const Sound& sound);
 
 /// The share of the picture in a film's bitrate.
 constexpr int PictureBitrate(int bitrate) { return bitrate * 85 / 100; }

@@ -1,5 +1,7 @@
 #include "SyncTree.h"
 
+#include "Files.h"
+
 #include <algorithm>
 #include <set>
 
@@ -105,25 +107,45 @@ struct SyncServer {
     }
 };
 
+/// Describes the small files that the server makes of a film for devices.
+void DescribeConverted(pugi::xml_node media, const Library& library) {
+    for (pugi::xml_node element : media.children("Part")) {
+        const MediaPart part(library, Text(element, "id"));
+        const Footage footage = part.AsConverted();
+        element.attribute("size").set_value(FilmSize(footage, part.Duration()));
+        const auto describe = [&](pugi::xml_node described, const char* codec) {
+            described.attribute(codec).set_value(footage.codec.constData());
+            described.attribute("width").set_value(footage.size.width());
+            described.attribute("height").set_value(footage.size.height());
+            described.attribute("bitrate").set_value(footage.bitrate);
+        };
+        describe(media, "videoCodec");
+        describe(element.find_child_by_attribute("Stream", "streamType", "1"), "codec");
+        media.attribute("videoResolution").set_value("240");
+    }
+}
+
 /// Adapts a document for the sync tree of a device: all addresses lead into that tree, and the parts tell how far their
 /// conversion is.
 void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, Preparation>& wanted,
-           qint64 convertedFilm) {
+           const SyncServer& sync) {
+    if (element.name() == std::string_view("Media") && element.attribute("videoCodec") && !sync.convertedFilm)
+        DescribeConverted(element, *sync.library);
     if (element.name() == std::string_view("Media"))  // a device gets one version
         while (pugi::xml_node other = element.next_sibling("Media")) element.parent().remove_child(other);
     for (auto attribute : element.attributes())
         if (attribute.value()[0] == '/') attribute.set_value((root + attribute.value()).constData());
     if (element.name() == std::string_view("Part")) {
         const QByteArray key = Text(element.parent().parent(), "ratingKey");
-        if (element.parent().attribute("videoCodec"))
-            element.attribute("size").set_value(std::min(element.attribute("size").as_llong(), convertedFilm));
+        if (element.parent().attribute("videoCodec") && sync.convertedFilm)
+            element.attribute("size").set_value(std::min(element.attribute("size").as_llong(), sync.convertedFilm));
         if (const auto preparation = wanted.find(key); preparation != wanted.end())
             Add(element, {{"syncId", key},
                           {"syncItemId", Number(preparation->second.syncItemId)},
                           {"transcodeState", preparation->second.State()},
                           {"transcodeStateContext", preparation->second.hasFailed ? "transcoderError" : ""}});
     }
-    for (pugi::xml_node child : element.children()) Adapt(child, root, wanted, convertedFilm);
+    for (pugi::xml_node child : element.children()) Adapt(child, root, wanted, sync);
 }
 
 class TruncatedContent : public HttpContent, public Async::Object {
@@ -147,9 +169,11 @@ HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpReque
     const QByteArray root = "/sync/" + request.wildcards[0] + '/' + request.wildcards[1];
     HttpRequest inner = request;
     inner.target = request.target.mid(root.size());
+    const bool isFilm = inner.Path().endsWith(".mkv");
+    if (isFilm && !sync.convertedFilm) inner.target = inner.Path() + "?converted=1";
     HttpAnswer answer = server.Ask(inner);
     pugi::xml_document document;
-    if (answer.content && inner.Path().endsWith(".mkv"))
+    if (answer.content && isFilm && sync.convertedFilm)
         answer.content = Async::Make<TruncatedContent>(answer.content, sync.convertedFilm);
     if (answer.content || !answer.file.isEmpty() || !document.load_string(answer.body.constData())) return answer;
 
@@ -176,7 +200,7 @@ HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpReque
     }
     container.remove_attribute("size");
     Add(container, {{"size", Number(std::distance(container.begin(), container.end()))}});
-    Adapt(container, root, wanted, sync.convertedFilm);
+    Adapt(container, root, wanted, sync);
     return Answer(document);
 }
 
@@ -226,7 +250,7 @@ std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identi
             ItemWriter{Address(request.target)}.Write(root, preparation.item);
             wanted.emplace(Text(preparation.item, "ratingKey"), preparation);
         }
-        Adapt(root, "/sync/" + syncItem->device + '/' + identifier, wanted, convertedFilm);
+        Adapt(root, "/sync/" + syncItem->device + '/' + identifier, wanted, *sync);
         return Answer(document);
     });
     server.On("GET /sync/transcodeQueue", [=](const HttpRequest&) {

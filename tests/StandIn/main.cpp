@@ -53,7 +53,7 @@ int main(int argc, char** argv) {
     StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt(),
                                                                    .photos = options.value(photos).toInt(),
                                                                    .version = options.value(age).toLatin1(),
-                                                                   .convertedFilm = 100 << 20});
+                                                                   .convertedFilm = 0});
     std::optional<StandIn::MediaServer> cabin;
     std::optional<StandIn::AccountService> home;
     std::optional<StandIn::MediaServer> cellar;
