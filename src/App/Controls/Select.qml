@@ -42,7 +42,10 @@ ComboBox {
         text: select.textAt(index)
         chosen: select.currentIndex === index
         highlighted: select.highlightedIndex === index
+        Accessible.focused: highlighted
     }
+    // The keyboard stays here while the list is open. Screen readers follow it through the list, and back.
+    Accessible.focused: activeFocus && !popup.visible
     onVisibleChanged: if (!visible) popup.close()
     // While the list is open, these keys must not reach the page around it.
     Keys.onPressed: event => event.accepted = popup.visible &&

@@ -57,12 +57,15 @@ QAccessibleInterface* FollowControl(const QString& className, QObject* control) 
         return new TimeLine(static_cast<QQuickItem&>(*control));
     }
     if (className != "QQuickAbstractButton" && className != "QQuickComboBox") return nullptr;
-    const QObject* accessible = FindAccessible(*control);
+    QObject* accessible = FindAccessible(*control);
     if (!accessible) return nullptr;
     const auto follow = [](const QObject* sender, const char* signal, const char* slot) {
         QObject::connect(sender, signal, &readers, slot, Qt::UniqueConnection);
     };
     follow(accessible, SIGNAL(pressAction()), SLOT(OnPress()));
+    follow(accessible, SIGNAL(focusedChanged(bool)), SLOT(OnFocus()));
+    if (accessible->property("focused").toBool())  // as the first line of a list that has just opened
+        QMetaObject::invokeMethod(accessible, "focusedChanged", Qt::QueuedConnection, Q_ARG(bool, true));
     if (control->property("checkable").toBool()) follow(accessible, SIGNAL(toggleAction()), SLOT(OnPress()));
     if (control->property("chosen").isValid()) {
         follow(control, SIGNAL(chosenChanged()), SLOT(OnChoice()));
@@ -98,6 +101,12 @@ void ScreenReaders::OnChoice() {
     // Screen readers say "checked" for a line of a menu, but not for a button, which gets a description instead.
     if (!sender()->inherits("QQuickMenuItem"))
         accessible->setProperty("description", isChosen ? tr("Selected") : QString());
+}
+
+void ScreenReaders::OnFocus() {
+    if (!sender()->property("focused").toBool()) return;
+    QAccessibleEvent news(sender()->parent(), QAccessible::Focus);
+    QAccessible::updateAccessibility(&news);
 }
 
 }  // namespace Tavu

@@ -417,6 +417,22 @@ TEST_F(Controls, AScreenReaderHearsWhatIsChosen) {
     }
 }
 
+TEST_F(Controls, AScreenReaderFollowsTheKeyboardThroughAListOfValues) {
+    static QStringList heard;
+    const auto listen = [](QAccessibleEvent* event) {
+        if (event->type() == QAccessible::Focus) heard << event->accessibleInterface()->text(QAccessible::Name);
+    };
+    Show("Select { focus: true; Accessible.name: 'Quality: ' + displayText; model: ['Low', 'Middle', 'High'] }");
+    QAccessible::setActive(true);
+    const auto usual = QAccessible::installUpdateHandler(listen);
+    heard.clear();
+    Press({Qt::Key_Space});
+    EXPECT_TRUE(Eventually([] { return heard == QStringList{"Low"}; })) << heard.join(", ").toStdString();
+    Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return});
+    QAccessible::installUpdateHandler(usual);
+    EXPECT_EQ(heard.join(", ").toStdString(), "Low, Middle, High, Middle, Quality: Middle");
+}
+
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {
     Show(
         "SearchBox { focus: true; text: 'tide'; onQuerySubmitted: play.forceActiveFocus() }"
