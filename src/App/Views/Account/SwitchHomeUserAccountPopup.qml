@@ -18,6 +18,20 @@ FocusScope {
     readonly property bool isPinVisible: isWrong || uiState === SwitchHomeUserAccountPopupDataSource.PinEntry ||
         uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
 
+    property bool isRefused                    // follows `isWrong` when the heading has changed, too
+    Binding on isRefused { value: view.isWrong; delayed: true }
+
+    component Heading: PlainText {
+        anchors.horizontalCenter: parent.horizontalCenter
+        width: view.width - 2 * Theme.pageMargin
+        text: view.heading
+        font: view.isSmall ? Theme.headline : Theme.display
+        color: Theme.text
+        wrapMode: Text.Wrap
+        horizontalAlignment: Text.AlignHCenter
+        Accessible.role: Accessible.Heading
+    }
+
     onIsListChanged: if (isList) users.forceActiveFocus(Qt.OtherFocusReason)
     onIsPinVisibleChanged: if (isPinVisible) pin.forceActiveFocus(Qt.OtherFocusReason)
 
@@ -53,16 +67,9 @@ FocusScope {
         y: Math.min(middle, view.height - height - Theme.s3)           // keeps the PIN above an on-screen keyboard
         spacing: view.isSmall ? Theme.s6 : Theme.s7
 
-        PlainText {
-            anchors.horizontalCenter: parent.horizontalCenter
-            width: view.width - 2 * Theme.pageMargin
-            text: view.heading
-            font: view.isSmall ? Theme.headline : Theme.display
-            color: Theme.text
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignHCenter
-            Accessible.role: Accessible.Heading
-        }
+        Heading { visible: !view.isRefused }
+        // Screen readers announce a notification when it appears, but not a heading whose text changes.
+        Heading { visible: view.isRefused; Accessible.role: Accessible.Notification }
         GridView {
             id: users
             readonly property int size: view.isSmall ? 112 : 144
