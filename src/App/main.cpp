@@ -11,6 +11,7 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Network/OneServerProxy.h>
 #include <Platform/Process/Process.h>
 #include <Platform/Process/SingleInstance.h>
 #include <Platform/Storage/FileLock.h>
@@ -152,6 +153,7 @@ int main(int argc, char** argv) {
     // Only the main thread needs GLib's event loop, for the desktop's dialogs. Qt's own, which the other threads get,
     // wakes them at less cost.
     if (!qEnvironmentVariableIsSet("QT_NO_THREADED_GLIB")) qputenv("QT_NO_THREADED_GLIB", "1");
+    Platform::HideProxyExceptionsFromPlayers();
     KeepNoShadersOnAFullDisk();
     std::optional<CommandLine::DisplaySearch> search(argc > 1 ? argv[1] : "");
     CatchingApplication<QGuiApplication> application(argc, argv);

@@ -4,6 +4,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Network/OneServerProxy.h>
 #include <Platform/Process/Process.h>
 
 #include <QCoreApplication>
@@ -46,6 +47,7 @@ int BackgroundTask::Answer(const QString& program, const QString& argument, cons
 
 int BackgroundTask::Run(int argc, char** argv, std::shared_ptr<BackgroundTask> (*make)()) {
     UnhandledErrors::Register();
+    Platform::HideProxyExceptionsFromPlayers();
     CatchingApplication<QCoreApplication> application(argc, argv);
     application.setApplicationName("tavu");
     auto task = make();

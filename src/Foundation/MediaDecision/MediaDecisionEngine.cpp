@@ -188,7 +188,8 @@ MediaDecisionEngine::Decision MediaDecisionEngine::ParseServerDecision(
     }
 
     using enum StreamingTranscodeProtocol;
-    decision->transcodeProtocol = protocol == None ? Preferences::Current()->VideoTranscodeProtocol() : protocol;
+    const bool isPlayable = protocol != None && protocol != Dash;
+    decision->transcodeProtocol = isPlayable ? protocol : Preferences::Current()->VideoTranscodeProtocol();
     if (const auto refusal = serverDecision.DirectPlayDecision(); !refusal.IsSuccess()) {
         const bool isCopyAllowed = part->IsVideo() && !forceMediaDecision.testFlag(ForceMediaDecision::NoDirectStream);
         const auto isCopied = [&](const std::shared_ptr<TavuStream>& stream) {

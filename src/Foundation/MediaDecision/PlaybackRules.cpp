@@ -144,7 +144,7 @@ Verdict PlaybackRules::IsDirectPlayAllowed(const TavuPart& part, const SubtitleA
     if (part.IsVideo() && !Preferences::Current()->EnableDirectPlay())
         return No(QObject::tr("Direct Play is disabled in video preferences"));
     const QString protocol = part.Parent()->Get("protocol");
-    if (!protocol.isEmpty() && !IsAmong(protocol, {"http", "hls", "dash"}))
+    if (!protocol.isEmpty() && !IsAmong(protocol, {"http", "hls"}))
         return No(QObject::tr("The %1 protocol cannot be Direct Played").arg(protocol));
     if (subtitles.subtitles == SubtitleDecision::Burn) return No(subtitles.reason);
 

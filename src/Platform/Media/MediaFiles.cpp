@@ -43,7 +43,7 @@ class PausedVideo {
 public:
     PausedVideo(const QByteArray& diskPath, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
         // Other formats may be lists of files and hosts, whatever the name of the file.
-        Command({"loadfile", diskPath, "replace", "access-references=no,demuxer=lavf,demuxer-lavf-format=mov"});
+        Command({"loadfile", diskPath, "replace", "demuxer=lavf,demuxer-lavf-format=mov"});
         WaitFor(MPV_EVENT_FILE_LOADED);
     }
 

@@ -27,6 +27,10 @@ const Mpv::Options ours{
     {"input-default-bindings", "no"},
     {"autoload-files", "no"},
     {"ordered-chapters", "no"},
+    // A file may name others, on any host. Some of FFmpeg's formats open them without asking libmpv, so FFmpeg is
+    // allowed only a protocol that does not exist.
+    {"access-references", "no"},
+    {"demuxer-lavf-o", "protocol_whitelist=none"},
     {"tls-verify", "yes"},
     {"demuxer-termination-timeout", "0"},  // or the next film waits until a slow server has sent what nobody needs
     {"idle", "yes"},
@@ -35,6 +39,10 @@ const Mpv::Options ours{
     {"audio-client-name", "Tavu"},
     {"title", "Tavu"},
 };
+
+/// The segments of a list are references, too. None of these formats opens anything by itself, as others do from within
+/// a segment. By default FFmpeg would also wait for the second segment before it plays the first.
+constexpr char listRules[] = "format_whitelist=[hls,mpegts,mov,matroska,aac,ac3,eac3,mp3,webvtt],http_multiple=0";
 
 /// "sdl" is missing: it ends the program when the sound server has no device. JACK's library is used only while its
 /// server runs: it keeps locks in shared memory, and after a process was killed, other processes wait for them.
@@ -149,38 +157,34 @@ bool Mpv::FollowSoundDevices(const mpv_event& event) {
     return true;
 }
 
-bool Mpv::IsList(const QUrl& address) {
-    return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
-}
+bool Mpv::IsList(const QUrl& address) { return !address.isLocalFile() && address.path().endsWith(".m3u8"); }
 
-/// Keeps a server, and a file that only claims to be a film, from making the player open other addresses.
+/// Keeps a server from making the player open other addresses.
 Mpv::Options Mpv::Confine(const QUrl& address, const Route& route) {
-    Options options{{"access-references", "no"}};
+    const bool isList = IsList(address), isSecure = address.scheme() == "https";
     QByteArray proxy = route.proxy;
-    QByteArray network = "max_redirects=0";
-    if (IsList(address)) {
-        // The segments of a list are references, too; this demuxer follows no others. By default it would also wait for
-        // the second segment before it plays the first.
-        options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
-        if (address.scheme() == "http") network += ",protocol_whitelist=[http,tcp]";
-    }
-    if (!route.address.isNull() || (address.scheme() == "http" && (IsList(address) || route.mayResolveTo))) {
+    if (!route.address.isNull() || isList || (!isSecure && route.mayResolveTo)) {
         if (!serverProxy_ || !serverProxy_->LeadsTo(address, route))
             serverProxy_ = std::make_unique<OneServerProxy>(address, route);
         proxy = serverProxy_->Address();
     }
-    if (address.scheme() == "https")
+    QByteArray network = "max_redirects=0,http_proxy=" + proxy;  // without a value the environment's would be used
+    if (isSecure && !isList)
         network +=
             ",protocol_whitelist=[https,tls,tcp,httpproxy],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
-    options.emplace_back("stream-lavf-o",
-                         network + ",http_proxy=" + proxy);  // or the environment's proxy would be used
+    else network += ",protocol_whitelist=[http,tcp]";
+    Options options{{"stream-lavf-o", network}};
+    if (isList)
+        options.insert(options.end(),
+                       {{"access-references", "yes"}, {"demuxer", "lavf"}, {"demuxer-lavf-o", listRules}});
     return options;
 }
 
 quint64 Mpv::Load(const QUrl& address, const Route& route, Options options) {
     const Options confinement = Confine(address, route);
     options.insert(options.end(), confinement.begin(), confinement.end());
-    const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
+    const QUrl opened = IsList(address) ? OneServerProxy::ToUnencrypted(address) : address;
+    const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : opened.toEncoded();
     return Command({"loadfile", file, "replace", ToText(options)});
 }
 

@@ -53,8 +53,9 @@ public:
     /// the same server, as `IsAlike` checks.
     quint64 Append(const QUrl& address, const Route& route);
     static bool IsAlike(const QUrl& address, const QUrl& other);
-    /// Whether it is a playlist of segments (HLS or DASH), which names other addresses. A local file never counts as
-    /// one: its segments were not downloaded with it.
+    /// Whether it is a playlist of segments (HLS), which names other addresses. A local file never counts as one: its
+    /// segments were not downloaded with it. DASH is not played, because FFmpeg cannot be kept from opening what a
+    /// list in a segment names.
     static bool IsList(const QUrl& address);
 
     // None of these blocks. The number that they return is repeated in the event that answers.
@@ -90,7 +91,7 @@ private:
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
     const std::shared_ptr<MpvWakeup> wakeup_ = std::make_shared<MpvWakeup>(this, [this] { TakeEvents(); });
-    std::unique_ptr<OneServerProxy> serverProxy_;  ///< resolves the server's name, and restricts lists; see `Confine`
+    std::unique_ptr<OneServerProxy> serverProxy_;  ///< see `Confine`
     quint64 lastNumber_ = 0;
     bool isSilent_ = false;  ///< there was no sound device
     bool isObservingDevices_ = false;

@@ -1,7 +1,7 @@
 #include "OneServerProxy.h"
 
 #include <QNetworkProxy>
-#include <QTcpSocket>
+#include <QSslSocket>
 
 namespace Platform {
 
@@ -14,12 +14,14 @@ constexpr int HttpPort = 80, HttpsPort = 443;
 
 int PortOf(const QUrl& url) { return url.port(url.scheme() == "https" ? HttpsPort : HttpPort); }
 
-bool IsSameServer(const QUrl& one, const QUrl& other) {
-    return one.scheme() == other.scheme() && one.host() == other.host() && PortOf(one) == PortOf(other);
+bool IsSecure(const QUrl& url) { return url.scheme() == "https"; }
+
+bool IsSamePlace(const QUrl& one, const QUrl& other) {
+    return one.host() == other.host() && PortOf(one) == PortOf(other);
 }
 
-/// Handles one request: the connection ends with its answer, so that no other request can follow. An HTTPS request
-/// opens a tunnel, through which both ends talk directly.
+/// Handles one request: the connection ends with its answer, so that no other request can follow. In a tunnel both ends
+/// talk directly.
 class ProxiedRequest : public QObject {
 public:
     ProxiedRequest(QTcpSocket* player, QUrl server, Route route)
@@ -29,7 +31,8 @@ public:
         connect(player, &QTcpSocket::readyRead, this, &ProxiedRequest::TakeRequest);
         connect(player, &QTcpSocket::disconnected, player, &QObject::deleteLater);
         connect(player, &QTcpSocket::bytesWritten, this, &ProxiedRequest::PassOn);
-        connect(&upstream_, &QTcpSocket::connected, this, &ProxiedRequest::SendRequest);
+        connect(&upstream_, &QTcpSocket::connected, this, &ProxiedRequest::OnConnected);
+        connect(&upstream_, &QSslSocket::encrypted, this, &ProxiedRequest::SendRequest);
         connect(&upstream_, &QTcpSocket::readyRead, this, &ProxiedRequest::PassOn);
         connect(&upstream_, &QTcpSocket::stateChanged, this, &ProxiedRequest::PassOn);
     }
@@ -48,25 +51,37 @@ private:
         const auto request = lines.takeFirst().trimmed().split(' ');
         const bool wantsTunnel = request[0] == "CONNECT";
         const QUrl target = QUrl::fromEncoded(wantsTunnel ? "https://" + request.value(1) : request.value(1));
-        if (end < 0 || request.size() != 3 || !IsSameServer(target, server_)) return Refuse();
+        if (end < 0 || request.size() != 3 || !IsSamePlace(target, server_)) return Refuse();
         isTunnel_ = wantsTunnel;
+
+        const QUrl proxy = QUrl::fromEncoded(route_.proxy);
+        const bool asksProxy = !proxy.isEmpty() && !IsSecure(server_);
         const QUrl path = target.adjusted(QUrl::RemoveScheme | QUrl::RemoveAuthority | QUrl::RemoveFragment);
-        head_ = request[0] + ' ' + (route_.proxy.isEmpty() ? path.toEncoded() : request[1]) + " HTTP/1.1\r\n";
+        head_ = request[0] + ' ' + (asksProxy ? target : path).toEncoded() + " HTTP/1.1\r\nHost: " +
+                server_.adjusted(QUrl::RemoveUserInfo).authority(QUrl::FullyEncoded).toLatin1() + "\r\n";
         for (const QByteArray& line : lines)
-            if (!line.toLower().startsWith("connection:")) head_ += line.trimmed() + "\r\n";
-        const QUrl next = route_.proxy.isEmpty() ? server_ : QUrl::fromEncoded(route_.proxy);
+            if (const QByteArray name = line.toLower(); !name.startsWith("connection:") && !name.startsWith("host:"))
+                head_ += line.trimmed() + "\r\n";
+        if (!proxy.isEmpty() && !asksProxy)
+            upstream_.setProxy(QNetworkProxy(QNetworkProxy::HttpProxy, proxy.host(), quint16(PortOf(proxy))));
+        const QUrl& next = asksProxy ? proxy : server_;
         upstream_.connectToHost(route_.address.isNull() ? next.host() : route_.address.toString(),
                                 quint16(PortOf(next)));
     }
 
-    void SendRequest() {
+    void OnConnected() {
         if (route_.mayResolveTo && !route_.mayResolveTo(upstream_.peerAddress())) return Refuse();
         if (isTunnel_) {
             player_.write("HTTP/1.1 200 Connection established\r\n\r\n");
-            return;
+        } else if (IsSecure(server_)) {
+            upstream_.setPeerVerifyName(server_.host());
+            upstream_.startClientEncryption();
+        } else {
+            SendRequest();
         }
-        upstream_.write(head_ + "Connection: close\r\n\r\n");
     }
+
+    void SendRequest() { upstream_.write(head_ + "Connection: close\r\n\r\n"); }
 
     void Refuse() {
         player_.write("HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n");
@@ -83,7 +98,7 @@ private:
     QTcpSocket& player_;
     const QUrl server_;
     const Route route_;
-    QTcpSocket upstream_;
+    QSslSocket upstream_;
     QByteArray head_;
     bool isUnderWay_ = false;
     bool isTunnel_ = false;
@@ -101,8 +116,20 @@ OneServerProxy::OneServerProxy(const QUrl& server, const Route& route) : server_
 QByteArray OneServerProxy::Address() const { return "http://127.0.0.1:" + QByteArray::number(listener_.serverPort()); }
 
 bool OneServerProxy::LeadsTo(const QUrl& server, const Route& route) const {
-    return listener_.isListening() && IsSameServer(server, server_) && route.proxy == route_.proxy &&
-           bool(route.mayResolveTo) == bool(route_.mayResolveTo);
+    return listener_.isListening() && server.scheme() == server_.scheme() && IsSamePlace(server, server_) &&
+           route.proxy == route_.proxy && bool(route.mayResolveTo) == bool(route_.mayResolveTo);
+}
+
+QUrl OneServerProxy::ToUnencrypted(QUrl address) {
+    address.setPort(PortOf(address));
+    address.setScheme("http");
+    return address;
+}
+
+void HideProxyExceptionsFromPlayers() {
+    if (!qEnvironmentVariableIsSet("no_proxy")) return;
+    qputenv("NO_PROXY", qgetenv("no_proxy"));
+    qunsetenv("no_proxy");
 }
 
 }  // namespace Platform

@@ -16,9 +16,11 @@ struct Route {
     std::function<bool(const QHostAddress&)> mayResolveTo = {};
 };
 
-/// A proxy on this machine through which a player reaches one server, and no other. Over plain HTTP, playlists name the
-/// address of each segment, and a player trusts them, as it trusts DNS. Over HTTPS the certificate restricts the
-/// player, and the proxy leads it to a server whose name need not be in DNS.
+/// A proxy on this machine through which a player reaches one server, and no other. Playlists name the address of each
+/// segment, and a player trusts them, as it trusts DNS. To an HTTPS server there are two ways:
+/// - The player asks for a tunnel, and encrypts its requests. The server's name need not be in DNS.
+/// - The player sends plain HTTP requests for `ToUnencrypted`, and this proxy encrypts them. So it can read where they
+///   go, and the player needs no protocol that opens tunnels, which could lead anywhere.
 class OneServerProxy : public QObject {
 public:
     OneServerProxy(const QUrl& server, const Route& route);
@@ -27,10 +29,16 @@ public:
     QByteArray Address() const;
     bool LeadsTo(const QUrl& server, const Route& route) const;
 
+    static QUrl ToUnencrypted(QUrl address);
+
 private:
     const QUrl server_;
     const Route route_;
     QTcpServer listener_;
 };
+
+/// FFmpeg goes past every proxy, this one included, to the hosts in the environment variable "no_proxy". Moves them to
+/// "NO_PROXY", which FFmpeg does not read, but Qt and other programs do. Called before there are threads.
+void HideProxyExceptionsFromPlayers();
 
 }  // namespace Platform

@@ -231,6 +231,11 @@ TEST_F(MediaDecisionEngineTest, TakesTheServersWordForIt) {
     const auto converted = decide(Answer("generalDecisionCode='1001'")).parts.at(0);
     EXPECT_EQ(converted->transcodeInfo->transcodeReason, "Direct Play is disabled");
     EXPECT_FALSE(converted->CanRemuxVideo());
+
+    const auto dash = Async::Make<MediaDecisionEngine>(Film("<Media id='1' protocol='dash'><Part/></Media>"));
+    EXPECT_EQ(Choose(dash, Answer("generalDecisionCode='1001'")).parts.at(0)->transcodeProtocol,
+              StreamingTranscodeProtocol::HttpLiveStreaming)
+        << "our player plays no DASH";
 }
 
 TEST_F(MediaDecisionEngineTest, TakesTheServersWordForEachPart) {

@@ -67,6 +67,7 @@ TEST_F(PlaybackRulesTest, KnowWhatOurPlayerTakes) {
               "The AAC codec with ‘HE-AAC / LC’ profile cannot be Direct Played");
     EXPECT_EQ(How("", "codec='h264'", aac), "The media has no container |  | ");
     EXPECT_EQ(Why(How("mp4", "codec='h264'", aac, {}, "protocol='rtmp'")), "The rtmp protocol cannot be Direct Played");
+    EXPECT_EQ(Why(How("mp4", "codec='h264'", aac, {}, "protocol='dash'")), "The dash protocol cannot be Direct Played");
     EXPECT_EQ(HowTrack("mp4", "codec='alac'"), direct);
     EXPECT_EQ(HowTrack("mp4", "codec='flac'"), "The MP4 / FLAC music format cannot be Direct Played |  | ");
 }

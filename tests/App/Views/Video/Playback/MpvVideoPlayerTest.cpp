@@ -10,6 +10,8 @@
 #include <QHostInfo>
 #include <QProcess>
 #include <QQuickWindow>
+#include <QScopeGuard>
+#include <QSslConfiguration>
 #include <QTemporaryDir>
 
 using namespace std::chrono_literals;
@@ -217,6 +219,10 @@ TEST_F(MpvVideoPlayerTest, FollowsAListToItsOwnServerOnly) {
 TEST_F(MpvVideoPlayerTest, GoesToTheAddressInASecureNameWhenTheCertificateIsForIt) {
     TavuNet::SetSecureDirectHostSuffix(".direct.example");
     StandIn::MediaServer secure({.address = "127.0.0.4", .isSecure = true});
+    QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+    const auto restore = qScopeGuard([before = trust] { QSslConfiguration::setDefaultConfiguration(before); });
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
     const auto named = [&](const char* host, const QByteArray& target) {
         QUrl address = secure.Url(target);
         address.setHost(host);

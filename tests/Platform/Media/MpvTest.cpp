@@ -1,0 +1,90 @@
+#include <Platform/Media/Mpv.h>
+#include <Support/Await.h>
+#include <Support/HttpServer.h>
+
+#include <QFile>
+#include <QScopeGuard>
+#include <QSslConfiguration>
+#include <QTcpServer>
+#include <QTemporaryDir>
+
+using Platform::Mpv;
+
+namespace {
+
+QByteArray SegmentsAt(const QByteArray& address, const QByteArray& tag = "#EXT-X-VERSION:3") {
+    return "#EXTM3U\n" + tag + "\n#EXT-X-TARGETDURATION:9\n#EXTINF:9,\n" + address + "\n#EXT-X-ENDLIST\n";
+}
+
+QByteArray DashAt(const QByteArray& address) {
+    return "<MPD type='static' mediaPresentationDuration='PT9S' profiles='urn:mpeg:dash:profile:isoff-main:2011'>"
+           "<Period duration='PT9S'><AdaptationSet mimeType='video/mp4'><Representation id='1' bandwidth='9'>"
+           "<SegmentList duration='9'><SegmentURL media='" +
+           address + "'/></SegmentList></Representation></AdaptationSet></Period></MPD>";
+}
+
+/// What a media file says must not lead the player to any other place, however the file comes.
+TEST(MpvTest, OpensNothingThatAFileNames) {
+    QTcpServer stranger;
+    ASSERT_TRUE(stranger.listen(QHostAddress("127.0.0.99")));
+    const QByteArray place = "127.0.0.99:" + QByteArray::number(stranger.serverPort());
+    const QByteArray order = "/x&#13;&#10;FLUSHALL&#13;&#10;";
+    const std::map<QByteArray, QByteArray> files = {
+        {"dash.mpd", DashAt("http://" + place + order)},
+        {"tunnel.mpd", DashAt("httpproxy://" + place + order)},
+        {"nested.mpd", DashAt("dash.mpd")},
+        {"concat-dash.flac", "ffconcat version 1.0\nfile dash.mpd\n"},
+        {"concat-tunnel.mp3", "ffconcat version 1.0\nfile tunnel.mpd\n"},
+        {"list.m3u", "#EXTM3U\nhttp://" + place + "/x.mp3\n"},
+        {"chapters.edl", "# mpv EDL v0\nhttp://" + place + "/x.mp3\n"},
+        {"call.mp4", "v=0\ns=x\nc=IN IP4 127.0.0.99\nt=0 0\nm=audio 5004 RTP/AVP 0\n"},  // would wait on a port
+        {"film.m3u8", SegmentsAt("http://" + place + "/x.ts")},
+        {"tunnel.m3u8", SegmentsAt("httpproxy://" + place + "/x.ts")},
+        {"key.m3u8", SegmentsAt("x.ts", "#EXT-X-KEY:METHOD=AES-128,URI=\"http://" + place + "/key\"")},
+        {"nested.m3u8", SegmentsAt("dash.mpd")},
+        {"concat.m3u8", SegmentsAt("concat-dash.flac")},
+    };
+
+    const QSslConfiguration before = QSslConfiguration::defaultConfiguration();
+    const auto restore = qScopeGuard([&] {
+        QSslConfiguration::setDefaultConfiguration(before);
+        qunsetenv("NO_PROXY");
+    });
+    QSslConfiguration trust = before;
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    qputenv("no_proxy", "*");
+    Platform::HideProxyExceptionsFromPlayers();
+
+    HttpServer open({.address = "127.0.0.2"}), secure({.address = "127.0.0.4", .isSecure = true});
+    const QTemporaryDir folder;
+    for (const auto& [name, text] : files) {
+        for (HttpServer* server : {&open, &secure}) server->On('/' + name, HttpAnswer{.body = text});
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(text) == text.size());
+    }
+
+    const auto mpv =
+        Await(Mpv::StartAsync({{"vo", "null"}, {"ao", "null"}, {"tls-ca-file", HttpServer::Authority().toUtf8()}}));
+    int ends = 0;
+    QObject::connect(mpv.get(), &Mpv::eventReceived,
+                     [&](const mpv_event& event) { ends += event.event_id == MPV_EVENT_END_FILE; });
+    for (const auto& [name, text] : files) {
+        for (const QUrl& address :
+             {open.Url('/' + name), secure.Url('/' + name), QUrl::fromLocalFile(folder.filePath(name))}) {
+            mpv->Load(address, {}, {});
+            const auto isOver = [&, before = ends] {
+                while (stranger.hasPendingConnections()) {
+                    ADD_FAILURE() << address.toString().toStdString();
+                    delete stranger.nextPendingConnection();
+                }
+                return ends > before;
+            };
+            ASSERT_TRUE(Eventually(isOver));
+        }
+        for (const HttpServer* server : {&open, &secure})
+            EXPECT_FALSE(server->Log('/' + name).empty()) << name.toStdString();
+    }
+}
+
+}  // namespace
