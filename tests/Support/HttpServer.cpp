@@ -236,8 +236,9 @@ private:
         if (answer.content) size = co_await answer.content->SizeAsync(token);
         const bool hasLength = answer.hasLength && !answer.isEndless && size;
         const auto [begin, end] = hasLength ? Select(request, answer, *size) : std::pair(qint64(0), unlimited);
-        const bool isLast = !hasLength || answer.cutAfter || request.Line().endsWith("1.0") ||
-                            request.Header("Connection").compare("close", Qt::CaseInsensitive) == 0;
+        const bool wantsEnd =
+            request.Line().endsWith("1.0") || request.Header("Connection").compare("close", Qt::CaseInsensitive) == 0;
+        const bool isLast = !hasLength || answer.cutAfter || (wantsEnd && !answer.staysConnected);
         if (isLast) answer.headers.emplace_back("Connection", "close");
         socket->write(Head(answer));
         if (request.method == "HEAD") co_return !isLast;

@@ -53,6 +53,7 @@ struct HttpAnswer {
     bool isEndless = false;                // the body comes again and again
     bool hasLength = true;                 // else the end of the connection is the end of the body
     bool hasLowerCaseHeaders = false;      // as HTTP/2 and some servers have them
+    bool staysConnected = false;           // also when the client asks to end the connection after the answer
     enum { Plain, Gzip, Deflate } encoding = Plain;
 
     static HttpAnswer Xml(QByteArray body, int status = 200);

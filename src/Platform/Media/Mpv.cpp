@@ -41,8 +41,10 @@ const Mpv::Options ours{
 };
 
 /// The segments of a list are references, too. None of these formats opens anything by itself, as others do from within
-/// a segment. By default FFmpeg would also wait for the second segment before it plays the first.
-constexpr char listRules[] = "format_whitelist=[hls,mpegts,mov,matroska,aac,ac3,eac3,mp3,webvtt],http_multiple=0";
+/// a segment. By default FFmpeg would also wait for the second segment before it plays the first, and would ask for it
+/// on the same connection, which `OneServerProxy` does not answer.
+constexpr char listRules[] =
+    "format_whitelist=[hls,mpegts,mov,matroska,aac,ac3,eac3,mp3,webvtt],http_multiple=0,http_persistent=0";
 
 /// "sdl" is missing: it ends the program when the sound server has no device. JACK's library is used only while its
 /// server runs: it keeps locks in shared memory, and after a process was killed, other processes wait for them.

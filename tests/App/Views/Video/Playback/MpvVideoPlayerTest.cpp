@@ -320,6 +320,17 @@ TEST_F(MpvVideoPlayerTest, BlamesNoFileWhenItsServerGoesWhileItOpens) {
     EXPECT_EQ(cinema.failure, PlayerError::Cause::ServerNotFound);
 }
 
+TEST_F(MpvVideoPlayerTest, PlaysEachPieceOfAServerThatKeepsItsConnections) {
+    server.Disturb("/video/**", [](HttpAnswer& answer) { answer.staysConnected = true; });
+    Cinema cinema;
+    constexpr auto end = StandIn::Studio::pieceDuration;
+    cinema.player->Open({.address = server.Url(conversion), .startPosition = end - 1s});
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+    cinema.player->Play();
+    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() > end + 1s || cinema.events.size() > 2; }));
+    EXPECT_EQ(cinema.events.size(), 2) << cinema.events.join(' ').toStdString();
+}
+
 TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
     Cinema music;  // libmpv passes on the log of its file reader only to its first player
     music.player->Open({.address = server.Url(film)});
