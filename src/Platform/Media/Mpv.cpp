@@ -46,6 +46,10 @@ const Mpv::Options ours{
 constexpr char listRules[] =
     "format_whitelist=[hls,mpegts,mov,matroska,aac,ac3,eac3,mp3,webvtt],http_multiple=0,http_persistent=0";
 
+/// FFmpeg keeps all tags of a file in memory, and a server can send tags for ever. A file that takes this much before
+/// it is open is no media.
+constexpr quint64 MostForOpening = 512 << 20;
+
 /// "sdl" is missing: it ends the program when the sound server has no device. JACK's library is used only while its
 /// server runs: it keeps locks in shared memory, and after a process was killed, other processes wait for them.
 QByteArray SoundOutputs() {
@@ -123,6 +127,11 @@ Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
 
 Mpv::Mpv(Handle handle) : handle_(std::move(handle)) {
     Observe("current-ao");
+    opening_.setInterval(100);
+    opening_.callOnTimeout([this] {
+        if (MemoryUsage() < memoryBefore_ + MostForOpening || std::exchange(isTooLarge_, true)) return;
+        Command({"stop"});
+    });
     library_.set_wakeup_callback(handle_.get(), &MpvWakeup::Notify, wakeup_.get());
 }
 
@@ -135,9 +144,25 @@ void Mpv::TakeEvents() {
     const QPointer<Mpv> self(this);  // a slot may delete it
     const Handle handle = handle_;
     while (self) {
-        const mpv_event* event = library_.wait_event(handle.get(), 0);
+        mpv_event* event = library_.wait_event(handle.get(), 0);
         if (event->event_id == MPV_EVENT_NONE) return emit eventsDelivered();
+        WatchOpening(*event);
         if (!FollowSoundDevices(*event)) emit eventReceived(*event);
+    }
+}
+
+void Mpv::WatchOpening(mpv_event& event) {
+    if (event.event_id == MPV_EVENT_START_FILE) {
+        memoryBefore_ = MemoryUsage();
+        opening_.start();
+    } else if (event.event_id == MPV_EVENT_FILE_LOADED) {
+        opening_.stop();
+    } else if (event.event_id == MPV_EVENT_END_FILE) {
+        opening_.stop();
+        if (!std::exchange(isTooLarge_, false)) return;
+        auto& end = *static_cast<mpv_event_end_file*>(event.data);
+        end.reason = MPV_END_FILE_REASON_ERROR;
+        end.error = MPV_ERROR_UNKNOWN_FORMAT;
     }
 }
 

@@ -7,6 +7,7 @@
 
 #include <QObject>
 #include <QPointer>
+#include <QTimer>
 #include <QUrl>
 #include <QVariant>
 
@@ -85,6 +86,7 @@ private:
     explicit Mpv(Handle handle);
     Options Confine(const QUrl& address, const Route& route);
     void TakeEvents();
+    void WatchOpening(mpv_event& event);
     /// True when the event was about sound devices.
     bool FollowSoundDevices(const mpv_event& event);
 
@@ -93,7 +95,10 @@ private:
     const std::shared_ptr<MpvWakeup> wakeup_ = std::make_shared<MpvWakeup>(this, [this] { TakeEvents(); });
     std::unique_ptr<OneServerProxy> serverProxy_;  ///< see `Confine`
     quint64 lastNumber_ = 0;
-    bool isSilent_ = false;  ///< there was no sound device
+    QTimer opening_;  ///< runs while a file is being opened
+    quint64 memoryBefore_ = 0;
+    bool isTooLarge_ = false;  ///< the file was stopped by `opening_`
+    bool isSilent_ = false;    ///< there was no sound device
     bool isObservingDevices_ = false;
     QVariant devices_;
 };

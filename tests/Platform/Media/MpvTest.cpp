@@ -87,4 +87,21 @@ TEST(MpvTest, OpensNothingThatAFileNames) {
     }
 }
 
+TEST(MpvTest, GivesUpOnAFileThatNeverBegins) {
+    constexpr int size = 1 << 20;
+    const QByteArray length("\0\x40\0\x0a", 4), frameLength("\0\x40\0\0", 4);  // seven bits in each byte
+    HttpServer server;
+    server.On("/song.mp3", HttpAnswer{.body = "ID3\4" + QByteArray(2, 0) + length + "PRIV" + frameLength +
+                                              QByteArray(2, 0) + "x" + QByteArray(size - 1, 0),
+                                      .isEndless = true});
+    const auto mpv = Await(Mpv::StartAsync({{"vo", "null"}, {"ao", "null"}}));
+    std::optional<mpv_event_end_file> end;
+    QObject::connect(mpv.get(), &Mpv::eventReceived, [&](const mpv_event& event) {
+        if (event.event_id == MPV_EVENT_END_FILE) end = *static_cast<mpv_event_end_file*>(event.data);
+    });
+    mpv->Load(server.Url("/song.mp3"), {}, {});
+    ASSERT_TRUE(Eventually([&] { return end.has_value(); }));
+    EXPECT_EQ(end->reason, MPV_END_FILE_REASON_ERROR);
+}
+
 }  // namespace
