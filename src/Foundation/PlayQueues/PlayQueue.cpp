@@ -41,9 +41,9 @@ PlayQueue::Item PlayQueue::SelectedItem() const {
     return items.empty() ? nullptr : items.front();
 }
 
-PlayQueue::Item PlayQueue::GetItem(const QString& address) const {
+PlayQueue::Item PlayQueue::GetItem(const ItemKey& key) const {
     const auto& items = container_->Children();
-    const auto found = std::ranges::find(items, address, &TavuItem::Address);
+    const auto found = std::ranges::find(items, key, [](const Item& item) { return KeyOf(*item); });
     return found == items.end() ? nullptr : *found;
 }
 

@@ -77,8 +77,8 @@ public:
     /// The first item when none is selected; null for an empty queue.
     Item SelectedItem() const;
 
-    /// Null when there is none with this address.
-    Item GetItem(const QString& address) const;
+    /// Null when the queue does not have it. Another server's item may have the same address.
+    Item GetItem(const ItemKey& key) const;
     /// The index of this very entry or, without it, of the same item; -1 when neither is here.
     int GetIndexOfItem(const TavuNet::TavuItem& item) const;
 

@@ -325,7 +325,7 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
     NotePlayRequest();
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
-    if (const Item entry = current ? current->GetItem(item->Address()) : nullptr) {
+    if (const Item entry = current ? current->GetItem(KeyOf(*item)) : nullptr) {
         const PlayMediaScope scope(page);
         if (!scope.CanPlay()) co_return false;
         LoadVideoPlayer();

@@ -19,8 +19,7 @@ void MusicPlayerPageDataSource::ShowQueue(Queue queue) {
     const auto item = queue ? queue->SelectedItem() : nullptr;
     const auto shown = NowPlayingItem();
     const auto idOf = [](const PlayQueue::Item& track) { return track->Get("playQueueItemID"); };
-    const bool isSame =
-        shown == item || (shown && item && idOf(shown) == idOf(item) && shown->Address() == item->Address());
+    const bool isSame = shown == item || (shown && item && idOf(shown) == idOf(item) && KeyOf(shown) == KeyOf(item));
     if (!isSame) {
         SetLyricShown(false);
         nowPlaying_ = item ? Async::Make<MusicPlayerItemDataSource>(item) : nullptr;

@@ -40,6 +40,13 @@ int FindSelected(const PlayQueue& queue) {
     return item ? queue.GetIndexOfItem(*item) : -1;
 }
 
+/// Players name their photo only by its address. That is enough within one queue. -1 without such a photo.
+int FindAddress(const PlayQueue& queue, const QString& address) {
+    const auto& items = queue.GetContainer()->Children();
+    const auto found = std::ranges::find(items, address, &TavuItem::Address);
+    return found == items.end() ? -1 : int(found - items.begin());
+}
+
 /// A photo may be in the queue twice.
 std::pair<QString, QString> KeyOfEntry(const PlayQueue::Item& item) {
     return {item->Get("playQueueItemID"), item->Address()};
@@ -222,12 +229,12 @@ void PhotoGalleryPageDataSource::MovePrev() {
 }
 
 void PhotoGalleryPageDataSource::MoveTo(const QString& key) {
-    const auto item = queue_ ? queue_->GetItem(key) : nullptr;
-    if (item) Select(queue_->GetIndexOfItem(*item));
+    if (const int index = queue_ ? FindAddress(*queue_, key) : -1; index >= 0) Select(index);
 }
 
 void PhotoGalleryPageDataSource::ShowPlayQueue(Queue queue, const QString& address) {
-    const int index = queue->GetIndexOfItem(*queue->GetItem(address));
+    const int index = FindAddress(*queue, address);
+    if (index < 0) return;
     Show(std::move(queue), index);
     OnPhotoChanged();
 }
@@ -318,7 +325,7 @@ Async::Task<> PhotoGalleryPageDataSource::TryReplaceLostQueueAsync(std::stop_tok
         request.end = token;
         const Queue queue = co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
         centeredId_ = queue->SelectedItemId();
-        const Item shown = queue->GetItem(GetSelectedItem()->Address());  // the user may have moved on
+        const Item shown = queue->GetItem(KeyOf(GetSelectedItem()));  // the user may have moved on
         Show(queue, shown ? queue->GetIndexOfItem(*shown) : FindSelected(*queue));
     } catch (const TavuException&) {
         galleryLog.Failed("replacing a lost PQ");

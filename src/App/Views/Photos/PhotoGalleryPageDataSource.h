@@ -95,7 +95,7 @@ public:
     TavuNet::RepeatType RepeatState() const { return remote_ ? remote_->repeat : TavuNet::RepeatType::None; }
     bool IsRepeating() const { return RepeatState() != TavuNet::RepeatType::None; }
     bool IsRepeatingOne() const { return RepeatState() == TavuNet::RepeatType::One; }
-    /// The other player shows the photo with this address, in this queue.
+    /// The other player shows the photo with this address. Does nothing while the queue does not have it.
     void ShowPlayQueue(Queue queue, const QString& address);
     /// Shows whether a slideshow runs, without starting one.
     void ShowPlaying(bool isPlaying) {

@@ -89,7 +89,7 @@ Async::Task<> RemoteControlPhotoGalleryFacet::EndLaterAsync(std::stop_token toke
 void RemoteControlPhotoGalleryFacet::FollowQueue() {
     if (!playback_->IsUpToDate() || data_->GetSelectedItem()->Address() == shownAddress_) return;
     const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo);
-    if (queue && queue->GetItem(shownAddress_)) data_->ShowPlayQueue(queue, shownAddress_);
+    if (queue) data_->ShowPlayQueue(queue, shownAddress_);
 }
 
 }  // namespace Tavu

@@ -101,7 +101,7 @@ void RemoteVideoPlayerInteractiveViewModel::FollowQueue() {
     if (type != MediaType::Video || !playback_ || !playback_->IsUpToDate()) return;
     const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type);
     const auto item = queue ? queue->SelectedItem() : nullptr;
-    if (item && (queue != data_->GetPlayQueue() || item->Address() != data_->GetItem()->Address()))
+    if (item && (queue != data_->GetPlayQueue() || KeyOf(item) != KeyOf(data_->GetItem())))
         data_->ShowPlayQueue(queue, playback_->Timeline().mediaIndex);
 }
 

@@ -111,7 +111,7 @@ Async::Task<> VideoPlayerPageDataSource::LoadStateFromTimelineAsync(RemoteTimeli
 void VideoPlayerPageDataSource::ShowPlayQueue(Queue queue, std::optional<int> mediaIndex) {
     playQueue_ = std::move(queue);
     const Item selected = playQueue_->SelectedItem();
-    if (!item_ || item_->Address() != selected->Address()) Play(selected, mediaIndex, 0ms);
+    if (KeyOf(item_) != KeyOf(selected)) Play(selected, mediaIndex, 0ms);
     OnPropertiesChanged();
 }
 

@@ -115,6 +115,19 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     EXPECT_TRUE(attic.Log("/playQueues").empty());
 }
 
+TEST_F(PlayMediaTest, PlaysTheFilmOfTheServerWhoseTileWasPressed) {
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    const auto request = HalfWatchedFilm();
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), request.selectedItem, "test")));
+    Page().GoBack();
+
+    Await(OpenServerAsync(cabin.Url().toString(), {}));
+    const auto film = HalfWatchedFilm().selectedItem;
+    ASSERT_EQ(film->Address(), request.selectedItem->Address()) << "servers use the same numbers";
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), film, "test")));
+    EXPECT_EQ(starts.at(1).queue->ServerId(), cabin.Identifier());
+}
+
 TEST_F(PlayMediaTest, AsksWhereToBegin) {
     const auto request = HalfWatchedFilm();
     const auto resume = request.selectedItem->ViewOffset();
