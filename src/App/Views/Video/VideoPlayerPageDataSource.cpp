@@ -116,10 +116,24 @@ void VideoPlayerPageDataSource::ShowPlayQueue(Queue queue, std::optional<int> me
 }
 
 void VideoPlayerPageDataSource::OnPlayQueueChanged(const Queue& queue) {
+    if (!queue || !playQueue_ || !queue->IsSameAs(*playQueue_)) return;
+    const Queue before = std::exchange(playQueue_, queue);
+    // The server may have sent the queue before it learned how far the item was watched.
+    if (const Item entry = FindEntry()) entry->SetViewOffset(item_->ViewOffset());
+    else playQueue_ = before;
+}
+
+VideoPlayerPageDataSource::Item VideoPlayerPageDataSource::FindEntry() const {
     const auto id = item_ ? item_->PlayQueueItemId() : std::nullopt;
-    if (!id || !queue || !playQueue_ || !queue->IsSameAs(*playQueue_)) return;
-    const auto& items = queue->GetContainer()->Children();
-    if (std::ranges::find(items, id, &TavuItem::PlayQueueItemId) != items.end()) playQueue_ = queue;
+    if (!id || !playQueue_) return nullptr;
+    const auto& items = playQueue_->GetContainer()->Children();
+    const auto found = std::ranges::find(items, id, &TavuItem::PlayQueueItemId);
+    return found == items.end() ? nullptr : *found;
+}
+
+void VideoPlayerPageDataSource::SetViewOffset(Time position) {
+    item_->SetViewOffset(item_->Duration() > 0ms ? std::min(position, item_->Duration()) : position);
+    if (const Item entry = FindEntry()) entry->SetViewOffset(item_->ViewOffset());
 }
 
 Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(NavigationParameter parameter,

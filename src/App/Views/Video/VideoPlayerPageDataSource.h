@@ -66,8 +66,10 @@ public:
         return {.queue = playQueue_, .mediaIndex = MediaIndex(), .viewOffset = initialPosition};
     }
 
-    /// The position in the item where playback starts the next time. It follows the playback position.
+    /// The position in the item where playback starts the next time on this page. It follows the playback position.
     Time initialPosition{};
+    /// Remembers where the item starts when the user comes back to it, from its page or from the queue.
+    void SetViewOffset(Time position);
     bool isAttaching = false;  ///< another player plays the item already, and the page only joins it
     ForceMediaDecisions forceMediaDecision;
     std::optional<VideoQuality> userSelectedVideoQuality;  ///< for the present item only
@@ -160,6 +162,8 @@ private:
     void Initialize(const PlayQueuePageNavigationParams& parameter);
     void Play(Item item, std::optional<int> mediaIndex, std::optional<Time> offset);
 
+    /// The entry of the queue that is played. Null without one.
+    Item FindEntry() const;
     bool IsRelayActive() const;
     QStringList GetActiveQualityNetworkLimitations() const;
     void ComputeQualities();

@@ -6,6 +6,7 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
 #include <Foundation/ThisPlayer/PlayerRequestHandler.h>
@@ -92,6 +93,13 @@ struct VideoPlayerFacetTest : testing::Test {
             Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync("/library/sections/1/all"));
         const auto found = std::ranges::find(films->Children(), title, &TavuItem::GetTitle);
         return found == films->Children().end() ? QString() : (*found)->Address();
+    }
+    /// Parameters for a queue of the first season of a show.
+    PlayQueuePageNavigationParams Season(std::optional<int> selected = {}) {
+        const auto client = TavuClient::FromServer(server.Identifier());
+        const auto shows = Await(client->GetContainerAsync("/library/sections/2/all"));
+        const auto seasons = Await(client->GetContainerAsync(shows->Children().at(0)->Address()));
+        return Queue(seasons->Children().at(0)->Address(), selected);
     }
     void Open(PlayQueuePageNavigationParams parameter) {
         Await(page.data->LoadStateAsync(std::move(parameter), {}));
@@ -379,10 +387,7 @@ TEST_F(VideoPlayerFacetTest, PlaysAnotherFilmWithoutTheMessageOfTheLast) {
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
-    const auto shows = Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync("/library/sections/2/all"));
-    const auto seasons =
-        Await(shows->Children().at(0)->Client()->GetContainerAsync(shows->Children().at(0)->Address()));
-    Open(Queue(seasons->Children().at(0)->Address(), 1));
+    Open(Season(1));
     const QString second = page.data->Title();
     EXPECT_TRUE(facet->CanSkipNext() && facet->CanSkipPrevious());
     player->Begin(48min);
@@ -428,6 +433,27 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     server.Release();
     ASSERT_TRUE(OpensAgain(5));
     EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 2) << "the second skip counts while the first is still loading";
+}
+
+TEST_F(VideoPlayerFacetTest, BeginsAnEpisodeAgainThatWasSeenToItsEnd) {
+    auto parameter = Season();
+    parameter.queue =
+        std::make_shared<PlayQueue>(AdoptPlayQueue(*parameter.queue->GetContainer()), MediaType::Video,
+                                    PlayQueue::Origin{.isLocal = true});  // so no server says where to begin
+    Open(parameter);
+    player->Begin(48min);
+    player->PlayTo(47min);
+    Order(PlayerOrder::SkipNext());
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(48min);
+    player->PlayTo(20min);
+    Order(PlayerOrder::SkipPrevious());
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_EQ(player->Last().startPosition, 0ms);
+    player->Begin(48min);
+    Order(PlayerOrder::SkipNext());
+    ASSERT_TRUE(OpensAgain(4));
+    EXPECT_EQ(player->Last().startPosition, 20min);
 }
 
 TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {

@@ -1,6 +1,5 @@
 #include "PlayedFilm.h"
 
-#include "QueueNeighbours.h"
 #include "VideoPlaybackPlanner.h"
 
 #include <App/Pages/ServerReturn.h>
@@ -10,7 +9,6 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/PlaybackReports.h>
-#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/RemoteControl/RemoteControlError.h>
@@ -188,12 +186,7 @@ void PlayedFilm::OnStateChanged() {
 void PlayedFilm::OnPositionChanged() {
     if (const Time inFilm = Playback()->ToPositionInItem(part_->Position()); inFilm > 0ms) {
         screen_.data->initialPosition = inFilm;
-        const auto& item = screen_.data->GetItem();
-        item->SetViewOffset(item->Duration() > 0ms ? std::min(inFilm, item->Duration()) : inFilm);
-        const auto queue = GetCurrentQueue(*screen_.data);
-        const auto selected = queue ? queue->SelectedItem() : nullptr;
-        if (selected && selected->PlayQueueItemId() && selected->PlayQueueItemId() == item->PlayQueueItemId())
-            selected->SetViewOffset(item->ViewOffset());
+        screen_.data->SetViewOffset(inFilm);
     }
     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
 }
@@ -398,7 +391,7 @@ void PlayedFilm::UpdateWatchState(const Async::Task<>& lastTimeline) {
     const auto& item = screen_.data->GetItem();
     const Time inFilm = Playback()->ToPositionInItem(place_->position);
     if (stopReason_ == MediaStopReason::Completed || Playback()->IsWatchedAt(place_->position)) {
-        item->SetViewOffset(0ms);
+        screen_.data->SetViewOffset(0ms);
         LogExceptionIfFaulted(SetWatchedAfterAsync(lastTimeline, item));
     } else if (inFilm >= ShortestView) {
         auto* events = EventManager::Current();
