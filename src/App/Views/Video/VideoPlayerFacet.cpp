@@ -106,7 +106,7 @@ void VideoPlayerFacet::StartFilm() {
 
 void VideoPlayerFacet::FollowSuspension() {
     suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] {
-        if (film_->IsOver()) return;
+        if (film_->IsOver()) return film_->SetPlayWanted(false);  // it may be waiting for its server
         isSuspended_ = true;
         film_->Stop();
     });

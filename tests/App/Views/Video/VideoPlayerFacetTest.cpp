@@ -287,6 +287,12 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     })) << "the server does not come back";
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(page.returns, 0);
+    clock.Advance(1h);
+    EXPECT_EQ(player->sources.size(), 3u);
+    server.EndDisturbances();
+    ASSERT_TRUE(OpensAgain(4)) << "but the page is still open";
+    EXPECT_EQ(player->Last().startPosition, 50min);
+    EXPECT_FALSE(page.data->ModelessMessage());
 }
 
 TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {

@@ -229,11 +229,19 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());
     if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(GetReason(error));
-    if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token))
-        co_return DeclareFailure(GetReason(error));
+    if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token)) {
+        DeclareFailure(GetReason(error));
+        co_return LogExceptionIfFaulted(StartWhenBackAsync(server->id, next_.Begin()));
+    }
     if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     screen_.data->forceMediaDecision = *avoided;
     Restart({}, part.playback->serverMediaDecision);
+}
+
+/// Waits as long as the page is open, unless the user does something else.
+Async::Task<> PlayedFilm::StartWhenBackAsync(QString serverId, std::stop_token token) {
+    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->FindServer(serverId), token);
+    if (!AppLifetimeStatus::Current()->IsSuspending()) Start();
 }
 
 /// The reason in words for the user. The log has the code.

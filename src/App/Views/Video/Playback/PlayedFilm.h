@@ -66,7 +66,7 @@ public:
     /// Whether the first picture has been shown since the first start. It stays true during a restart.
     bool IsStarted() const { return isStarted_; }
     MediaStopReason StopReason() const { return stopReason_; }
-    /// Whether playback has ended, and will not continue by itself.
+    /// Whether playback has ended. After a lost connection, it continues by itself when the server is back.
     bool IsOver() const;
     /// Whether the film has failed, and for another reason than a lost connection.
     bool IsBroken() const { return failures_ && !failures_->IsServersFault(); }
@@ -96,6 +96,7 @@ private:
     void OnEnded();
     void OnFailed(const PlayerError& error);
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
+    Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
     QString GetReason(const PlayerError& error) const;
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);
 
