@@ -233,10 +233,12 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     skip_ = {};
     const auto item = GetNeighbour(*data, queue, distance);
     if (!item) co_return Page()->GoBack();
-    if (next == PlayedFilm::Next::AtOnce || data->GetItem()->Duration() < ShortestWithPostPlay)
+    const bool isShort = data->GetItem()->Duration() < ShortestWithPostPlay;
+    if (next == PlayedFilm::Next::AtOnce || (next == PlayedFilm::Next::PostPlay && isShort))
         co_return PlayItem(item, origin);
     data->SetPostPlay(queue, item);
-    data->ShowPostPlay();
+    using enum PostPlayDataSource::Countdown;
+    data->ShowPostPlay(next == PlayedFilm::Next::PostPlay ? Yes : No);
     const auto* shown = data->PostPlay();
     const auto suggestions = co_await GetPostPlaySuggestionsAsync(item, token);
     if (data->PostPlay() == shown) data->PostPlay()->SetSuggestions(suggestions);

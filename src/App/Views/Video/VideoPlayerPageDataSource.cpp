@@ -289,11 +289,10 @@ void VideoPlayerPageDataSource::SetPostPlay(const Queue& queue, Item next) {
     emit postPlayChanged();
 }
 
-void VideoPlayerPageDataSource::ShowPostPlay() {
+void VideoPlayerPageDataSource::ShowPostPlay(PostPlayDataSource::Countdown countdown) {
     const auto session = Async::Clock::Current().Uptime() - playSessionStart_;
     const bool isAwake = hasChosenAfterPlay_ || session < LongestSessionWithCountdown || item_->Duration() < ShortVideo;
-    using enum PostPlayDataSource::Countdown;
-    postPlay_->Show(isAwake ? Yes : No);
+    postPlay_->Show(isAwake ? countdown : PostPlayDataSource::Countdown::No);
     const auto& container = playQueue_ ? playQueue_->GetContainer() : nullptr;
     const bool isFromPlaylist =
         playQueue_ && playQueue_->GetOrigin().sourcePlaylist && (!container || container->Has("playQueueID"));

@@ -108,7 +108,8 @@ public:
     PostPlayDataSource* PostPlay() const { return postPlay_.get(); }
     bool IsPostPlayShowing() const { return postPlay_ && postPlay_->IsShowing(); }
     void SetPostPlay(const Queue& queue, Item next);
-    void ShowPostPlay();
+    /// With `Countdown::Yes` the next item begins by itself, unless the user may have fallen asleep.
+    void ShowPostPlay(PostPlayDataSource::Countdown countdown = PostPlayDataSource::Countdown::Yes);
     /// The user has chosen an item on the post-play screen, so somebody is still watching.
     void OnChosenAfterPlay() { hasChosenAfterPlay_ = true; }
 

@@ -557,6 +557,19 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     EXPECT_EQ(player->sources.size(), 1u) << "the film is not tried in another way";
 }
 
+TEST_F(VideoPlayerFacetTest, BeginsNothingByItselfAfterAServerHasEndedTheSession) {
+    Open(Season());
+    player->Begin(48min);
+    server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
+    clock.Advance(2s);
+    player->PlayTo(1min);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    player->Fail(Cause::ConnectionLost);
+    ASSERT_TRUE(Eventually([&] { return page.data->IsPostPlayShowing(); }));
+    EXPECT_FALSE(page.data->PostPlay()->HasCountdown());
+    EXPECT_EQ(player->sources.size(), 1u);
+}
+
 TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);

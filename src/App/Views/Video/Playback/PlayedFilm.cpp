@@ -411,7 +411,7 @@ void PlayedFilm::Close(MediaStopReason reason) {
     const auto termination = session_ ? session_->termination : std::nullopt;
     if (termination) termination->TellUnlessShown(*screen_.data);
     LogExceptionIfFaulted(EndAsync(reason));
-    emit over(termination ? Next::AtOnce : Next::PostPlay);
+    emit over(termination ? Next::WhenChosen : Next::PostPlay);
 }
 
 }  // namespace Tavu

@@ -18,8 +18,9 @@ class PlayedFilm : public QObject, public Async::Object {
 public:
     using Time = std::chrono::milliseconds;
     using ServerDecision = std::optional<ServerMediaDecision>;
-    /// What follows the film: the post-play screen, the next item at once, or the previous page.
-    enum class Next { PostPlay, AtOnce, Back };
+    /// What follows the film: the post-play screen, the same without a countdown, the next item at once, or the
+    /// previous page.
+    enum class Next { PostPlay, WhenChosen, AtOnce, Back };
 
     explicit PlayedFilm(VideoScreen screen) : screen_(std::move(screen)) {}
 
