@@ -528,7 +528,7 @@ TEST_F(VideoPlayerFacetTest, SaysSoWhenAFilmTakesLongToBegin) {
     EXPECT_FALSE(page.data->ModelessMessage());
 }
 
-TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
+TEST_F(VideoPlayerFacetTest, ExplainsAStall) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
     player->PlayTo(1min);
@@ -536,7 +536,9 @@ TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
     clock.Advance(4s);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
     player->SetState(PlayerState::Playing);
-    EXPECT_FALSE(page.data->ModelessMessage()) << "the explanation goes when the stall is over";
+    EXPECT_TRUE(page.data->ModelessMessage()) << "the user needs time to read it, and the next stall follows soon";
+    clock.Advance(10s);
+    EXPECT_TRUE(Eventually([&] { return !page.data->ModelessMessage(); }));
 }
 
 TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {

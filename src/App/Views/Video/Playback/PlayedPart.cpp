@@ -168,7 +168,8 @@ void PlayedPart::OnStateChanged() {
         if (state == PlayerState::Paused) LogExceptionIfFaulted(PingAsync(periodicRequests_.Begin()));
         if (state == PlayerState::Buffering)
             LogExceptionIfFaulted(SendTimelinesWhileBufferingAsync(periodicRequests_.Begin()));
-        if (before == PlayerState::Buffering) HideMessage();  // the reason of the stall is of no interest any more
+        // The reason of a stall stays for its time: on a slow line, the next stall follows soon.
+        if (before == PlayerState::Buffering && message_ && !message_->IsError()) HideMessage();
     }
     screen_.data->SetVideoPlayerStatus(GetStatus());
     ShowBuffering();
