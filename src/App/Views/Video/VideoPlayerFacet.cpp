@@ -170,10 +170,10 @@ void VideoPlayerFacet::Do(const PlayerOrder::Stop&) {
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::StepForward&) {
-    if (film_ && film_->Playback()) film_->SeekTo(Position() + MediaPlayback::StepForwardInterval);
+    if (film_) film_->StepBy(MediaPlayback::StepForwardInterval);
 }
 void VideoPlayerFacet::Do(const PlayerOrder::StepBack&) {
-    if (film_ && film_->Playback()) film_->SeekTo(std::max(Position() - MediaPlayback::StepBackInterval, 0ms));
+    if (film_) film_->StepBy(-MediaPlayback::StepBackInterval);
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::SeekTo& order) {

@@ -154,6 +154,30 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; })) << "nothing else is in the queue";
 }
 
+TEST_F(VideoPlayerFacetTest, SeeksFromOneFileOfAFilmToTheOther) {
+    Open(Queue(Find("Overwinter")));
+    player->Begin(58min);
+    Order(PlayerOrder::SeekTo{70min});
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(player->Last().startPosition, 12min);
+    player->Begin(58min);
+    Order(PlayerOrder::SeekTo{80min});
+    EXPECT_EQ(player->Position(), 22min) << "it counts from the beginning of the film";
+    Order(PlayerOrder::SeekTo{4s});
+    EXPECT_EQ(player->Position(), 4s) << "controllers are told the position in the file";
+    Order(PlayerOrder::StepBack());
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_EQ(player->Last().startPosition, 58min - 6s);
+    player->Begin(58min);
+    Order(PlayerOrder::SeekTo{200min});
+    EXPECT_EQ(player->Position(), 58min - 6s) << "the film is shorter";
+    player->End();
+    ASSERT_TRUE(OpensAgain(4));
+    Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
+    const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
+    EXPECT_TRUE(std::ranges::none_of(server.Log("/:/timeline"), isEnd)) << "the film goes on";
+}
+
 TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
     Open(Queue(Find("Overwinter")));  // the server says that it has two parts of 58 minutes
     player->Begin(61min);

@@ -136,16 +136,17 @@ void PlayedFilm::OpenPart(Time position) {
     emit changed();
 }
 
-Async::Task<> PlayedFilm::GoToNextPartAsync(Time position, std::stop_token) {
-    videoLog.Crumb(TavuEventLevel::Info, "Going to next playlist item");
+Async::Task<> PlayedFilm::GoToPartAsync(int part, Time position, std::stop_token) {
+    videoLog.Crumb(TavuEventLevel::Info, "Going to playlist item {0}", part);
     VideoPlayback& playback = *session_->playback;
     const PartPlaybackContext over = playback.Current();
     part_.reset();
     screen_.player->Stop();
     screen_.data->SetModelessMessage({});
     hasPlayed_ = false;
-    place_ = {playback.choice.media->Id(), ++playback.current, position};
-    co_await StopConversionAsync(over);  // the next part has the same session
+    playback.current = part;
+    place_ = {playback.choice.media->Id(), part, position};
+    co_await StopConversionAsync(over);  // the other part has the same session
     OpenPart(position);
 }
 
@@ -156,7 +157,8 @@ void PlayedFilm::OnOpened() {
     // The duration that the server gave may have been too long.
     if (const Time position = part_->Position(); duration > 0ms && position >= duration) {
         if (Playback()->IsLastPart()) return OpenPart(std::max(duration - ShortestRemainder, 0ms));
-        return LogExceptionIfFaulted(GoToNextPartAsync(position - duration, session_->scope.Token()));
+        return LogExceptionIfFaulted(
+            GoToPartAsync(Playback()->current + 1, position - duration, session_->scope.Token()));
     }
     LogExceptionIfFaulted(LoadPlaybackDetailsAsync(part_->Token()));
     emit changed();
@@ -203,7 +205,7 @@ void PlayedFilm::OnEnded() {
     // The file itself is incomplete, so it would end there again.
     if (isCutOff && !isSeen) return DeclareFailure(tr("Its file ends early"));
     if (isLast) Close(MediaStopReason::Completed);
-    else LogExceptionIfFaulted(GoToNextPartAsync(0ms, session_->scope.Token()));
+    else LogExceptionIfFaulted(GoToPartAsync(playback.current + 1, 0ms, session_->scope.Token()));
 }
 
 // Failures.
@@ -325,7 +327,23 @@ void PlayedFilm::Stop() {
 
 void PlayedFilm::SeekTo(Time position) {
     if (!session_ && !IsOver()) wantedPosition_ = position;
-    if (!CanSeek() || position >= Playback()->Current().duration) return;
+    if (!CanSeek()) return;
+    SeekInFilm(position < Playback()->Current().duration ? Playback()->ToPositionInItem(position) : position);
+}
+
+void PlayedFilm::StepBy(Time distance) {
+    if (CanSeek()) SeekInFilm(std::max(Playback()->ToPositionInItem(Position()) + distance, 0ms));
+}
+
+/// Does nothing for a position behind the end.
+void PlayedFilm::SeekInFilm(Time position) {
+    const auto& parts = Playback()->parts;
+    int part = 0;
+    for (; part < std::ssize(parts) && position >= parts[std::size_t(part)].duration; ++part)
+        position -= parts[std::size_t(part)].duration;
+    if (part == std::ssize(parts)) return;
+    if (part != Playback()->current)
+        return LogExceptionIfFaulted(GoToPartAsync(part, position, session_->scope.Token()));
     part_->SeekTo(position);
     emit changed();
 }

@@ -47,7 +47,10 @@ public:
 
     void SetPlayWanted(bool isWanted);
     void Stop();
+    /// `position` is in the present part. Behind its end, it counts from the beginning of the film, as for a controller
+    /// that knows only the whole film.
     void SeekTo(Time position);
+    void StepBy(Time distance);
     /// Selects another audio or subtitle stream. Fails with a `TavuException` when that is impossible.
     Async::Task<> SelectStreamAsync(TavuNet::TavuStreamType type, int id);
 
@@ -85,10 +88,11 @@ private:
     Async::Task<> StartAsync(ServerDecision serverDecision, std::stop_token token);
     Async::Task<> RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token);
     void OpenPart(Time position);
-    Async::Task<> GoToNextPartAsync(Time position, std::stop_token token);
+    Async::Task<> GoToPartAsync(int part, Time position, std::stop_token token);
     bool IsPlayWanted() const { return isPlayWanted_.value_or(screen_.data->Options().autoPlay); }
 
     // During playback.
+    void SeekInFilm(Time position);
     void OnOpened();
     Async::Task<> LoadPlaybackDetailsAsync(std::stop_token token);
     void OnStarted();

@@ -63,8 +63,9 @@ std::optional<TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDat
     timeline.itemType = MediaType::Video;
     timeline.playState = isStopped ? TimelineState::Stopped : ToTimelineState(film.State());
     // Controllers would disconnect if playback stopped between two videos. Servers are told of the stop, and end the
-    // conversion of the previous video.
-    if (isComing && timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Buffering;
+    // conversion of the previous video. Between two parts of a film, nothing has stopped.
+    const bool goesOn = isComing || (playback && !isStopped);
+    if (goesOn && timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Buffering;
     timeline.volume = player->Volume();
     timeline.controllable = PlayerControl::Volume;
     // The current queue is the newest version, unless it is already the queue of the next video.
