@@ -40,6 +40,19 @@ bool IsServersFault(const std::exception_ptr& failure) {
     }
 }
 
+std::shared_ptr<ModelessMessageDataSource> MakeOpeningMessage() {
+    return Async::Make<ModelessMessageDataSource>(MessageType::Information, VideoPlayerFacet::tr("Opening…"));
+}
+
+/// Shows a message when it takes long until `wait` stops, because the last picture of the previous video stays in view.
+Async::Task<> ShowOpeningWhenSlowAsync(std::shared_ptr<VideoPlayerPageDataSource> data, std::stop_token wait) {
+    co_await Async::Clock::Current().DelayAsync(LongestQuietStart, wait);
+    const auto message = MakeOpeningMessage();
+    data->SetModelessMessage(message);
+    co_await Async::Completion<>().Awaited(wait).Ended();
+    if (data->ModelessMessage() == message.get()) data->SetModelessMessage({});
+}
+
 }  // namespace
 
 // The visit.
@@ -227,8 +240,11 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     if (!data->GetPlayQueue()) co_return Page()->GoBack();
     auto* queues = ApplicationPlayQueueManager::Current();
     if (!queues) co_return;  // the application is closing
+    std::optional<Async::Scope> wait(token);
+    LogExceptionIfFaulted(ShowOpeningWhenSlowAsync(data, wait->Token()));
     const auto queue =
         co_await queues->TryRefreshPlayQueueAsync(data->ContextualMediaType(), PlayQueueClient::Related::Include);
+    wait.reset();
     Async::ThrowIfCanceled(token);
     skip_ = {};
     const auto item = GetNeighbour(*data, queue, distance);
@@ -304,7 +320,7 @@ Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams paramete
             co_await film_->ShowFailureAsync(tr("Unable to play media"), text, token);
             co_return Page()->GoBack();
         }
-        data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Opening…")));
+        data->SetModelessMessage(MakeOpeningMessage());
         parameter.viewOffset = data->initialPosition;  // the queue tells only once that the user starts over
         co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     }

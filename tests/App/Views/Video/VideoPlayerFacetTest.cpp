@@ -486,6 +486,20 @@ TEST_F(VideoPlayerFacetTest, BeginsAnEpisodeAgainThatWasSeenToItsEnd) {
     EXPECT_EQ(player->Last().startPosition, 20min);
 }
 
+TEST_F(VideoPlayerFacetTest, SaysSoWhenTheNextEpisodeTakesLongToCome) {
+    Open(Season());
+    player->Begin(48min);
+    ASSERT_TRUE(Eventually([&] { return page.data->PostPlay() != nullptr; }));
+    server.Disturb("/playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    player->End();
+    clock.Advance(4s);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Opening…");
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return page.data->IsPostPlayShowing() && !page.data->ModelessMessage(); }));
+}
+
 TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
     Open(Queue("/library/sections/1/all", 0));
     player->Begin(97min);
