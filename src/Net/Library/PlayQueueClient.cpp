@@ -7,6 +7,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Services/Resources.h>
+#include <Net/Tools/InnerExceptions.h>
 
 namespace TavuNet {
 
@@ -41,6 +42,20 @@ QString GetDefaultSortString(MetadataType type) {
 /// For music, asks the server to include related content: lyrics, videos.
 void SetRelated(QueryStringBuilder& query, std::optional<MediaType> mediaType) {
     if (mediaType == MediaType::Music) query.Set("includeRelated", "1");
+}
+
+/// Has a server make a queue. While this computer slept, the server may have closed the connections to it, which only a
+/// request on them shows. Then this one is sent again: two queues do no harm. The network layer repeats a GET until it
+/// finds a connection that works, and sends the next request on the same one.
+Async::Task<Container> MakeQueueAsync(TavuClient::Pointer client, QString address, std::stop_token token) {
+    try {
+        co_return co_await client->PostContainerAsync(address, {}, token);
+    } catch (const TavuException&) {
+        const auto isClosed = [](const auto& error) { return error.code == QNetworkReply::RemoteHostClosedError; };
+        if (!IsOrComesOf<HttpRequestException>(std::current_exception(), isClosed)) throw;
+    }
+    co_await client->GetAsync("/", token);
+    co_return co_await client->PostContainerAsync(address, {}, token);
 }
 
 /// Sets the address of the queue itself, which may differ from the requested one, as the base for its items' addresses.
@@ -98,7 +113,7 @@ Async::Task<Container> PlayQueueClient::CreatePlayQueueAsync(const NewPlayQueue&
     if (!queue.playlistId.isNull()) query.Set("playlistID", queue.playlistId);
     if (queue.extrasPrefixCount) query.Set("extrasPrefixCount", QString::number(queue.extrasPrefixCount));
     else if (!queue.firstItemKey.isEmpty()) query.Set("key", queue.firstItemKey);
-    return WithQueueAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token));
+    return WithQueueAddress(MakeQueueAsync(client_, "/playQueues" + query.ToString(), token));
 }
 
 Async::Task<Container> PlayQueueClient::CreatePlayQueueFromLibrarySubsetAsync(MediaType mediaType, Order order,
@@ -119,8 +134,7 @@ Async::Task<Container> PlayQueueClient::CreatePlayQueueFromLibrarySubsetAsync(Me
                              {"shuffle", ToTavuBoolean(order.isShuffled)},
                              {"continuous", ToTavuBoolean(order.isContinuous)}};
     SetRelated(query, mediaType);
-    return WithQueueAddress(
-        ExplainLongAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token)));
+    return WithQueueAddress(ExplainLongAddress(MakeQueueAsync(client_, "/playQueues" + query.ToString(), token)));
 }
 
 Async::Task<Container> PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(Container items, std::stop_token token) {

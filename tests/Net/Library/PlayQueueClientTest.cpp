@@ -52,6 +52,18 @@ TEST_F(PlayQueueClientTest, AsksForANewQueue) {
               "POST /playQueues?type=&shuffle=0&continuous=0");
 }
 
+TEST_F(PlayQueueClientTest, AsksAgainWhenItsConnectionWasClosedMeanwhile) {
+    bool isClosed = true;
+    server.Disturb("POST /playQueues", [&](HttpAnswer& answer) { answer.hangsUp = std::exchange(isClosed, false); });
+    EXPECT_EQ(Sent(queues.CreatePlayQueueAsync({.mediaType = MediaType::Video, .playlistId = "42"})),
+              "POST /playQueues?type=video&shuffle=0&continuous=0&playlistID=42");
+    EXPECT_EQ(server.Log("/playQueues").size(), 2u);
+
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    EXPECT_THROW(Await(queues.CreatePlayQueueAsync({.mediaType = MediaType::Video})), TavuException);
+    EXPECT_EQ(server.Log("/playQueues").size(), 3u) << "a server that is away is not asked again and again";
+}
+
 TEST_F(PlayQueueClientTest, AsksForSomeItemsOfASection) {
     PlayQueueClient::LibrarySubset subset{"u",     3, MetadataType::Episode, MetadataType::Show, MetadataType::Movie,
                                           {11, 12}};
