@@ -10,6 +10,7 @@ struct FakeNetwork : Platform::NetworkInformation {
         return state.internetConnection;
     }
     QStringList HostNames() const override { return state.hostNames; }
+    QList<Platform::Subnet> Subnets() const override { return state.subnets; }
     bool HasCellularAdapter() const override { return state.hasCellularAdapter; }
 
     Platform::NetworkState state;

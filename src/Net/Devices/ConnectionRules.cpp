@@ -4,6 +4,7 @@
 #include "NetworkBehavior.h"
 #include "Relays.h"
 
+#include <Net/Http/NetworkPlace.h>
 #include <Net/Tracing/Invariant.h>
 #include <Platform/Network/KernelNetwork.h>
 
@@ -39,6 +40,15 @@ bool DoesSettingAllowPlainHttp(const TavuDevice& device, AutoDowngradeToInsecure
            (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && device.isOnOurNetwork);
 }
 
+/// The same for one address. The account service may have said in another network that the server is in ours, so the
+/// address has to be in one of this machine's networks as well.
+bool DoesSettingAllowPlainHttp(const TavuDevice& device, const QUrl& address,
+                               AutoDowngradeToInsecureConnection setting) {
+    const bool hasToBeNearby =
+        setting == AutoDowngradeToInsecureConnection::OnSameNetwork && dynamic_cast<const TavuServer*>(&device);
+    return DoesSettingAllowPlainHttp(device, setting) && (!hasToBeNearby || IsNearby(address));
+}
+
 /// Judges plain http for requests over this connection, whatever its own address.
 ConnectionUse JudgePlainHttp(const TavuDevice& device, const TavuConnection& connection,
                              AutoDowngradeToInsecureConnection setting) {
@@ -48,7 +58,7 @@ ConnectionUse JudgePlainHttp(const TavuDevice& device, const TavuConnection& con
     // Typing in one address allows plain http for that address only.
     if (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device)) return Allowed;
     if (IsNeedlessAnnouncement(device, connection)) return InsecureRefused;
-    return DoesSettingAllowPlainHttp(device, setting) ? Allowed : InsecureNotAllowed;
+    return DoesSettingAllowPlainHttp(device, connection.address, setting) ? Allowed : InsecureNotAllowed;
 }
 
 /// Found by the present search of the local network, or by the one before.

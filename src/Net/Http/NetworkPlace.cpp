@@ -2,6 +2,7 @@
 
 #include <Async/Completion.h>
 #include <Net/Devices/Addresses.h>
+#include <Platform/Network/NetworkInformation.h>
 
 #include <QHostInfo>
 #include <QNetworkInterface>
@@ -24,13 +25,9 @@ QHostAddress Normal(QHostAddress address) {
 }
 
 bool IsNeighbour(const QHostAddress& address) {
-    const auto interfaces = QNetworkInterface::allInterfaces();
-    return std::ranges::any_of(interfaces, [&](const QNetworkInterface& interface) {
-        const auto entries = interface.addressEntries();
-        return std::ranges::any_of(entries, [&](const QNetworkAddressEntry& entry) {
-            return address.isInSubnet(entry.ip(), entry.prefixLength());
-        });
-    });
+    const auto* network = Platform::NetworkInformation::Current();
+    const auto subnets = network ? network->Subnets() : QList<Platform::Subnet>();
+    return std::ranges::any_of(subnets, [&](const Platform::Subnet& subnet) { return address.isInSubnet(subnet); });
 }
 
 NetworkPlace PlaceOfIpAddress(const QHostAddress& address) {
@@ -66,7 +63,7 @@ std::optional<NetworkPlace> PlaceOf(const QUrl& address) {
 
 bool IsNearby(const QUrl& address) {
     const QHostAddress ip = IpAddressIn(address);
-    return PlaceOf(address) == NetworkPlace::ThisMachine || (!ip.isNull() && IsNeighbour(ip));
+    return (!ip.isNull() && IsNeighbour(ip)) || PlaceOf(address) == NetworkPlace::ThisMachine;
 }
 
 bool IsSameEndpoint(const QUrl& one, const QUrl& other) {

@@ -109,6 +109,11 @@ QStringList DesktopNetwork::HostNames() const {
     return state_.hostNames;
 }
 
+QList<Subnet> DesktopNetwork::Subnets() const {
+    std::scoped_lock lock(mutex_);
+    return state_.subnets;
+}
+
 bool DesktopNetwork::HasCellularAdapter() const {
     std::scoped_lock lock(mutex_);
     return state_.hasCellularAdapter;
@@ -138,6 +143,7 @@ Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
     const QScopedValueRollback reading(isReading_, true);
     while (std::exchange(isStale_, false)) {
         NetworkState now = co_await Async::RunInBackground(readKernel_);
+        KeepSubnets(now.subnets);  // NetworkManager can take seconds to answer while it changes the network
         const int typeBeneath = now.internetConnection ? now.internetConnection->interfaceType : InterfaceType::Other;
         const auto lines = co_await ReadObjects(bus_, networkManager, "/org/freedesktop", token);
         if (const auto managed = ReadProfile(lines, typeBeneath)) now.internetConnection = managed;
@@ -148,6 +154,11 @@ Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
         Keep(std::move(now));
     }
     if (isFollowing_) asked_.Set();
+}
+
+void DesktopNetwork::KeepSubnets(const QList<Subnet>& now) {
+    std::scoped_lock lock(mutex_);
+    state_.subnets = now;
 }
 
 void DesktopNetwork::Keep(NetworkState now) {

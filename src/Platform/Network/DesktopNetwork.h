@@ -20,6 +20,7 @@ public:
 
     std::optional<ConnectionProfile> InternetConnectionProfile() const override;
     QStringList HostNames() const override;
+    QList<Subnet> Subnets() const override;
     bool HasCellularAdapter() const override;
     /// Ends when NetworkManager has answered, or is missing: the kernel does not know whether a connection is metered.
     Async::Task<> AskedAsync() const { return asked_.Awaited(); }
@@ -27,6 +28,7 @@ public:
 private:
     Async::Task<> FollowNetworkManagerAsync(std::stop_token token);
     Async::Task<> ReadAsync(std::stop_token token);
+    void KeepSubnets(const QList<Subnet>& now);
     void Keep(NetworkState now);
     Q_SLOT void Refresh();
 

@@ -121,10 +121,12 @@ NetworkState ReadKernelNetwork() {
     // Interfaces with a route to the internet come first, then real interfaces before the tunnels that run over them.
     std::optional<std::tuple<bool, bool, uint>> best;
     for (const QNetworkInterface& interface : QNetworkInterface::allInterfaces()) {
+        const bool isConnected = interface.flags().testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning);
         for (const QNetworkAddressEntry& entry : interface.addressEntries()) {
             QHostAddress address = entry.ip();
             address.setScopeId({});
             state.hostNames << address.toString();
+            if (isConnected && !address.isLinkLocal()) state.subnets.emplaceBack(address, entry.prefixLength());
         }
         const int type = TypeOf(interface);
         state.hasCellularAdapter |= type == InterfaceType::Cellular;

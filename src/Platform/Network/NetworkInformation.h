@@ -2,6 +2,7 @@
 
 #include <Platform/Process/ProcessWide.h>
 
+#include <QHostAddress>
 #include <QObject>
 #include <QStringList>
 
@@ -34,10 +35,14 @@ struct ConnectionProfile {
     std::optional<qint64> inboundBitsPerSecond;
 };
 
+/// An address within it, and the length of the prefix that all of its addresses share.
+using Subnet = QPair<QHostAddress, int>;
+
 /// The state of the network at one moment.
 struct NetworkState {
     std::optional<ConnectionProfile> internetConnection;  ///< none when offline
     QStringList hostNames;                                ///< every name and address of this machine
+    QList<Subnet> subnets = {};                           ///< reached without a router
     bool hasCellularAdapter = false;                      ///< in use or not
 };
 
@@ -49,6 +54,8 @@ public:
     virtual std::optional<ConnectionProfile> InternetConnectionProfile() const = 0;
     /// Every name and address of this machine.
     virtual QStringList HostNames() const = 0;
+    /// The subnets that this machine reaches without a router.
+    virtual QList<Subnet> Subnets() const { return {}; }
     /// Whether there is a cellular adapter, in use or not.
     virtual bool HasCellularAdapter() const { return false; }
 

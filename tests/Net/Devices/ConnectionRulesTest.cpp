@@ -1,6 +1,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/RequestRules.h>
 
 #include <Support/FakeNetwork.h>
 
@@ -78,8 +79,9 @@ TEST(ConnectionRules, JudgeEveryConnectionAlone) {
     EXPECT_EQ(JudgeUse(*server, *announced, Never), InsecureNotAllowed) << "he did not mean this one";
     EXPECT_EQ(JudgeUse(*server, *announced, Always), Allowed) << "there is no other way, and no token";
 
+    const FakeNetwork network({.subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
     const auto secure = Connect(server, "https://attic.example", ConnectionOrigin::MyTavu);
-    const auto plain = Connect(server, "http://attic.example", ConnectionOrigin::MyTavu);
+    const auto plain = Connect(server, "http://10.0.0.7", ConnectionOrigin::MyTavu);
     const auto relay = Connect(server, "http://relay.example", ConnectionOrigin::MyTavu);
     relay->type = TavuConnectionType::Relay;
     const auto local = Connect(server, "http://127.0.0.1:32400", ConnectionOrigin::Discovered);
@@ -104,6 +106,36 @@ TEST(ConnectionRules, JudgeEveryConnectionAlone) {
     EXPECT_EQ(JudgeUse(*server, *plain, OnSameNetwork), Allowed);
     server->isHttpsRequired = true;
     EXPECT_EQ(JudgeUse(*server, *plain, OnSameNetwork), InsecureRefused);
+}
+
+/// A laptop that leaves the house still has the account service's word that the server is in its network.
+TEST(ConnectionRules, TheSameNetworkHasToContainTheAddress) {
+    constexpr auto setting = AutoDowngradeToInsecureConnection::OnSameNetwork;
+    const struct {
+        const char* network;
+        const char* address;
+        bool isAllowed;
+    } cases[] = {
+        {"192.168.1.7/24", "http://192.168.1.20:32400", true},
+        {"172.20.5.7/16", "http://192.168.1.20:32400", false},  // a hotel
+        {"192.168.2.7/24", "http://192.168.1.20:32400", false},
+        {"0.0.0.0/32", "http://192.168.1.20:32400", false},  // offline
+        {"fd00:1::7/64", "http://[fd00:1::20]:32400", true},
+        {"fd00:2::7/64", "http://[fd00:1::20]:32400", false},
+        {"192.168.1.7/24", "http://attic.local:32400", false},  // any device can answer to a name
+        {"172.20.5.7/16", "https://192.168.1.20:32400", true},
+    };
+    for (const auto& [subnet, address, isAllowed] : cases) {
+        const FakeNetwork network({.subnets = {QHostAddress::parseSubnet(subnet)}});
+        const auto server = std::make_shared<TavuServer>("a1b2");
+        server->isOnOurNetwork = true;
+        const auto connection = Connect(server, address, ConnectionOrigin::MyTavu);
+        connection->accessToken = "secret";
+        EXPECT_EQ(JudgeUse(*server, *connection, setting) == ConnectionUse::Allowed, isAllowed)
+            << address << " from " << subnet;
+        allowInsecureConnections = setting;
+        EXPECT_EQ(AddAccessToken(*connection, connection->address.toString() + "/x").contains("secret"), isAllowed);
+    }
 }
 
 TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {

@@ -6,6 +6,7 @@
 
 #include <Support/Await.h>
 #include <Support/Containers.h>
+#include <Support/FakeNetwork.h>
 
 #include <random>
 
@@ -190,6 +191,7 @@ TEST_F(TavuServerManagerTest, BelievesTheAccountServiceWhatOnlyItKnows) {
 /// Behind a VPN the account service sees another public address than that of the house.
 TEST_F(TavuServerManagerTest, KnowsThatAServerIsNearbyWhenItWasHeard) {
     Async::ManualClock clock;
+    const FakeNetwork network({.subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
     allowInsecureConnections = AutoDowngradeToInsecureConnection::OnSameNetwork;
     const char* address = "https://10-0-0-5.attic.example";
     const auto list = [&] {

@@ -6,6 +6,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/RecordingAdapter.h>
 
+#include <Support/FakeNetwork.h>
+
 #include <gtest/gtest.h>
 
 using namespace TavuNet;
@@ -159,6 +161,7 @@ TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
 
 TEST(AccessToken, FollowsTheDeviceAndTheUser) {
     TavuServerManager manager;
+    const FakeNetwork network({.subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
     allowInsecureConnections = AutoDowngradeToInsecureConnection::OnSameNetwork;
     const auto server = std::make_shared<TavuServer>("a1b2");
     const auto plain = std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400"));

@@ -22,6 +22,8 @@
 
 #include <QDesktopServices>
 
+#include <algorithm>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -165,7 +167,12 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
         Preferences::Current()->AllowInsecureConnections.Set(setting);
-        if (!AllowDowngradeToInsecureConnection(*server, setting)) co_return manager_.DeclineInsecureServer(server->id);
+        const auto isAllowed = [&](const auto& way) {
+            const auto use = JudgeUse(*server, *way, setting);
+            return !IsSecure(*way) && (use == ConnectionUse::Allowed || use == ConnectionUse::NeedsConsent);
+        };
+        if (std::ranges::none_of(server->Connections(), isAllowed))
+            co_return manager_.DeclineInsecureServer(server->id);
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     }
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))
