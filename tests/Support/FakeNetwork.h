@@ -2,6 +2,8 @@
 
 #include <Platform/Network/NetworkInformation.h>
 
+#include <atomic>
+
 /// Network information with the state that the test sets.
 struct FakeNetwork : Platform::NetworkInformation {
     explicit FakeNetwork(Platform::NetworkState state = {}) : state(std::move(state)) {}
@@ -11,7 +13,9 @@ struct FakeNetwork : Platform::NetworkInformation {
     }
     QStringList HostNames() const override { return state.hostNames; }
     QList<Platform::Subnet> Subnets() const override { return state.subnets; }
+    int LostAddresses() const override { return lostAddresses; }
     bool HasCellularAdapter() const override { return state.hasCellularAdapter; }
 
     Platform::NetworkState state;
+    std::atomic<int> lostAddresses = 0;
 };

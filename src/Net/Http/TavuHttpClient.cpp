@@ -13,6 +13,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Network/NetworkInformation.h>
 #include <Platform/Network/OpenSsl.h>
 
 #include <QBuffer>
@@ -36,30 +37,69 @@ struct UserCookies : QNetworkCookieJar {
     const UserSession user;
 };
 
-QThreadStorage<QNetworkAccessManager*> usualManagers, managersOfLargeFiles;
+/// What a thread keeps from request to request.
+class Connections {
+public:
+    /// `home` is how the home network is reached, as in `ProxiesForOthers`.
+    explicit Connections(QNetworkProxy::ProxyType home) : home_(home) {}
 
-/// The access manager of this thread, which keeps connections and cookies.
-QNetworkAccessManager& AccessManager(const TavuHttpClient& client) {
+    QNetworkAccessManager& Manager();
+    UserCookies& Cookies();
+
+private:
+    std::unique_ptr<QNetworkAccessManager> MakeManager() const;
+
+    const QNetworkProxy::ProxyType home_;
+    /// The last one is for new requests. The others are from before this machine lost an address, and end with their
+    /// last request: that may still go on, over another address.
+    std::vector<std::unique_ptr<QNetworkAccessManager>> managers_;
+    int lostAddresses_ = 0;
+    std::unique_ptr<UserCookies> cookies_;
+};
+
+QThreadStorage<Connections*> usualConnections, connectionsForLargeFiles;
+
+Connections& ConnectionsFor(const TavuHttpClient& client) {
     Invariant::Assert(Async::Home::IsDeclared(), "a thread that makes requests has an event loop");
-    auto& accessManagers = client.expectsLargeFile ? managersOfLargeFiles : usualManagers;
-    if (!accessManagers.hasLocalData()) {
-        auto* manager = newAccessManager();
-        QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // what `DefaultProxy` then stands for
-        manager->setProxyFactory(
-            new ProxiesForOthers(client.expectsLargeFile ? QNetworkProxy::NoProxy : QNetworkProxy::DefaultProxy));
-        manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // otherwise Qt would resend all headers
-        accessManagers.setLocalData(manager);
+    auto& connections = client.expectsLargeFile ? connectionsForLargeFiles : usualConnections;
+    if (!connections.hasLocalData()) {
+        connections.setLocalData(
+            new Connections(client.expectsLargeFile ? QNetworkProxy::NoProxy : QNetworkProxy::DefaultProxy));
         // Closing TLS connections needs the application object, so the main thread's managers must end before it.
         if (QThread::currentThread() == qApp->thread())
             qAddPostRoutine([] {
-                usualManagers.setLocalData(nullptr);
-                managersOfLargeFiles.setLocalData(nullptr);
+                usualConnections.setLocalData(nullptr);
+                connectionsForLargeFiles.setLocalData(nullptr);
             });
     }
-    QNetworkAccessManager& manager = *accessManagers.localData();
-    const auto* cookies = dynamic_cast<UserCookies*>(manager.cookieJar());
-    if (!cookies || cookies->user.IsOver()) manager.setCookieJar(new UserCookies);
+    return *connections.localData();
+}
+
+/// An access manager sends a request over a connection that it still has, where it waits in vain when the connection
+/// began at an address that was lost. So there is a new manager after each loss.
+QNetworkAccessManager& Connections::Manager() {
+    const auto* network = Platform::NetworkInformation::Current();
+    const int lostAddresses = network ? network->LostAddresses() : 0;
+    const bool isNewNeeded = std::exchange(lostAddresses_, lostAddresses) != lostAddresses || managers_.empty();
+    if (isNewNeeded) managers_.push_back(MakeManager());
+    if (managers_.size() > 1)
+        std::erase_if(managers_, [present = managers_.back().get()](const auto& manager) {
+            return manager.get() != present && !manager->template findChild<QNetworkReply*>();
+        });
+    return *managers_.back();
+}
+
+std::unique_ptr<QNetworkAccessManager> Connections::MakeManager() const {
+    std::unique_ptr<QNetworkAccessManager> manager(newAccessManager());
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);  // what `DefaultProxy` then stands for
+    manager->setProxyFactory(new ProxiesForOthers(home_));
+    manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // otherwise Qt would resend all headers
     return manager;
+}
+
+UserCookies& Connections::Cookies() {
+    if (!cookies_ || cookies_->user.IsOver()) cookies_ = std::make_unique<UserCookies>();
+    return *cookies_;
 }
 
 /// The number of bytes from the body's present position to its end.
@@ -144,9 +184,10 @@ NetworkReply Start(const TavuHttpClient& client, const TavuHttpRequest& request,
     // `LargeUpload` has a `QSslSocket` even for plain http.
     if (request.url.scheme() == "https" || SizeOf(request.postData) >= LargeUpload::SmallestBody)
         Platform::KeepOpenSslToTheEnd();
-    QNetworkAccessManager& manager = AccessManager(client);
-    if (!request.cookies.isEmpty()) manager.cookieJar()->setCookiesFromUrl(request.cookies, request.url);
-    if (const auto cookies = manager.cookieJar()->cookiesForUrl(request.url);
+    Connections& connections = ConnectionsFor(client);
+    QNetworkAccessManager& manager = connections.Manager();
+    if (!request.cookies.isEmpty()) connections.Cookies().setCookiesFromUrl(request.cookies, request.url);
+    if (const auto cookies = connections.Cookies().cookiesForUrl(request.url);
         client.reader == TavuHttpClient::Reader::User && !cookies.isEmpty())
         platform.setHeader(QNetworkRequest::CookieHeader, QVariant::fromValue(cookies));
     QPointer<QNetworkReply> reply;
@@ -187,7 +228,7 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
 void KeepCookies(const TavuHttpClient& client, const QUrl& url, const QNetworkReply& reply, const UserSession& user) {
     if (user.IsOver()) return;
     const auto cookies = reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
-    AccessManager(client).cookieJar()->setCookiesFromUrl(cookies, url);
+    ConnectionsFor(client).Cookies().setCookiesFromUrl(cookies, url);
 }
 
 /// Whether `other` is a different server, for which the same request would mean something else. All hosts of the

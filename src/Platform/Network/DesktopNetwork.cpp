@@ -143,7 +143,7 @@ Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
     const QScopedValueRollback reading(isReading_, true);
     while (std::exchange(isStale_, false)) {
         NetworkState now = co_await Async::RunInBackground(readKernel_);
-        KeepSubnets(now.subnets);  // NetworkManager can take seconds to answer while it changes the network
+        KeepAddresses(now);  // NetworkManager can take seconds to answer while it changes the network
         const int typeBeneath = now.internetConnection ? now.internetConnection->interfaceType : InterfaceType::Other;
         const auto lines = co_await ReadObjects(bus_, networkManager, "/org/freedesktop", token);
         if (const auto managed = ReadProfile(lines, typeBeneath)) now.internetConnection = managed;
@@ -156,9 +156,14 @@ Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
     if (isFollowing_) asked_.Set();
 }
 
-void DesktopNetwork::KeepSubnets(const QList<Subnet>& now) {
+void DesktopNetwork::KeepAddresses(const NetworkState& now) {
+    const auto countLost = [](const auto& before, const auto& after) {
+        return int(std::ranges::count_if(before, [&](const auto& own) { return !after.contains(own); }));
+    };
     std::scoped_lock lock(mutex_);
-    state_.subnets = now;
+    // Without its cable an address is of no use, but it may stay for some seconds, and so do the routes.
+    lostAddresses_ += countLost(state_.subnets, now.subnets) + countLost(state_.hostNames, now.hostNames);
+    state_.subnets = now.subnets;
 }
 
 void DesktopNetwork::Keep(NetworkState now) {

@@ -6,6 +6,7 @@
 
 #include <QDBusConnection>
 
+#include <atomic>
 #include <mutex>
 
 namespace Platform {
@@ -21,6 +22,7 @@ public:
     std::optional<ConnectionProfile> InternetConnectionProfile() const override;
     QStringList HostNames() const override;
     QList<Subnet> Subnets() const override;
+    int LostAddresses() const override { return lostAddresses_; }
     bool HasCellularAdapter() const override;
     /// Ends when NetworkManager has answered, or is missing: the kernel does not know whether a connection is metered.
     Async::Task<> AskedAsync() const { return asked_.Awaited(); }
@@ -28,7 +30,7 @@ public:
 private:
     Async::Task<> FollowNetworkManagerAsync(std::stop_token token);
     Async::Task<> ReadAsync(std::stop_token token);
-    void KeepSubnets(const QList<Subnet>& now);
+    void KeepAddresses(const NetworkState& now);
     void Keep(NetworkState now);
     Q_SLOT void Refresh();
 
@@ -41,6 +43,7 @@ private:
 
     mutable std::mutex mutex_;
     NetworkState state_;  ///< guarded by the mutex; written on the main thread alone
+    std::atomic<int> lostAddresses_ = 0;
 };
 
 }  // namespace Platform

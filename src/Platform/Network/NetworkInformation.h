@@ -56,6 +56,8 @@ public:
     virtual QStringList HostNames() const = 0;
     /// The subnets that this machine reaches without a router.
     virtual QList<Subnet> Subnets() const { return {}; }
+    /// How many addresses of this machine were lost so far, each with all connections that it had.
+    virtual int LostAddresses() const { return 0; }
     /// Whether there is a cellular adapter, in use or not.
     virtual bool HasCellularAdapter() const { return false; }
 

@@ -8,6 +8,7 @@
 #include <Net/Tools/Cancellation.h>
 
 #include <Support/Await.h>
+#include <Support/FakeNetwork.h>
 #include <Support/HttpServer.h>
 
 #include <QSslConfiguration>
@@ -306,6 +307,33 @@ TEST_F(TavuHttpClientTest, TellsServersNothingOfTheUserBefore) {
     server.Release();
     Await(late);
     EXPECT_EQ(cookies(), "") << "an answer that was for her";
+}
+
+/// A laptop that changes from cable to Wi-Fi: whatever is sent over the old connections gets no answer.
+TEST_F(TavuHttpClientTest, LeavesTheConnectionsOfAnAddressThatWasLost) {
+    FakeNetwork network;
+    QTcpServer host;
+    ASSERT_TRUE(host.listen(QHostAddress("127.0.0.1")));
+    const QUrl address(QStringLiteral("http://127.0.0.1:%1/").arg(host.serverPort()));
+    QByteArray asked;
+    QObject::connect(&host, &QTcpServer::newConnection, [&] {
+        QTcpSocket* socket = host.nextPendingConnection();
+        const auto answer = [&asked, socket] {
+            asked = socket->readAll();
+            socket->write("HTTP/1.1 200 OK\r\nSet-Cookie: a=1\r\nContent-Length: 2\r\n\r\nok");
+        };
+        // What follows on the same connection is lost.
+        QObject::connect(socket, &QTcpSocket::readyRead, socket, answer, Qt::SingleShotConnection);
+    });
+    server.On("/long", {.body = "all of it", .haltAfter = 3});
+    const auto transfer = Await(client.SendAsync(To("/long")));
+
+    EXPECT_EQ(Outcome(client, {.url = address}), "ok");
+    ++network.lostAddresses;
+    EXPECT_EQ(Outcome({.timeout = 5s}, {.url = address}), "ok");
+    EXPECT_TRUE(asked.contains("Cookie: a=1")) << "the user is still the same";
+    server.Release();
+    EXPECT_EQ(Await(transfer->ReadContentAsync(100, {})), "all of it") << "it went over another address";
 }
 
 TEST_F(TavuHttpClientTest, SendsBodiesOnce) {

@@ -192,6 +192,7 @@ TEST(DesktopNetwork, WorksWithoutABus) {
     const auto network = Async::Make<DesktopNetwork>([] { return NetworkState{{}, {QString::number(++readings)}}; });
     EXPECT_EQ(network->HostNames(), QStringList("1"));
     EXPECT_TRUE(Eventually([&] { return network->HostNames() != QStringList("1"); }));
+    EXPECT_GT(network->LostAddresses(), 0);
 }
 
 TEST(KernelNetwork, TellsOfEachChange) {
