@@ -132,6 +132,19 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
     EXPECT_TRUE(HasStateChanged());
 }
 
+TEST_F(TavuServerManagerTest, ForgetsTheServersOfTheAccountWhoeverFoundThemFirst) {
+    using enum ConnectionOrigin;
+    for (const auto& order : {std::pair(MyTavu, Discovered), {Discovered, MyTavu}}) {
+        manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+        for (const auto origin : {order.first, order.second}) Merge("attic", Way("https://attic.example", origin));
+        Merge("cellar", Way("http://10.0.0.6:32400"));
+        manager.SetPrimaryServer(manager.FindServer("attic"));
+        manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+        EXPECT_FALSE(manager.FindServer("attic")) << EnumName(order.first) << " came first";
+        EXPECT_TRUE(manager.FindServer("cellar")) << "it is in the network, and not the account's";
+    }
+}
+
 TEST_F(TavuServerManagerTest, RenewsTheRelayInUse) {
     std::stop_source over;
     over.request_stop();
