@@ -3,6 +3,7 @@
 #include <Async/Together.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Network/NetworkInformation.h>
 
 namespace TavuNet {
 
@@ -40,9 +41,11 @@ Async::Task<> EventSource::ReadAgainAndAgainAsync(std::stop_token token) {
     }
 }
 
-/// True when no data has arrived for so long that the connection may be dead: routers forget idle ones without closing
-/// them.
+/// True when the connection may be dead: no data has arrived for long, and routers forget idle connections without
+/// closing them, or this machine has lost an address.
 Async::Task<bool> EventSource::ReadAsync(std::stop_token token) {
+    const auto* network = Platform::NetworkInformation::Current();
+    const int lostAddresses = network ? network->LostAddresses() : 0;
     HeaderTable headers{{"Accept", "text/event-stream"}, {"Cache-Control", "max-age=0"}};
     if (!lastEventId_.isEmpty()) headers.Add("Last-Event-ID", lastEventId_.toUtf8());
     const TavuHttpClient client{.automaticDecompression = false, .sendTavuHeaders = false};
@@ -53,6 +56,12 @@ Async::Task<bool> EventSource::ReadAsync(std::stop_token token) {
     ServerSentEventReader reader;
     while (true) {
         Async::Scope patience(token);
+        const auto endWhenLost = [&] {
+            if (network->LostAddresses() != lostAddresses) patience.EndAfter(0ms, clock_);
+        };
+        if (network)
+            QObject::connect(network, &Platform::NetworkInformation::networkStatusChanged, patience.Context(),
+                             endWhenLost);
         const auto reading = response->ReadAsync(16 * 1024, patience.Token());
         co_await Async::First(reading, clock_.DelayAsync(longestSilence, patience.Token()));
         if (!reading.IsDone()) co_return true;

@@ -5,6 +5,7 @@
 #include <Net/PubSub/TavuPubSubMessage.h>
 
 #include <Support/Await.h>
+#include <Support/FakeNetwork.h>
 #include <Support/HttpServer.h>
 
 #include <gtest/gtest.h>
@@ -69,5 +70,25 @@ TEST(ServerSentEvents, AreAskedForAgainAfterAPauseWhateverTheServiceWants) {
     EXPECT_EQ(states.back(), EventSourceState::Closed);
     clock.Advance(50ms);
     EXPECT_EQ(states.back(), EventSourceState::Connecting);
+    source->Stop();
+}
+
+TEST(ServerSentEvents, AreAskedForAgainOverAnotherNetwork) {
+    Async::ManualClock clock;
+    FakeNetwork network;
+    HttpServer service;
+    service.On("/events", {.headers = {{"Content-Type", "text/event-stream"}}, .body = "data: x\n\n ", .haltAfter = 9});
+    const auto source = Async::Make<EventSource>(service.Url("/events"), clock);
+    int events = 0;
+    QObject::connect(source.get(), &EventSource::eventReceived, [&] { ++events; });
+    source->Start();
+    ASSERT_TRUE(Eventually([&] { return events == 1; }));
+    emit network.networkStatusChanged();
+    ++network.lostAddresses;
+    emit network.networkStatusChanged();
+    clock.Advance(0s);
+    Async::Home::Settle();
+    clock.Advance(3s);
+    EXPECT_TRUE(Eventually([&] { return events == 2; })) << "the old connection stays silent for ever";
     source->Stop();
 }
