@@ -28,9 +28,7 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     discovery_->SetAppLifetimeCancellationToken(lifetime);
 
     QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
-        // An update of the same user may bring a new access token, which has cancelled the search that used the old
-        // one.
-        if (IsAnotherUser(change) || change == AccountChange::Updated) LogExceptionIfFaulted(RefreshAsync());
+        if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
     });
     QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context_, [this](const QString& name) {
         if (name == Preferences::Current()->AllowInsecureConnections.key) OnPlainHttpAllowedChanged();

@@ -98,10 +98,12 @@ DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
     // The new user needs a search of their own: what the present one found was removed with the previous user.
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) currentTypes_ = {};
+        if (change == AccountChange::Updated) account_->UpdateWhenOutOfDate();  // there may be a new access token
     });
     connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& device, const auto&, ConnectionState previous) {
-                if (previous == ConnectionState::Available && device == manager_.PrimaryServer()) FindMovedServer();
+                if (previous == ConnectionState::Available && device == manager_.PrimaryServer())
+                    account_->UpdateWhenOutOfDate();
             });
 }
 
@@ -418,15 +420,8 @@ Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) 
         co_await Async::Clock::Current().DelayAsync(5min, token);
         const auto types = DeviceTypes(DeviceType::Servers) | DeviceType::Players;
         LogExceptionIfFaulted(DiscoverAndTestDevicesAsync(types, TestForce::WhenWorthwhile, token));
-        FindMovedServer();
+        account_->UpdateWhenOutOfDate();
     }
-}
-
-/// Asks the account service for the primary server's new address, which it may know only some minutes after the loss.
-void DeviceDiscovery::FindMovedServer() {
-    const auto primary = manager_.PrimaryServer();
-    if (primary && !primary->IsAvailable())
-        LogExceptionIfFaulted(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault));
 }
 
 Async::Task<> DeviceDiscovery::TestPrimaryServerNowAndThenAsync(std::stop_token token) {
@@ -457,6 +452,7 @@ Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token
     std::vector<Async::Task<>> tests{reach == LocalAccess
                                          ? TestNearbyAsync(manager_.AllServers(ObsoleteServers::Included), token)
                                          : TryTestServerConnectionsAsync(TestForce::Always, token)};
+    if (reach == InternetAccess) account_->UpdateWhenOutOfDate();
     if (reach == InternetAccess && manager_.MyTavuAccount().IsSignedIn() && SelfServerPort())
         tests.push_back(AwaitAndIgnoreCancellation(manager_.Session().TryPublishToMyTavuAsync()));
     tests.push_back(TryTestPlayerConnectionsAsync(TestForce::Always, token));

@@ -73,7 +73,6 @@ private:
     void OnDeviceDeparted(const ObservedDevice& observed);
 
     Async::Task<> RediscoverNowAndThenAsync(std::stop_token token);
-    void FindMovedServer();
     Async::Task<> TestPrimaryServerNowAndThenAsync(std::stop_token token);
     Async::Task<> FollowNetworkAsync(std::stop_token token);
     Async::Task<> FollowLanAsync(std::stop_token token);

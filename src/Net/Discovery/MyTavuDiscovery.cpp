@@ -6,8 +6,10 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/Descriptions.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Services/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QHash>
 
@@ -93,6 +95,21 @@ Async::Task<bool> MyTavuDiscovery::DiscoverMyTavuDevicesAsync(std::chrono::milli
     return DiscoverAsync(timeout, manager_.AccountToken());
 }
 
+void MyTavuDiscovery::UpdateWhenOutOfDate() {
+    if (IsOutOfDate()) LogExceptionIfFaulted(DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault));
+}
+
+/// The service may know a server's new address only some minutes after its loss.
+bool MyTavuDiscovery::IsOutOfDate() const {
+    const auto isAway = [](const auto& server) { return server && !server->IsAvailable(); };
+    return listedFor_ != PresentCircumstances() || isAway(manager_.PrimaryServer()) || isAway(manager_.ChosenServer());
+}
+
+MyTavuDiscovery::Circumstances MyTavuDiscovery::PresentCircumstances() const {
+    const auto* network = Platform::NetworkInformation::Current();
+    return {manager_.MyTavuAccount().accessToken, network ? network->Subnets() : QList<Platform::Subnet>()};
+}
+
 Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeout, std::stop_token account) {
     if (!manager_.MyTavuAccount().IsSignedIn()) co_return false;
     const auto discovery = manager_.BeginServerDiscovery();
@@ -111,15 +128,19 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
 }
 
 Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds timeout, std::stop_token account) {
-    auto turn = co_await turn_.Obtain(account);
-    const auto elements = co_await MyTavuResourcesClient(timeout).GetServersAndPlayersAsync(
-        manager_.MyTavuAccount().accessToken, account);
+    const int request = ++requests_;
+    const auto circumstances = PresentCircumstances();
+    listedFor_.reset();
+    const auto elements =
+        co_await MyTavuResourcesClient(timeout).GetServersAndPlayersAsync(circumstances.accessToken, account);
+    if (request < merged_) co_return;  // an old list must not remove what a newer one has added
+    merged_ = request;
+    listedFor_ = circumstances;
     Listed servers, players;
     manager_.ChangeTogether([&] {
         servers = MergeServers(Select(elements, TavuProvide::Server));
         players = MergePlayers(Select(elements, TavuProvide::Player));
     });
-    turn.reset();
 
     const auto playerTests = TestAsync(players, account), otherTests = TestAsync(TypedIn(), account);
     co_await TestAsync(servers, account);

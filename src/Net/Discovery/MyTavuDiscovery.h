@@ -1,15 +1,15 @@
 #pragma once
 
-#include <Async/Lock.h>
 #include <Async/Object.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Platform/Network/NetworkInformation.h>
 
 #include <vector>
 
 namespace TavuNet {
 
 /// Adds the servers and players of the signed-in user, wherever they are: the account service lists them, each with its
-/// connections and a token. Main thread only.
+/// connections and a token. Knows when that list is out of date. Main thread only.
 class MyTavuDiscovery : public Async::Object {
 public:
     /// The manager must outlive this object.
@@ -18,6 +18,9 @@ public:
     /// Ends when the new connections have been tested, too. False when nobody is signed in, or no longer, and when the
     /// request fails, which is logged.
     Async::Task<bool> DiscoverMyTavuDevicesAsync(std::chrono::milliseconds timeout);
+    /// Does that only when the last list is out of date. To be called whenever the network, the account or the user's
+    /// server has changed, and from time to time.
+    void UpdateWhenOutOfDate();
 
 private:
     using Elements = std::vector<std::shared_ptr<TavuItem>>;
@@ -25,6 +28,16 @@ private:
     /// The connections that a list names, as the server manager has them now, and which of them are new.
     using Listed = std::vector<std::pair<Connection, bool>>;
 
+    /// What the service's answer depends on.
+    struct Circumstances {
+        QString accessToken;
+        QList<Platform::Subnet> subnets;  ///< the service says which servers are in the same network
+
+        bool operator==(const Circumstances&) const = default;
+    };
+
+    Circumstances PresentCircumstances() const;
+    bool IsOutOfDate() const;
     Async::Task<bool> DiscoverAsync(std::chrono::milliseconds timeout, std::stop_token account);
     Async::Task<> DownloadAndMergeAsync(std::chrono::milliseconds timeout, std::stop_token account);
     Listed MergeServers(const Elements& elements);
@@ -36,7 +49,9 @@ private:
     Async::Task<> TestAsync(Connection connection, bool isNew, std::stop_token account);
 
     TavuServerManager& manager_;
-    Async::Lock turn_;  ///< keeps an old list from removing what a newer one added
+    int requests_ = 0;                        ///< how many were sent so far
+    int merged_ = 0;                          ///< the number of the request whose list was merged last
+    std::optional<Circumstances> listedFor_;  ///< none until the service has answered
 };
 
 }  // namespace TavuNet

@@ -251,6 +251,34 @@ TEST_F(DeviceDiscoveryTest, FindsThePrimaryServerWhereItHasMoved) {
     Async::Home::Settle();
 }
 
+TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainWhenItsListIsOutOfDate) {
+    StandIn::AccountService account;
+    MyTavuHosts::Initialize({.accountServices = {account.Url().toString()}});
+    StandIn::MediaServer far;
+    account.List(far);
+    const auto requests = [&] { return account.Log("/tms/resources.xml").size(); };
+    manager.SetMyTavuAccount({.accessToken = "jane-1"}, AccountChange::Restored);
+    Start();
+    See("attic", attic.Url());
+    ASSERT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
+    manager.SetPrimaryServer(manager.FindServer("attic"));
+
+    account.Disturb("/**", [](HttpAnswer& answer) { answer.status = 503; });
+    Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
+    account.EndDisturbances();
+    emit network.networkStatusChanged();
+    EXPECT_TRUE(Eventually([&] { return IsAvailable(far.Identifier()); })) << "the internet is back";
+
+    const auto before = requests();
+    emit network.networkStatusChanged();
+    Await(discovery->TryTestServerConnectionsAsync(TestForce::Always, {}));
+    EXPECT_EQ(requests(), before) << "nothing has changed";
+    network.state.subnets = {QHostAddress::parseSubnet("172.20.5.7/16")};
+    emit network.networkStatusChanged();
+    EXPECT_TRUE(Eventually([&] { return requests() == before + 1; })) << "another network has other neighbours";
+    Async::Home::Settle();
+}
+
 TEST_F(DeviceDiscoveryTest, LeavesThePrimaryServerToWhoeverIsOnAPageOfIt) {
     Start();
     const auto find = [&] { Finish(discovery->RefreshDeviceInfoAsync(DiscoverServers | AllowChangePrimaryServer)); };
