@@ -79,7 +79,10 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::AccountSwitch));
     });
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
-    connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
+    connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] {
+        UpdateShellPageState();
+        OpenRelay();
+    });
     connect(servers_.get(), &ServerChoice::primaryServerChanged, context, [this] { UpdateShellPageState(); });
     connect(menu_.get(), &NavBarSectionsDataSource::sectionsChanged, context, [this] { UpdateShellPageState(); });
     const auto refreshOwnLibrary = [this] {  // which lists the synced items
@@ -351,6 +354,18 @@ void ShellRefresh::CatchUp() {
     LogExceptionIfFaulted(RefreshStateAsync(reason));
 }
 
+/// Between two runs, a search may find that only a relay leads to the server any more. A run opens it by itself.
+void ShellRefresh::OpenRelay() {
+    const Server server = manager_.PrimaryServer();
+    const bool isBetweenRuns = step_ == Step::Over || step_ == Step::Restored;
+    if (!isBetweenRuns || !server || !IsNewRelayConnectionRequiredFor(*server)) return;
+    const auto isUntried = [](const auto& connection) {
+        return connection->type == TavuConnectionType::Relay && connection->State() == ConnectionState::Untested;
+    };
+    if (std::ranges::any_of(server->Connections(), isUntried))
+        LogExceptionIfFaulted(servers_->ActivateRelayConnectionAsync(server, Lifetime()));
+}
+
 /// The home page may lack content, because the user was on another page during the last run, or the server was away. It
 /// is loaded now, unless a run is about to do that.
 void ShellRefresh::OnPageChanged() {
@@ -372,6 +387,10 @@ void ShellRefresh::OnResumedState() {
     const auto* home = HomeOnShow();
     missed_.server = home && home->IsEmpty();
     GoTo(Step::Restored);
+    // Without a network nobody else tests the server, and the pages would look as if it could be reached.
+    if (const Server server = manager_.PrimaryServer())
+        LogExceptionIfFaulted(
+            server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, Lifetime()));
     ShowLibraryOfCameraUpload();
     LogExceptionIfFaulted(users_->InitializeAsync());
 }

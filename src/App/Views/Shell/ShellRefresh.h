@@ -77,6 +77,7 @@ private:
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
+    void OpenRelay();
 
     Async::Task<> SignInSilentlyAsync(std::stop_token token);
     template <class News>

@@ -502,9 +502,7 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_EQ(Titles(), titles);
     EXPECT_TRUE(Shows("Continue watching"));
 
-    Await(program->finder->RefreshAsync());
-    EXPECT_FALSE(Manager().PrimaryServer()->IsAvailable());
-    EXPECT_TRUE(Shows("Attic can’t be reached"));
+    EXPECT_TRUE(Shows("Attic can’t be reached")) << "though nothing searches for servers";
     EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies"))
         << "the session is so recent that it needs no refresh";
 }
