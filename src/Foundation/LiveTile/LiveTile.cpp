@@ -184,8 +184,7 @@ Async::Task<std::vector<Tile>> DrawTilesAsync(std::vector<Item> items, std::stop
 }  // namespace
 
 bool IsLiveTileWanted(const Preferences& preferences) {
-    const bool isCellular = GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular;
-    return preferences.LiveTileEnabled() && !(isCellular && preferences.LiveTileDisabledOnCellular());
+    return preferences.LiveTileEnabled() && !(IsNetworkMetered() && preferences.LiveTileDisabledOnCellular());
 }
 
 Async::Task<> RefreshLiveTileAsync(std::stop_token token) {

@@ -181,7 +181,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
         const HttpBinaryTransfer transfer{.address = client->MakeAbsoluteUrl(path),
                                           .file = target.temporaryFile,
                                           .size = target.size,
-                                          .allowCellular = Preferences::Current()->SyncUseCellularData(),
+                                          .allowMetered = Preferences::Current()->SyncUseCellularData(),
                                           .progressed = [this, synced](qint64 progress, qint64 size) {
                                               emit run_.partTransferProgress({synced, progress, size});
                                           }};

@@ -165,7 +165,7 @@ void SyncOperation::CheckIfCancelled() {
     using enum CancellationReason;
     const NetworkType type = GetConnectionType(GetInternetConnectionProfile());
     if (std::exchange(lastNetworkType_, type) != type) syncOperationLog.Debug("Using {0} network", EnumName(type));
-    if (cancellationReason_ == None && type == NetworkType::Cellular && !Preferences::Current()->SyncUseCellularData())
+    if (cancellationReason_ == None && IsNetworkMetered() && !Preferences::Current()->SyncUseCellularData())
         SetCancellationReason(SwitchedToCellularNetwork);
     if (cancellationReason_ == None && AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution())
         SetCancellationReason(CancelledByUser);

@@ -77,7 +77,8 @@ public:
     }
     /// Whether a download failed because the network or the server went away. The run has tried all others.
     bool HasLostConnection() const { return hasLostConnection_; }
-    /// Whether the run ended because only a cellular network was left, and the user does not want to sync over it.
+    /// Whether the run ended because only a network that costs money was left, and the user does not want to sync over
+    /// it.
     bool HasLostFreeNetwork() const { return cancellationReason_ == CancellationReason::SwitchedToCellularNetwork; }
     /// Whether the run ended because the account service did not send the sync list.
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }

@@ -96,10 +96,7 @@ StartSyncOutcome SyncOperationManager::StartSync() {
     return Started;
 }
 
-bool SyncOperationManager::MayUseNetwork() const {
-    return preferences_.SyncUseCellularData() ||
-           GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
-}
+bool SyncOperationManager::MayUseNetwork() const { return preferences_.SyncUseCellularData() || !IsNetworkMetered(); }
 
 void SyncOperationManager::CancelSync() { End(Course::Cancelled); }
 

@@ -66,7 +66,7 @@ private:
         GivingWay,         ///< the run is ending for another reason, and an automatic run is to continue it
     };
 
-    /// False on a cellular network, unless the user wants to sync over it.
+    /// False on a network that costs money, unless the user wants to sync over it.
     bool MayUseNetwork() const;
     /// `course` is `Cancelled` or `GivingWay`.
     void End(Course course);

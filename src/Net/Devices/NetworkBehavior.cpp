@@ -38,6 +38,11 @@ NetworkBehavior GetBehavior() {
     return profile->isMetered ? NetworkBehavior::Conservative : NetworkBehavior::Normal;
 }
 
+bool IsNetworkMetered() {
+    return GetBehavior() != NetworkBehavior::Normal ||
+           GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular;
+}
+
 bool HasCellularNIC() {
     const auto* network = Platform::NetworkInformation::Current();
     return network && network->HasCellularAdapter();

@@ -16,6 +16,9 @@ enum class NetworkBehavior {
     OptInOverDataLimit = 3,
 };
 NetworkBehavior GetBehavior();
+/// Whether data over the present connection may cost money: over a modem, or over what the desktop calls metered, such
+/// as a phone's hotspot.
+bool IsNetworkMetered();
 
 enum class NetworkType { None = 0, WiFi = 1, Ethernet = 2, Cellular = 3, Other = 4 };
 

@@ -32,10 +32,10 @@ struct BinaryTransferException : TavuException {
     BinaryTransferOutcome outcome;
 };
 
-void CheckNetwork(bool allowCellular) {
-    const auto profile = GetInternetConnectionProfile();
-    if (!profile) throw BinaryTransferException(NetworkError, "Unable to get current network profile");
-    if (!allowCellular && GetConnectionType(profile) == NetworkType::Cellular)
+void CheckNetwork(bool allowMetered) {
+    if (!GetInternetConnectionProfile())
+        throw BinaryTransferException(NetworkError, "Unable to get current network profile");
+    if (!allowMetered && IsNetworkMetered())
         throw BinaryTransferException(
             NetworkError,
             "Current network profile is cellular, but configuration prohibits cellular data usage over sync");
@@ -119,7 +119,7 @@ Async::Task<bool> IsOfSameFileAsync(QString address, QFile* file, std::stop_toke
 }
 
 Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written, std::stop_token token) {
-    CheckNetwork(transfer.allowCellular);
+    CheckNetwork(transfer.allowMetered);
     QFile file(transfer.file);
     Check(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered), file);
     qint64 offset = file.size();

@@ -14,10 +14,10 @@ enum class BinaryTransferOutcome { Success, Cancelled, NetworkError, ServerError
 /// it on a service thread, since it writes to the disk itself. It never fails with an exception; the log says what went
 /// wrong.
 struct HttpBinaryTransfer {
-    QString address;  ///< complete, with its access token
-    QString file;     ///< where to save it; may already hold the beginning
-    qint64 size = 0;  ///< expected size of the whole file, or 0 if unknown; another size is refused
-    bool allowCellular = true;
+    QString address;           ///< complete, with its access token
+    QString file;              ///< where to save it; may already hold the beginning
+    qint64 size = 0;           ///< expected size of the whole file, or 0 if unknown; another size is refused
+    bool allowMetered = true;  ///< also over a network that costs money
     /// Called with the number of bytes in the file so far, and with its final size.
     std::function<void(qint64 progress, qint64 size)> progressed = {};
 

@@ -92,8 +92,13 @@ TEST(LiveTileWishTest, CountsMobileDataOnlyWhenItIsAllowed) {
     const auto preferences = Async::Make<Preferences>(MediaResolution{1920, 1080});
     FakeNetwork network;
     EXPECT_TRUE(IsLiveTileWanted(*preferences));
-    network.state.internetConnection = {.interfaceType = Platform::InterfaceType::Cellular};
-    EXPECT_FALSE(IsLiveTileWanted(*preferences));
+    using namespace Platform;
+    for (const ConnectionProfile& costly :
+         {ConnectionProfile{.interfaceType = InterfaceType::Cellular},
+          ConnectionProfile{.interfaceType = InterfaceType::WiFi, .isMetered = true}}) {  // the hotspot of a phone
+        network.state.internetConnection = costly;
+        EXPECT_FALSE(IsLiveTileWanted(*preferences));
+    }
     preferences->LiveTileDisabledOnCellular.Set(false);
     EXPECT_TRUE(IsLiveTileWanted(*preferences));
     preferences->LiveTileEnabled.Set(false);

@@ -256,7 +256,7 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
 }
 
 Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_token token) {
-    if (GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) {
+    if (IsNetworkMetered()) {
         auto question = SimpleYesNoDialog(tr("Device is Using Cellular Data"),
                                           tr("Are you sure you want to upload photos over a cellular network?"));
         question.token = token;

@@ -1,7 +1,5 @@
 #include "InterfacePreferencesFlyoutDataSource.h"
 
-#include <Net/Devices/NetworkBehavior.h>
-
 namespace Tavu {
 
 InterfacePreferencesFlyoutDataSource::InterfacePreferencesFlyoutDataSource()
@@ -19,9 +17,7 @@ InterfacePreferencesFlyoutDataSource::InterfacePreferencesFlyoutDataSource()
     Add(tr("Darker art behind pages"), preferences.DimBackgroundArt);
     Add(tr("Show what is new on the desktop"), preferences.LiveTileEnabled)
         .Explain(tr("On a small tile. “What is new” in the menu of Tavu’s icon opens it."));
-    if (TavuNet::HasCellularNIC())
-        Add(tr("Not over mobile data"), preferences.LiveTileDisabledOnCellular)
-            .EnableWhile(preferences.LiveTileEnabled);
+    Add(tr("Not over mobile data"), preferences.LiveTileDisabledOnCellular).EnableWhile(preferences.LiveTileEnabled);
 }
 
 }  // namespace Tavu

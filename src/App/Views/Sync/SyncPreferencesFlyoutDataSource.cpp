@@ -8,7 +8,6 @@
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Foundation/Texts/Resources.h>
-#include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/TavuClient.h>
 
 #include <QScopeGuard>
@@ -56,7 +55,7 @@ SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
     AddHeading(tr("When it begins by itself"));
     Add(tr("Once a server has something ready"), preferences.SyncWhenItemsReadyOnServer);
     Add(tr("When Tavu starts"), preferences.SyncWhenAppStarts);
-    if (HasCellularNIC()) Add(tr("Also over mobile data"), preferences.SyncUseCellularData);
+    Add(tr("Also over mobile data"), preferences.SyncUseCellularData);
 
     AddHeading(tr("When you play something"));
     Add(tr("Take the copy on this device, if there is one"), preferences.SyncPreferSyncedContentForPlayback);
