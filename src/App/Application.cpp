@@ -18,7 +18,6 @@
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
-#include <Core/Application/PushNotificationRegistrar.h>
 #include <Core/Application/RemoteControlBehaviors.h>
 #include <Core/Voice/VoiceCommandsBehavior.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
@@ -89,7 +88,6 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(std::make_shared<KeepDisplayActiveAccordingToPreferenceApplicationBehavior>(preferences));
     behaviors.Add(std::make_shared<ManageBcnAnnouncementStatusApplicationBehavior>(preferences, serverFinder));
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
-    behaviors.Add(Async::Make<PushNotificationRegistrar>(*pushChannel_));
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));

@@ -8,7 +8,6 @@
 #include <Net/Listener/HttpListener.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Platform/Desktop/GamePads.h>
-#include <Platform/Desktop/PushChannel.h>
 #include <Platform/Process/MemoryPressure.h>
 
 namespace Tavu {
@@ -41,7 +40,6 @@ private:
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
-    const std::shared_ptr<Platform::PushChannel> pushChannel_ = Async::Make<Platform::PushChannel>();
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<PlayerSubscriptionManager> controlledPlayer_;
     const std::shared_ptr<RemotePlayQueueManager> remotePlayQueues_;

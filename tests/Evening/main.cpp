@@ -107,7 +107,6 @@ public:
         jane_.Press("Home");
         jane_.Press("More");
         jane_.Press("Status");
-        jane_.Press("Sync now");
         jane_.See("Synced 1 item");
     }
 

@@ -11,6 +11,7 @@
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/Sync/AutomaticSync.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
@@ -127,7 +128,7 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
         OnSignIn();
     }
     FollowEvents();
-    RegisterInitializationTask(InitializeSyncAsync());
+    RegisterInitializationTask(InitializeSyncAsync(Token()));
     RegisterInitializationTask(
         dependencies_.serverFinder.StartAsync(process_.lifetime.ExtendedExecutionCancellationToken()));
 
@@ -146,7 +147,7 @@ Async::Task<> AppCore::OpenLocalDatabaseAsync() {
     }
 }
 
-Async::Task<> AppCore::InitializeSyncAsync() {
+Async::Task<> AppCore::InitializeSyncAsync(std::stop_token) {
     coreLog.Crumb(TavuEventLevel::Verbose, "Initializing Sync infrastructure");
     co_await process_.syncStorage->InitializeAsync();
     auto& lists = *process_.syncLists;
@@ -156,7 +157,8 @@ Async::Task<> AppCore::InitializeSyncAsync() {
         co_await lists.TryUploadServerStatusAsync();
         co_await lists.TryRefreshAllServerSyncListsAsync();
     }
-    if (preferences_.SyncWhenAppStarts()) sync_->StartSync();
+    automaticSync_ = Async::Make<AutomaticSync>(preferences_, serverManager_, lists, *process_.syncStorage, *sync_);
+    automaticSync_->Begin();
 }
 
 Async::Task<> AppCore::RestoreControlledPlayerAsync() {

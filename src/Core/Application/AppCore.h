@@ -12,6 +12,7 @@
 
 namespace Tavu {
 
+class AutomaticSync;
 class IServerFinder;
 class PlayerSubscriptionManager;
 class SyncOperationManager;
@@ -86,7 +87,7 @@ private:
     void OnCurrentUserChanged(std::string_view message);
     Async::Task<> OnUnauthorizedAsync(std::stop_token token);
     Async::Task<> OpenLocalDatabaseAsync();
-    Async::Task<> InitializeSyncAsync();
+    Async::Task<> InitializeSyncAsync(std::stop_token token);
     /// Connects again to the player that this device controlled before it was terminated; that player has gone on
     /// playing.
     Async::Task<> RestoreControlledPlayerAsync();
@@ -111,7 +112,8 @@ private:
     Preferences& preferences_ = *process_.preferences;
     TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;
-    std::shared_ptr<SyncOperationManager> sync_;  ///< created during the start; null before
+    std::shared_ptr<SyncOperationManager> sync_;    ///< created during the start; null before
+    std::shared_ptr<AutomaticSync> automaticSync_;  ///< created once the sync list was read
     std::vector<Async::Task<>> initializationTasks_;
     std::weak_ptr<const void> userWait_;
     int startupCrashes_ = 0;  ///< how many starts in a row, just before this one, ended before the home page was shown

@@ -207,6 +207,8 @@ public:
 
     Preference<qint64> SyncCurrentUserId{*this, "_SyncCurrentUserId", Local, -1};
     Preference<QString> SyncCurrentUsername{*this, "_SyncCurrentUsername", Local};
+    /// The servers whose part of the last run was cut off, with commas between them.
+    Preference<QString> SyncUnfinishedServers{*this, "_SyncUnfinishedServers", Local};
     Preference<bool> SyncLastSyncOperationMetadataFailed{*this, "_SyncLastSyncOperationMetadataFailed", Local, false};
     Preference<bool> SyncLastSyncOperationResourceDownloadFailed{*this, "_SyncLastSyncOperationResourceDownloadFailed",
                                                                  Local, false};

@@ -4,6 +4,7 @@
 #include "MyTavuSyncClient.h"
 #include "ServerSyncClient.h"
 #include "SyncStorage.h"
+#include "SyncedItems.h"
 
 #include <Async/Together.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
@@ -25,6 +26,13 @@ constexpr Log managerLog{"SyncListManager"};
 
 /// Cancels requests that must not delay the end of the application.
 std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(); }
+
+/// Counts downloaded media as ready to be downloaded again.
+void CountAsMissing(TavuSyncItem& item, int count) {
+    if (count == 0) return;
+    if (item.itemsDownloadedCount) *item.itemsDownloadedCount -= count;
+    item.itemsReadyCount = item.itemsReadyCount.value_or(0) + count;
+}
 
 /// Sends a command to a server. Any answer counts as success, whatever its status.
 Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Server server, QString path,
@@ -151,13 +159,13 @@ Async::Task<> SyncListManager::RefreshAsync() {
         const MyTavuAccount account = serverManager_.MyTavuAccount();
         TavuSyncList list = co_await Service().GetSyncListAsync(UntilSuspension());
         if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
+        CorrectCounts(list);
         list_ = std::move(list);
         if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
             SetCurrentSyncUser(account);
     }
     const auto count = list_->syncItems.size();
     co_await ForgetOwnerOfNothingAsync();  // the last item may have been deleted on another device
-    emit readinessLearned(list_->ItemsReady());
     emit syncListUpdated();
     co_await TryWriteSyncListAsync();
     managerLog.Info("Downloaded {0} sync item(s)", count);
@@ -199,6 +207,7 @@ Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
                known != list_->syncItems.end()) {
         if (item.version) ++*item.version;  // or the service would refuse the next change
         *known = item;
+        known->state = TavuSyncItemState::Pending;  // until its server has looked what the change needs
     }
     co_return answer.id;
 }
@@ -275,6 +284,51 @@ Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
     co_return isDeleted;
 }
 
+// Files.
+
+Async::Task<SyncedLeaves> SyncListManager::FindFilesAsync(TavuSyncItem item) {
+    const QString path = GetServerPathForSyncItem(item);
+    const bool isPart = path.contains('?');  // of a library; other parts may be synced, too
+    SyncedLeaves files;
+    bool isNothingHere = false;
+    try {
+        files = co_await FindSyncedLeavesAsync(path, isPart ? std::optional(item.id) : std::nullopt);
+    } catch (const CopyNotFoundException&) {  // nothing was downloaded yet, or everything was deleted
+        isNothingHere = true;
+    } catch (const TavuException&) {  // the files cannot be read
+    }
+    const auto isStorageThere = [&storage = storage_] { return storage.Initialized(); };
+    const bool isAllMissing = isNothingHere && co_await Async::RunInBackground(isStorageThere, Async::DiskPool());
+    const int expected = isAllMissing ? std::numeric_limits<int>::max() : files.count;
+    if (const auto known = GetSyncItem(item.id); known && known->itemsDownloadedCount) {
+        const int present = files.present ? int(files.present->Children().size()) : 0;
+        const int downloaded = *known->itemsDownloadedCount + MissingCount(item.id);
+        SetMissing(item.id, std::max(0, std::min(downloaded, expected) - present));
+    }
+    co_return files;
+}
+
+Async::Task<> SyncListManager::LookForFilesAsync() {
+    for (const auto& item : SyncItems()) co_await FindFilesAsync(item);
+}
+
+void SyncListManager::SetMissing(qint64 id, int count) {
+    const int before = MissingCount(id);
+    const auto item = std::ranges::find(list_->syncItems, id, &TavuSyncItem::id);
+    if (count == before || item == list_->syncItems.end()) return;
+    managerLog.Info("{0} file(s) of sync item {1} are missing", count, id);
+    CountAsMissing(*item, count - before);
+    missing_.erase(id);
+    if (count) missing_[id] = count;
+    emit syncListUpdated();
+}
+
+/// For a list as it was received.
+void SyncListManager::CorrectCounts(TavuSyncList& list) const {
+    for (TavuSyncItem& item : list.syncItems)
+        CountAsMissing(item, std::min(MissingCount(item.id), item.itemsDownloadedCount.value_or(0)));
+}
+
 Async::Task<> SyncListManager::TryWriteSyncListAsync() {
     if (!list_) co_return;
     TavuSyncList list = *list_;
@@ -320,8 +374,9 @@ Async::Task<std::optional<TavuSyncList>> SyncListManager::TryGetServerSyncListAs
                                                                                     std::stop_token token) {
     const QString deviceId = preferences_.DeviceUuid();
     try {
-        const TavuSyncList list = co_await ServerSyncClient(server->id).GetSyncListStatusAsync(deviceId, token);
-        emit readinessLearned(list.ItemsReady() || (list_ && list_->ItemsReady()));
+        TavuSyncList list = co_await ServerSyncClient(server->id).GetSyncListStatusAsync(deviceId, token);
+        CorrectCounts(list);
+        TakeStatus(list);
         QStringList ids;
         for (const auto& item : list.syncItems) ids << QString::number(item.id);
         managerLog.Verbose("Server {0} returned {1} sync item(s): {2}", server->name, ids.size(), ids.join(','));
@@ -332,6 +387,20 @@ Async::Task<std::optional<TavuSyncList>> SyncListManager::TryGetServerSyncListAs
                           server->name);
     }
     co_return std::nullopt;
+}
+
+/// The account service learns of it later.
+void SyncListManager::TakeStatus(const TavuSyncList& answer) {
+    if (!list_) return;
+    bool isNews = false;
+    for (TavuSyncItem& item : list_->syncItems)
+        for (const TavuSyncItem& newer : answer.syncItems) {
+            // The server may have yet to hear of the last change.
+            const bool isOld = newer.version && newer.version < item.version;
+            const bool isSame = newer.id == item.id && newer.serverId == item.serverId;
+            if (isSame && newer.state && !isOld) isNews = item.TakeStatus(newer) || isNews;
+        }
+    if (isNews) emit syncListUpdated();
 }
 
 }  // namespace Tavu

@@ -18,6 +18,7 @@ class LocalDatabase;
 class MyTavuSyncClient;
 class Preferences;
 class SyncStorage;
+struct SyncedLeaves;
 
 /// The sync list of this device: the items that the user wants to have here. The account service keeps it; a copy on
 /// the disk serves while there is no network. The first user who adds an item owns the synced content of this device,
@@ -61,21 +62,29 @@ public:
     /// owner.
     Async::Task<bool> DeleteAllContentAsync();
 
+    // Files. One that something else has deleted counts as ready on its server, and as not downloaded.
+
+    /// The files of the sync item on this device; with nothing in it when there are none.
+    Async::Task<SyncedLeaves> FindFilesAsync(TavuSyncItem item);
+    /// Looks for the files of all sync items.
+    Async::Task<> LookForFilesAsync();
+    /// Whether files were missing when somebody looked last.
+    bool MissesFiles() const { return !missing_.empty(); }
+
     // Requests to the servers. Failures are logged.
 
     Async::Task<bool> TryRefreshServerSyncListsAsync(Server server);
     Async::Task<> TryRefreshAllServerSyncListsAsync();
     /// Asks all servers of the list to upload this device's sync status.
     Async::Task<> TryUploadServerStatusAsync();
+    /// Asks a server how far it is with its items. The list has that, too, afterwards.
     Async::Task<std::optional<TavuSyncList>> TryGetServerSyncListAsync(Server server, std::stop_token token);
 
 signals:
+    /// The list was read anew, or a server has got further with an item.
     void syncListUpdated();
     void syncItemAdded(const Tavu::TavuSyncItem& item);
     void syncItemDeleted(const Tavu::TavuSyncItem& item);
-    /// Emitted when the list was refreshed, or a server has sent its status: whether any item has media ready to
-    /// download.
-    void readinessLearned(bool areItemsReady);
 
 private:
     MyTavuSyncClient Service() const;
@@ -88,6 +97,10 @@ private:
     Async::Task<qint64> SendAsync(TavuSyncItem item);
     Async::Task<> DeleteAtServiceAsync(qint64 id);
     Async::Task<> TryWriteSyncListAsync();
+    void TakeStatus(const TavuSyncList& answer);
+    int MissingCount(qint64 id) const { return missing_.contains(id) ? missing_.at(id) : 0; }
+    void SetMissing(qint64 id, int count);
+    void CorrectCounts(TavuSyncList& list) const;
     Async::Task<> TryRefreshServerOfAsync(TavuSyncItem item);
 
     Preferences& preferences_;
@@ -97,6 +110,7 @@ private:
     const FileStorage<TavuSyncList> file_{"SyncStorage/SyncLists.xml"};
     bool isInitialized_ = false;
     std::optional<TavuSyncList> list_;  ///< empty until a list was read
+    std::map<qint64, int> missing_;     ///< how many files of an item something else has deleted
     Async::Lock asking_;                ///< held during a request to the account service
 };
 

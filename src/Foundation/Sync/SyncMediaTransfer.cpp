@@ -75,12 +75,12 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     syncOperationLog.Debug("Clearing local sync errors from previous sync operations");
     co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
     run->SetState(SyncOperationState::TransferringMedia);
-    if (!run->HasFoundMedia()) {
+    if (run->mediaCount_ == 0) {
         syncOperationLog.Debug("No media item(s) are ready for transfer");
         co_return;
     }
     syncOperationLog.Debug("Transferring {0} media item(s) found while walking server metadata trees",
-                           run->mediaCount_.load());
+                           run->mediaCount_);
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [key, found] : items) {
             const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
@@ -134,9 +134,11 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
 
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
-    if (present.exists()) run_.DeleteFile(target->file);
+    const bool wasHere = present.exists();
+    if (wasHere) run_.DeleteFile(target->file);
     SyncTransferOutcome outcome = MakeRoom(*target);
     if (outcome == Success) outcome = co_await DownloadAsync(part, *target);
+    if (outcome == Success && !wasHere) run_.hasReceivedFiles_ = true;
     if (outcome == DiskError) {
         run_.EndIfDiskIsFullOrGone();
         if (run_.cancellationReason_ == CancellationReason::DiskFull) outcome = DiskFull;
@@ -245,9 +247,9 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
 
 Async::Task<> SyncMediaTransfer::ReportAsync(SyncTransferOutcome outcome) {
     syncOperationLog.Verbose("Attempted transfer of {0} / {1} ready media item(s)", ++run_.attemptedCount_,
-                             run_.mediaCount_.load());
+                             run_.mediaCount_);
     if (!IsLocalError(outcome)) co_return;
-    if (outcome == NetworkError) run_.hasLostConnection_ = true;
+    if (outcome == NetworkError) run_.results_.FindOrCreate(found_.serverId).hasLostConnection = true;
     if (media_.ratingKey.isEmpty())
         syncOperationLog.Error("Unable to find unique identifier for media item at {0}", found_.item->Address());
     else co_await LocalDatabase::Current()->AddLocalSyncErrorAsync({media_.syncItemId, media_.ratingKey, outcome});

@@ -262,7 +262,7 @@ void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransfer
     auto& server = results_.FindOrCreate(serverId);
     CountTransfer(outcome, server.successCount, server.metadataFailureCount);
     server.isIncomplete = server.isIncomplete || IsLocalError(outcome);
-    if (outcome == SyncTransferOutcome::NetworkError) hasLostConnection_ = true;
+    if (outcome == SyncTransferOutcome::NetworkError) server.hasLostConnection = true;
 }
 
 void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome) {

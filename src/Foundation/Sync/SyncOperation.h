@@ -75,8 +75,6 @@ public:
     bool WasSuspended() const {
         return cancellationReason_ == CancellationReason::CancelledByUser && !isCancelRequested_;
     }
-    /// Whether a download failed because the network or the server went away. The run has tried all others.
-    bool HasLostConnection() const { return hasLostConnection_; }
     /// Whether the run ended because only a network that costs money was left, and the user does not want to sync over
     /// it.
     bool HasLostFreeNetwork() const { return cancellationReason_ == CancellationReason::SwitchedToCellularNetwork; }
@@ -84,8 +82,11 @@ public:
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
     /// When the disk was full: the bytes that must be free for the file that did not fit.
     quint64 MissingRoom() const { return missingRoom_; }
-    /// Whether the run has found media to download.
-    bool HasFoundMedia() const { return mediaCount_ > 0; }
+    /// Whether a file has arrived that was not here before.
+    bool HasReceivedFiles() const { return hasReceivedFiles_; }
+
+    /// The servers that went away before the run had read and downloaded everything. Call it after the run.
+    QStringList LostServers() const { return results_.LostServers(); }
 
 signals:
     void stateChanged(Tavu::SyncOperationState previous, Tavu::SyncOperationState state);
@@ -175,8 +176,8 @@ private:
     /// By sync item, then by the rating key as a number, so that the first episode comes first. Channel items have no
     /// number, and are in the order of their keys.
     std::map<qint64, std::map<std::pair<qint64, QString>, FoundMedia>> itemsToTransfer_;
-    std::atomic<int> mediaCount_ = 0;  ///< in `itemsToTransfer_`
-    std::atomic<bool> hasLostConnection_ = false;
+    int mediaCount_ = 0;  ///< in `itemsToTransfer_`
+    std::atomic<bool> hasReceivedFiles_ = false;
     int attemptedCount_ = 0;
 
     AvailableDiskSpace availableDiskSpace_;

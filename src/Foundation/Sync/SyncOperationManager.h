@@ -2,7 +2,6 @@
 
 #include "SyncOperation.h"
 
-#include <Async/Scope.h>
 #include <Async/Thread.h>
 #include <Foundation/Lifetime/ExtendedExecutionManager.h>
 
@@ -24,7 +23,8 @@ enum class StartSyncOutcome {
     DisabledDuringVideoPlayback = 6,
 };
 
-/// Starts sync runs, at the user's request or automatically, one at a time. One more can be queued. Main thread only.
+/// Runs sync operations, one at a time. One more can be queued. The user starts them, and `AutomaticSync` when one is
+/// due. Main thread only.
 class SyncOperationManager : public QObject,
                              public Async::Object,
                              public Platform::Announcer,
@@ -43,6 +43,8 @@ public:
     const std::shared_ptr<SyncOperation>& Operation() const { return operation_; }
     /// Completes when the present run and the queued one have ended.
     Async::Task<> Work() const;
+    /// False on a network that costs money, unless the user wants to sync over it.
+    bool MayUseNetwork() const;
 
 signals:
     void operationStarted(const std::shared_ptr<Tavu::SyncOperation>& operation);
@@ -66,24 +68,16 @@ private:
         GivingWay,         ///< the run is ending for another reason, and an automatic run is to continue it
     };
 
-    /// False on a network that costs money, unless the user wants to sync over it.
-    bool MayUseNetwork() const;
     /// `course` is `Cancelled` or `GivingWay`.
     void End(Course course);
     bool IsEnding() const { return course_ == Course::Cancelled || course_ == Course::GivingWay; }
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
-    /// Schedules the next automatic run, depending on how the last one ended.
-    void ScheduleNextRun(const SyncOperation& run);
+    /// The servers among `all` from which the ended run should have brought more.
+    QStringList FindUnfinishedServers(const QStringList& all) const;
     void PassOn(const SyncOperation& operation);
     /// Ends the run before the storage is moved or deleted.
     Async::Task<> EndForStorageChangeAsync(Async::Deferral deferral);
-
-    void StartWhenReady(bool areItemsReady);
-    Async::Task<> StartWhenReadyAsync();
-    Async::Task<> StartWhenPossibleAsync(std::chrono::seconds pause, std::stop_token token);
-    Async::Task<> StartWhenThereIsRoomAsync(std::stop_token token);
-    Async::Task<bool> IsServerReachableAsync(std::stop_token token) const;
 
     Preferences& preferences_;
     TavuNet::TavuServerManager& serverManager_;
@@ -93,9 +87,6 @@ private:
     std::optional<Async::Task<>> work_;
     std::shared_ptr<SyncOperation> operation_;
     Course course_ = Course::Idle;
-    bool isMoreReady_ = false;        ///< more items became ready during the run
-    quint64 missingRoom_ = 1;         ///< bytes that must be free on a full disk for the next run
-    Async::Latest waiting_{Token()};  ///< for the server or the disk space that the next run needs
 };
 
 }  // namespace Tavu

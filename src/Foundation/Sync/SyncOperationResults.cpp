@@ -10,6 +10,13 @@ bool SyncOperationResults::HasAny(int SyncOperationServerResults::* count) const
     return std::ranges::any_of(results_, [&](const auto& server) { return server.*count > 0; });
 }
 
+QStringList SyncOperationResults::LostServers() const {
+    QStringList servers;
+    for (auto server = results_.begin(); server != results_.end(); ++server)
+        if (server->hasLostConnection) servers << server.key();
+    return servers;
+}
+
 void SyncOperationResults::Dump() const {
     for (auto server = results_.begin(); server != results_.end(); ++server) {
         const bool hasFailures = server->metadataFailureCount + server->resourceFailureCount > 0;

@@ -10,8 +10,9 @@ struct SyncOperationServerResults {
     int successCount = 0;  ///< containers and resources that were downloaded, or already present
     int metadataFailureCount = 0;
     int resourceFailureCount = 0;
-    bool isIncomplete = false;  ///< part of the server's tree was not walked, for whatever reason
-    int fileCount = 0;          ///< that the walk has found so far
+    bool hasLostConnection = false;  ///< its metadata or media could not all be read, because the network went away
+    bool isIncomplete = false;       ///< part of the server's tree was not walked, for whatever reason
+    int fileCount = 0;               ///< that the walk has found so far
 };
 
 /// The results by server id. Files of a server whose tree was not walked completely are not cleaned up, since some that
@@ -22,6 +23,8 @@ public:
     bool ContainsServer(const QString& serverId) const { return results_.contains(serverId); }
     bool IsIncomplete(const QString& serverId) const { return results_[serverId].isIncomplete; }
 
+    /// Those whose connection was lost.
+    QStringList LostServers() const;
     bool HasMetadataFailures() const { return HasAny(&SyncOperationServerResults::metadataFailureCount); }
     bool HasResourceFailures() const { return HasAny(&SyncOperationServerResults::resourceFailureCount); }
 

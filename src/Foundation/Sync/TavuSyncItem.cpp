@@ -188,6 +188,16 @@ std::optional<int> TavuSyncItem::ItemsFailedOnServerCount() const {
     return *itemsCompleteCount - *itemsSuccessfulCount;
 }
 
+bool TavuSyncItem::TakeStatus(const TavuSyncItem& newer) {
+    const auto status = [](auto& item) {
+        return std::tie(item.state, item.failure, item.failureCode, item.itemsCount, item.itemsCompleteCount,
+                        item.itemsSuccessfulCount, item.itemsReadyCount, item.itemsDownloadedCount, item.totalSize);
+    };
+    if (status(*this) == status(newer)) return false;
+    status(*this) = status(newer);
+    return true;
+}
+
 QString TavuSyncItem::ToDescription() const {
     QString text = rootTitle.isEmpty() ? QString() : rootTitle + ' ';
     Invariant::Assert(!serverId.isEmpty(), "a server that has the content");

@@ -82,6 +82,8 @@ struct TavuSyncItem {
     bool IsComplete() const { return state == TavuSyncItemState::Complete; }
     bool HasReadyItems() const { return itemsReadyCount.value_or(0) > 0; }
     std::optional<int> ItemsFailedOnServerCount() const;
+    /// Takes over how far the server is, from a newer answer about the same item. False when nothing has changed.
+    bool TakeStatus(const TavuSyncItem& newer);
 
     /// "Season 1 (Home) - 10 episodes"
     QString ToDescription() const;

@@ -14,7 +14,7 @@ auto IsNamed(QByteArrayView name) {
 }
 
 bool IsSecret(const HeaderTable::Header& header) {
-    const auto names = {TavuHeaders::XTavuToken, TavuHeaders::XTavuDeviceNotificationToken, "Authorization", "Cookie"};
+    const auto names = {TavuHeaders::XTavuToken, "Authorization", "Cookie"};
     return std::ranges::any_of(names, [&](const char* name) { return IsNamed(name)(header); });
 }
 

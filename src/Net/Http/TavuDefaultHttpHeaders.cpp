@@ -53,10 +53,7 @@ HeaderTable TavuDefaultHttpHeaders::GetHeaders(const QString& host) const {
         addKnown(XTavuDeviceScreenResolution, deviceScreenResolution);
         addKnown(XTavuDeviceScreenDensity, deviceScreenDensity);
     }
-    if (MyTavuHosts::IsAuthenticatedMyTavuHost(host)) {
-        add(XTavuProvides, provides);
-        addKnown(XTavuDeviceNotificationToken, deviceNotificationToken);
-    }
+    if (MyTavuHosts::IsAuthenticatedMyTavuHost(host)) add(XTavuProvides, provides);
     return headers;
 }
 

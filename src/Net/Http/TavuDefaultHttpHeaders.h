@@ -31,7 +31,6 @@ struct TavuDefaultHttpHeaders {
     QString deviceScreenResolution;
     QString deviceScreenDensity;
     QString provides;
-    QString deviceNotificationToken;
 
     // Only sent with requests for converted media.
     QString clientPlatform;

@@ -16,7 +16,6 @@ inline constexpr char XTavuContainerSize[] = "X-Tavu-Container-Size";
 inline constexpr char XTavuContainerStart[] = "X-Tavu-Container-Start";
 inline constexpr char XTavuDevice[] = "X-Tavu-Device";
 inline constexpr char XTavuDeviceName[] = "X-Tavu-Device-Name";
-inline constexpr char XTavuDeviceNotificationToken[] = "X-Tavu-Device-Notification-Token";
 inline constexpr char XTavuDeviceScreenDensity[] = "X-Tavu-Device-Screen-Density";
 inline constexpr char XTavuDeviceScreenResolution[] = "X-Tavu-Device-Screen-Resolution";
 inline constexpr char XTavuModel[] = "X-Tavu-Model";

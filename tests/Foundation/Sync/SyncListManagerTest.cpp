@@ -182,12 +182,14 @@ TEST_F(SyncListManagerTest, ServersTellWhatIsReady) {
     const int id = attic.SyncLists()->Items().front().id;
     attic.SyncLists()->Change(id,
                               [](auto& item) { item.status = {{"itemsReadyCount", "2"}, {"state", "processing"}}; });
-    QList<bool> readiness;
-    QObject::connect(&lists, &SyncListManager::readinessLearned, [&](bool isReady) { readiness += isReady; });
+    int updates = 0;
+    QObject::connect(&lists, &SyncListManager::syncListUpdated, [&] { ++updates; });
     const auto list = Await(lists.TryGetServerSyncListAsync(lists.GetServers().front(), {}));
     ASSERT_TRUE(list && !list->syncItems.isEmpty());
     EXPECT_EQ(list->syncItems.front().itemsReadyCount, 2);
-    EXPECT_EQ(readiness, QList<bool>{true});
+    EXPECT_EQ(lists.SyncItems().front().itemsReadyCount, 2) << "the account service may not know that yet";
+    Await(lists.TryGetServerSyncListAsync(lists.GetServers().front(), {}));
+    EXPECT_EQ(updates, 1);
 }
 
 TEST_F(SyncListManagerTest, ServersTellAgainAndAgainWhatTheyConvert) {

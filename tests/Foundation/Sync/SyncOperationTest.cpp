@@ -1,8 +1,10 @@
 #include "SyncTest.h"
 
 #include <Async/Clock.h>
+#include <Foundation/Sync/AutomaticSync.h>
 #include <Foundation/Sync/SyncMetadataOperation.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Platform/Storage/Folders.h>
@@ -30,7 +32,11 @@ protected:
             flag->Reset();
         process->preferences->SyncStorageLimit.Reset();
     }
-    ~SyncOperationTest() override { manager.reset(); }
+    ~SyncOperationTest() override {
+        automatic.reset();
+        manager.reset();
+        SetSelfServerPort(std::nullopt);
+    }
 
     /// Adds a sync item for `count` songs of an album, or changes it.
     TavuSyncItem Want(int count, int album = 0) {
@@ -92,10 +98,23 @@ protected:
             return Songs().size() == 1;
         });
     }
+    /// Lets runs start by themselves from now on, as after a start of the application.
+    void StartAutomatically() {
+        automatic =
+            Async::Make<AutomaticSync>(*process->preferences, *process->serverManager, lists, storage, *manager);
+        automatic->Begin();
+    }
+    /// Whether the server was asked what is ready, and no run has followed.
+    bool Rests() {
+        const bool isAsked = Eventually([&] { return Requests("GET /sync/*/status") > 0; });
+        Async::Home::Settle();
+        return isAsked && !manager->IsBusy();
+    }
     std::size_t Requests(const QString& route) const { return attic.Log(route).size(); }
 
     std::shared_ptr<SyncOperationManager> manager =
         Async::Make<SyncOperationManager>(*process->preferences, *process->serverManager, lists, storage);
+    std::shared_ptr<AutomaticSync> automatic;
 };
 
 TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
@@ -351,9 +370,8 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     EXPECT_TRUE(Songs("*.tmp").empty());
 
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
-    emit lists.readinessLearned(true);
-    Async::Home::Settle();
-    EXPECT_FALSE(manager->IsBusy()) << "no automatic run before there is more room";
+    StartAutomatically();
+    EXPECT_TRUE(Rests()) << "no automatic run before there is more room";
 
     process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
     storage.ClearDiskObstacles();
@@ -365,7 +383,7 @@ TEST_F(SyncOperationTest, GoesOnWhenAFullDiskHasRoomAgain) {
     Want(1);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     process->preferences->SyncLastSyncOperationDiskFull.Set(true);
-    emit lists.readinessLearned(true);
+    StartAutomatically();
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 1 && !manager->IsBusy(); }));
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationDiskFull());
 }
@@ -379,7 +397,7 @@ TEST_F(SyncOperationTest, BringsTheRestWhenThereIsMoreRoomMeanwhile) {
         process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
         storage.ClearDiskObstacles();
     });
-    EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
+    StartAutomatically();
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
 }
 
@@ -391,6 +409,7 @@ TEST_F(SyncOperationTest, BringsTheRestWhenAnotherItemHasMadeRoom) {
     EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
     ASSERT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    StartAutomatically();
     bool isOver = false;
     const QObject context;
     QObject::connect(manager.get(), &SyncOperationManager::idle, &context, [&] { isOver = true; });
@@ -449,11 +468,11 @@ TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
     }
     QDir().rename(disk, away);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
-    emit lists.readinessLearned(true);
-    Async::Home::Settle();
-    EXPECT_FALSE(manager->IsBusy());
+    attic.ClearLog();
+    StartAutomatically();
+    EXPECT_TRUE(Rests());
     QDir().rename(away, disk);
-    emit lists.readinessLearned(true);
+    emit lists.syncListUpdated();
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 2 && !manager->IsBusy(); }))
         << "an automatic run downloads them";
     process->preferences->SyncFolderStorageToken.Reset();
@@ -480,7 +499,7 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     Async::ManualClock clock;
     LoseServer(clock);
-    emit lists.readinessLearned(true);
+    StartAutomatically();
     clock.Advance(20s);
     EXPECT_FALSE(manager->IsBusy());
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed())
@@ -538,7 +557,7 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
     attic.EndDisturbances();
     Async::ManualClock clock;
     SignIn("jane", "harbour");
-    emit lists.readinessLearned(true);
+    StartAutomatically();
     clock.Advance(2s);
     EXPECT_FALSE(manager->IsBusy()) << "her servers have yet to be found";
     FindServer();
@@ -557,7 +576,7 @@ TEST_F(SyncOperationTest, StartsByItselfAfterEverythingWasDeletedDuringARun) {
 
     attic.EndDisturbances();
     Want(1);
-    emit lists.readinessLearned(true);
+    StartAutomatically();
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 1 && !manager->IsBusy(); }));
 }
 
@@ -565,6 +584,7 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     Want(1);
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
     Async::ManualClock clock;
+    StartAutomatically();
     manager->StartSync();
     ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
     process->lifetime.OnSuspending(ExtendedExecution::Denied);
@@ -585,39 +605,39 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
-    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
-    const auto loseConnection = [&](int count) {
-        Want(count);
-        attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
+    Async::ManualClock clock;
+    StartAutomatically();
+    int count = 0;
+    for (const char* route : {"GET /sync/*/*/library/sections/**", "GET /sync/*/*/library/parts/**"}) {
+        Want(++count);
+        attic.Disturb(route, [](HttpAnswer& answer) { answer.cutAfter = 100; });
         manager->StartSync();
         ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
         attic.EndDisturbances();
-    };
-    Async::ManualClock clock;
-    loseConnection(1);
-    clock.Advance(30s);
-    EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every connection must not be asked without a pause";
-    EXPECT_TRUE(GoesOn(clock));
-    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
-
-    loseConnection(2);
-    emit lists.readinessLearned(true);  // as after the next start of the application
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 2; }));
+        clock.Advance(30s);
+        EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every connection must not be asked without a pause";
+        if (count == 1) StartAutomatically();  // also after the next start
+        EXPECT_TRUE(Eventually([&] {
+            if (!manager->IsBusy()) clock.Advance(1s);
+            return int(Songs().size()) == count && !manager->IsBusy();
+        })) << route;
+    }
 }
 
-TEST_F(SyncOperationTest, GoesOnByItselfWhenTheCellularNetworkIsLeft) {
+TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {
     struct : FakeNetwork {
         std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
-            return Platform::ConnectionProfile{.interfaceType = type};
+            return Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::WiFi, .isMetered = isMetered};
         }
-        std::atomic<int> type = Platform::InterfaceType::WiFi;
+        std::atomic<bool> isMetered = false;
     } network;
     Want(1);
     attic.Disturb("GET /sync/*/*/library/parts/**", [&](HttpAnswer& answer) {
         answer.cutAfter = 500'000;
-        network.type = Platform::InterfaceType::Cellular;
+        network.isMetered = true;  // the hotspot of a phone
     });
     Async::ManualClock clock;
+    StartAutomatically();
     manager->StartSync();
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
     attic.EndDisturbances();
@@ -625,9 +645,63 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheCellularNetworkIsLeft) {
     clock.Advance(5min);
     EXPECT_FALSE(manager->IsBusy()) << "the user does not want to sync over it";
     EXPECT_EQ(attic.Log().size(), requests);
-    network.type = Platform::InterfaceType::WiFi;
+    network.isMetered = false;
     EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+}
+
+TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Async::ManualClock clock;
+    StartAutomatically();
+    const auto has = [&](std::size_t count) {
+        return Eventually([&] { return Songs().size() == count && !manager->IsBusy(); });
+    };
+    const TavuSyncItem item = Want(1);
+    EXPECT_TRUE(has(1));
+    Want(3);
+    EXPECT_TRUE(has(3)) << "the user has raised the limit";
+    EXPECT_TRUE(Eventually([&] { return lists.GetSyncItem(item.id)->itemsDownloadedCount == 3; }));
+
+    const auto raise = [](auto& item) { item.options["Policy/value"] = "4"; };
+    EXPECT_TRUE(attic.SyncLists()->Change(int(item.id), raise));  // as when a song was played on another device
+    clock.Advance(5min);
+    EXPECT_TRUE(has(4));
+}
+
+TEST_F(SyncOperationTest, LeavesAServerInPeaceThatCallsAFileReadyForGood) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    attic.On("PUT /sync/*/*/files/*/downloaded", HttpAnswer());
+    Async::ManualClock clock;
+    Want(1);
+    StartAutomatically();
+    int runs = 0;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context, [&] { ++runs; });
+    EXPECT_TRUE(Eventually([&] { return runs == 2 && !manager->IsBusy(); })) << "there may have been more";
+    for (int i = 0; i < 4; ++i) clock.Advance(1min);
+    EXPECT_EQ(runs, 2);
+}
+
+TEST_F(SyncOperationTest, BringsBackWhatSomethingElseDeleted) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    SetSelfServerPort(1);  // the copies are read in the name of this device's own server
+    process->serverManager->UpdateSelfServer();
+    const TavuSyncItem item = Want(2);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    const auto songs = Songs();
+    for (const bool isAll : {false, true}) {
+        if (isAll) QDir(storage.BaseFolder() + "/sync").removeRecursively();
+        else
+            QFile::remove(storage.LocalPathToAbsoluteLocalPath(
+                ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/" + songs.begin()->first)));
+        Await(lists.TryRefreshAsync());
+        Await(lists.LookForFilesAsync());
+        EXPECT_EQ(lists.GetSyncItem(item.id)->itemsReadyCount, isAll ? 2 : 1) << "so the pages say what is missing";
+        StartAutomatically();
+        EXPECT_TRUE(Eventually([&] { return Songs() == songs && !manager->IsBusy(); }));
+        EXPECT_TRUE(Eventually([&] { return lists.GetSyncItem(item.id)->itemsReadyCount == 0; }));
+    }
 }
 
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {

@@ -74,7 +74,6 @@ struct TavuHttpClientTest : testing::Test {
                                             .version = "1.0",
                                             .deviceScreenDensity = "96",
                                             .provides = "player",
-                                            .deviceNotificationToken = "secret",
                                             .clientPlatform = "Linux"});
     }
 
@@ -123,7 +122,7 @@ TEST_F(TavuHttpClientTest, TellsEachHostWhatItMayKnow) {
     const QByteArray everyone = "Device Vendor Model Platform Platform-Version Product Version";
     const QByteArray servers = "Client-Identifier Client-Capabilities Device-Name Accept-Language " + everyone;
     EXPECT_EQ(names("attic.example"), servers);
-    EXPECT_EQ(names("account.example"), servers + " Provides Device-Notification-Token");
+    EXPECT_EQ(names("account.example"), servers + " Provides");
     EXPECT_EQ(names("m.example"), everyone + " Device-Screen-Density");
 }
 

@@ -4,7 +4,6 @@
 #include <App/Popups/GenericProgressPopup.h>
 #include <App/Popups/Toast.h>
 #include <Foundation/Sync/SyncListManager.h>
-#include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Tracing/Log.h>
@@ -45,16 +44,8 @@ Async::Task<Outcome> ShowProgressDuring(Async::Task<Outcome> work) {
     return work;
 }
 
-/// A move ends the present sync run, so another one is started afterwards to download the rest.
-Async::Task<Outcome> MoveAsync(QString folder) {
-    const bool wasRunning = SyncOperationManager::Current()->Operation() != nullptr;
-    const Outcome outcome = co_await SyncStorage::Current()->MoveSyncStorageFolderAsync(folder);
-    if (auto* runs = SyncOperationManager::Current(); runs && wasRunning) runs->StartSync();
-    co_return outcome;
-}
-
 Async::Task<Outcome> MoveToPickedFolderAsync(QString folder) {
-    const Outcome outcome = co_await MoveAsync(folder);
+    const Outcome outcome = co_await SyncStorage::Current()->MoveSyncStorageFolderAsync(folder);
     Tell(outcome, QObject::tr("Sync content has been moved to the new location"),
          QObject::tr("Unable to move sync content to the new location."),
          (outcome == Outcome::MaxPathError ? QObject::tr("The target path (%1) is too long.")
@@ -64,7 +55,7 @@ Async::Task<Outcome> MoveToPickedFolderAsync(QString folder) {
 }
 
 Async::Task<Outcome> MoveBackAsync(bool isOldFolderThere) {
-    const Outcome outcome = co_await MoveAsync(Platform::DataFolder());
+    const Outcome outcome = co_await SyncStorage::Current()->MoveSyncStorageFolderAsync(Platform::DataFolder());
     Tell(outcome,
          isOldFolderThere ? QObject::tr("Sync content has been moved back to the application folder")
                           : QObject::tr("Sync location has been reset to the application folder"),

@@ -1,0 +1,186 @@
+#include "AutomaticSync.h"
+
+#include "LocalDatabase.h"
+#include "SyncListManager.h"
+
+#include <Async/Sampling.h>
+#include <Async/Together.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/Log.h>
+#include <Platform/Storage/Folders.h>
+
+#include <QScopedValueRollback>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+using namespace TavuNet;
+
+namespace {
+
+constexpr Log automaticLog{"AutomaticSync"};
+
+constexpr auto whileConverting = 15s;
+constexpr auto afterFailure = 60s;
+constexpr auto usually = 5min;  // an episode that was watched makes room for the next one
+
+bool IsConverting(const TavuSyncItem& item) { return !item.IsComplete() && item.state != TavuSyncItemState::Failed; }
+bool IsAwaited(const TavuSyncItem& item) { return IsConverting(item) || item.HasReadyItems(); }
+
+}  // namespace
+
+AutomaticSync::AutomaticSync(Preferences& preferences, TavuServerManager& serverManager, SyncListManager& lists,
+                             SyncStorage& storage, SyncOperationManager& runs)
+    : preferences_(preferences), serverManager_(serverManager), lists_(lists), storage_(storage), runs_(runs) {
+    connect(&lists, &SyncListManager::syncListUpdated, this, &AutomaticSync::AskAgain);
+    connect(&lists, &SyncListManager::syncItemAdded, this, &AutomaticSync::AskAgain);
+    connect(&storage, &SyncStorage::changeEnded, this, &AutomaticSync::AskAgain);
+    // Waits a second, since a run uses the limit from its start, and the user may still be raising it.
+    connect(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
+        LogExceptionIfFaulted(lists.TryRefreshAsync());
+    }));
+    connect(&serverManager, &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto& device, const auto&, ConnectionState, ConnectionState state) {
+                const auto visit = visits_.find(device->id);
+                if (state != ConnectionState::Available || visit == visits_.end() || !visit->second.hasFailed) return;
+                visits_.erase(visit);
+                news_.Set();
+            });
+    connect(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) { run_ = run; });
+    connect(&runs, &SyncOperationManager::idle, this, &AutomaticSync::OnRunEnded);
+}
+
+Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {
+    if (preferences_.SyncWhenAppStarts()) runs_.StartSync();
+    while (true) {
+        news_ = Async::Completion<>();
+        try {
+            if (IsGoodMoment() && co_await IsRunDueAsync(token) && IsGoodMoment()) runs_.StartSync();
+        } catch (const std::exception&) {  // such as a full disk: a run could not remember what goes wrong
+            Async::ThrowIfCanceled(token);
+            automaticLog.Failed("finding out whether a sync operation is due");
+        }
+        Async::Scope pause(token);
+        co_await Async::First(Async::Clock::Current().DelayAsync(whileConverting, pause.Token()),
+                              news_.Awaited(pause.Token()));
+        Async::ThrowIfCanceled(token);
+    }
+}
+
+bool AutomaticSync::IsGoodMoment() const {
+    const auto* page = PageNavigation::Current();
+    return !runs_.IsBusy() && !storage_.IsChanging() && !AppLifetimeStatus::Current()->IsSuspending() &&
+           serverManager_.MyTavuAccount().IsSignedIn() && SyncListManager::IsOwnerSignedIn() &&
+           !(page && page->IsVideoPlayerPage()) && runs_.MayUseNetwork();
+}
+
+Async::Task<bool> AutomaticSync::IsRunDueAsync(std::stop_token token) {
+    co_await ForgetPastObstaclesAsync();
+    if (std::exchange(areFilesUnknown_, false)) co_await lists_.LookForFilesAsync();
+    std::vector<Async::Task<Answer>> answers;
+    {
+        const QScopedValueRollback asking(isAsking_, true);
+        for (const auto& server : lists_.GetServers())
+            if (IsToBeAsked(*server)) answers.push_back(AskAsync(server, token));
+        co_await Async::All(answers);
+    }
+    const auto isAny = [&](Answer wanted) {
+        return std::ranges::any_of(answers, [&](const auto& answer) { return answer.Get() == wanted; });
+    };
+    if (isAny(Answer::Unfinished)) co_return true;
+    if (!isAny(Answer::Ready) || !preferences_.SyncWhenItemsReadyOnServer()) co_return false;
+    const char* obstacle = co_await FindObstacleAsync();
+    if (obstacle) automaticLog.Warning("Automatic sync operation did not start: {0}", obstacle);
+    co_return !obstacle;
+}
+
+bool AutomaticSync::HasItem(const TavuServer& server, bool (*is)(const TavuSyncItem&)) const {
+    return std::ranges::any_of(lists_.SyncItems(),
+                               [&](const auto& item) { return item.serverId == server.id && is(item); });
+}
+
+bool AutomaticSync::IsToBeAsked(const TavuServer& server) const {
+    const auto visit = visits_.find(server.id);
+    if (visit == visits_.end()) return true;
+    const auto pause = visit->second.hasFailed         ? afterFailure
+                       : HasItem(server, IsConverting) ? whileConverting
+                                                       : usually;
+    return Async::Clock::Current().Uptime() - visit->second.time >= pause;
+}
+
+Async::Task<AutomaticSync::Answer> AutomaticSync::AskAsync(Server server, std::stop_token token) {
+    const bool isUnfinished = preferences_.SyncUnfinishedServers().split(',').contains(server->id);
+    const bool isAwaited = isUnfinished || HasItem(*server, IsAwaited);
+    if (!server->IsAvailable() && isAwaited)
+        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
+    std::optional<TavuSyncList> list;
+    if (server->IsAvailable()) list = co_await lists_.TryGetServerSyncListAsync(server, token);
+    visits_[server->id] = {Async::Clock::Current().Uptime(), !list};
+    if (!list) co_return Answer::NothingReady;
+    co_return isUnfinished ? Answer::Unfinished : list->ItemsReady() ? Answer::Ready : Answer::NothingReady;
+}
+
+// Obstacles.
+
+/// The disk may be mounted again, or have room again; no signal tells.
+Async::Task<> AutomaticSync::ForgetPastObstaclesAsync() {
+    auto& isDiskMissing = preferences_.SyncLastSyncOperationDiskUnavailable;
+    if (isDiskMissing() && co_await Async::RunInBackground([&storage = storage_] { return storage.Initialized(); })) {
+        co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync(SyncTransferOutcome::DiskError);
+        isDiskMissing.Reset();
+        visits_.clear();
+    }
+    const auto hasRoom = [&storage = storage_, room = missingRoom_] {
+        return storage.GetBufferedFreeDiskSpace() >= room &&
+               SyncStorage::GetBufferedFreeDiskSpace(Platform::DataFolder()) > 0;
+    };
+    if (preferences_.SyncLastSyncOperationDiskFull() && co_await Async::RunInBackground(hasRoom))
+        storage_.ClearDiskObstacles();
+}
+
+Async::Task<const char*> AutomaticSync::FindObstacleAsync() const {
+    // Network errors are no obstacle: interrupted downloads are resumed automatically.
+    if (co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync(SyncTransferOutcome::NetworkError))
+        co_return "there are local errors";
+    const bool hasLostServer = !preferences_.SyncUnfinishedServers().isEmpty();
+    const std::pair<bool, const char*> obstacles[] = {
+        {preferences_.SyncLastSyncOperationDiskFull(), "out of disk space during last sync"},
+        {preferences_.SyncLastSyncOperationDiskQuotaReached(), "sync storage limit reached during last sync"},
+        {preferences_.SyncLastSyncOperationDiskUnavailable(), "sync storage location was unavailable during last sync"},
+        {preferences_.SyncLastSyncOperationMetadataFailed() && !hasLostServer,
+         "metadata download failed during last sync"},
+        {preferences_.SyncLastSyncOperationCancelled(), "last sync was cancelled"}};
+    const auto obstacle = std::ranges::find(obstacles, true, &std::pair<bool, const char*>::first);
+    co_return obstacle == std::end(obstacles) ? nullptr : obstacle->second;
+}
+
+// News.
+
+void AutomaticSync::AskAgain() {
+    if (Token().stop_requested()) return;     // a coroutine that ends keeps this object for longer than `runs_`
+    if (isAsking_ || runs_.IsBusy()) return;  // the news comes from the answers, or the servers are asked after the run
+    visits_.clear();
+    news_.Set();
+}
+
+void AutomaticSync::OnRunEnded() {
+    const auto run = std::exchange(run_, nullptr);
+    if (!run) return;  // it was ended before it began
+    missingRoom_ = run->MissingRoom();
+    const auto now = Async::Clock::Current().Uptime();
+    const QStringList lost = run->LostServers();
+    const bool wasCutOff = lost.isEmpty() && !preferences_.SyncUnfinishedServers().isEmpty();
+    visits_.clear();
+    for (const auto& server : lists_.GetServers()) {
+        // The next run follows at once only if something has arrived: some servers call a file ready for good.
+        const bool isLost = lost.contains(server->id);
+        if (isLost || !(run->HasReceivedFiles() || wasCutOff)) visits_[server->id] = {now, isLost};
+    }
+    areFilesUnknown_ = lists_.MissesFiles();
+    news_.Set();
+}
+
+}  // namespace Tavu
