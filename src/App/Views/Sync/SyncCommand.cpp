@@ -102,13 +102,9 @@ private:
 
     Async::Task<> MeasureAsync([[maybe_unused]] std::stop_token token) {
         if (!item_) co_return;
-        SyncedLeaves leaves;
-        const QString path = GetServerPathForSyncItem(*item_);
-        isPart_ = path.contains('?');
-        try {
-            leaves = co_await FindSyncedLeavesAsync(path, isPart_ ? std::optional(item_->id) : std::nullopt);
-        } catch (const TavuException&) {  // nothing was downloaded yet
-        }
+        const TavuSyncItem item = *item_;
+        isPart_ = GetServerPathForSyncItem(item).contains('?');
+        const SyncedLeaves leaves = co_await SyncListManager::Current()->FindFilesAsync(item);
         present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
         count_ = leaves.count;
         Show();

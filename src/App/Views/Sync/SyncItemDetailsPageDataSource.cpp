@@ -33,12 +33,20 @@ std::shared_ptr<TavuMedia> FindMedia(const TavuItem& item, qint64 syncItemId) {
     return found == item.Media().end() ? nullptr : *found;
 }
 
+/// A file that something else has deleted waits to be downloaded again, though the server counts it as downloaded.
+void CorrectState(TavuPart& part, const SyncStorage& storage) {
+    if (IsComplete(GetTranscodeState(part)) && !storage.TryGetFile(part.Address()))
+        part.Set("transcodeState", EnumName(TranscodeState::Transcoded));
+}
+
 /// Call this on the thread pool, since a container may have very many items.
-std::vector<SyncedContent> ReadContents(const TavuContainer& container, qint64 syncItemId) {
+std::vector<SyncedContent> ReadContents(const TavuContainer& container, qint64 syncItemId, const SyncStorage& storage) {
     std::vector<SyncedContent> contents;
     for (const auto& item : container.Children())
-        if (const auto media = FindMedia(*item, syncItemId))
+        if (const auto media = FindMedia(*item, syncItemId)) {
+            for (const auto& part : media->Parts()) CorrectState(*part, storage);
             contents.push_back({item, media, GetUniqueIdentifierForSyncItem(*media)});
+        }
     return contents;
 }
 
@@ -107,7 +115,8 @@ Async::Task<SyncItemDetailsPageDataSource::Answer> SyncItemDetailsPageDataSource
         co_return nothing;
     }
     Answer answer;
-    answer.contents = co_await Async::RunInBackground([container, id] { return ReadContents(*container, id); });
+    answer.contents = co_await Async::RunInBackground(
+        [container, id, storage = SyncStorage::Current()] { return ReadContents(*container, id, *storage); });
     if (answer.contents.empty()) answer.errorText = tr("The sync item has no media.");
     for (const auto& error : co_await LocalDatabase::Current()->GetLocalSyncErrorsAsync(id))
         answer.errors[error.ratingKey] = error.error;
@@ -145,7 +154,7 @@ Async::Task<> SyncItemDetailsPageDataSource::RefreshRowAsync(Row row, std::stop_
     const auto item = row->Content().item;
     try {
         const auto container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
-        const auto contents = ReadContents(*container, syncItem_.id);
+        const auto contents = ReadContents(*container, syncItem_.id, *SyncStorage::Current());
         if (contents.empty()) co_return;
         row->Update(contents.front());
         row->OnPropertiesChanged();
@@ -184,6 +193,7 @@ void SyncItemDetailsPageDataSource::OnNavigatedTo(NavigationMode mode) {
                 const bool isBack = state == ConnectionState::Available && device->id == syncItem_.serverId;
                 if (isBack && !errorText_.isEmpty()) RefreshItems();
             });
+    LogExceptionIfFaulted(lists->FindFilesAsync(syncItem_));
     if (mode == NavigationMode::New) return;
     for (const auto& row : Items())
         row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run signals the present one

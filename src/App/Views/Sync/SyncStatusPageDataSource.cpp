@@ -193,6 +193,7 @@ void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
     FollowUser(visit);
     LogExceptionIfFaulted(FollowDiskAsync(PageScope().Token()));
     LogExceptionIfFaulted(FollowAccountServiceAsync(PageScope().Token()));
+    LogExceptionIfFaulted(SyncListManager::Current()->LookForFilesAsync());
     if (mode != NavigationMode::New) LogExceptionIfFaulted(ReturnAsync(PageScope().Token()));
 }
 

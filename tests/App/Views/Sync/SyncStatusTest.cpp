@@ -12,6 +12,8 @@
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
 
+#include <QDirIterator>
+
 using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
@@ -130,6 +132,20 @@ TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
     EXPECT_TRUE(Shows("Sync now to transfer your media"));
     Press("Sync now");
     EXPECT_TRUE(Shows("Sync complete"));
+}
+
+TEST_F(SyncStatusTest, SaysWhatSomethingElseHasDeleted) {
+    Want(2);
+    OpenStatus();
+    Press("Sync now");
+    ASSERT_TRUE(Shows("Sync complete"));
+    PageNavigation::Current()->GoBack();
+    QDirIterator songs(SyncStorage::Current()->BaseFolder(), {"file.mp3"}, QDir::Files, QDirIterator::Subdirectories);
+    ASSERT_TRUE(QFile::remove(songs.next()));
+    OpenStatus();
+    EXPECT_TRUE(Shows("Awaiting transfer"));
+    Press(title);
+    EXPECT_TRUE(Shows("Synced 1 of 2 items"));
 }
 
 TEST_F(SyncStatusTest, ShowsTheRoomThatThereIsNow) {
