@@ -54,6 +54,17 @@ Async::Task<> StartSyncOperationAsync() {
                                        message);
 }
 
+QString DescribeObstacle() {
+    const auto& preferences = *Preferences::Current();
+    if (preferences.SyncLastSyncOperationDiskFull()) return QObject::tr("sync is out of disk space");
+    if (preferences.SyncLastSyncOperationDiskQuotaReached())
+        return QObject::tr("sync has reached the configured storage limit");
+    if (preferences.SyncLastSyncOperationDiskUnavailable())
+        return QObject::tr("sync cannot access the sync storage location");
+    if (preferences.SyncLastSyncOperationMetadataFailed()) return QObject::tr("a server error occurred during sync");
+    return {};
+}
+
 Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
     if (!HasInternetConnectivity()) {
         co_await ShowSimpleDialogAsync(Resources::GetString("DeleteSyncItemAsync_UnableToDeleteItemDialog_Title"),

@@ -9,6 +9,8 @@ namespace Tavu {
 
 /// Starts a sync run.
 Async::Task<> StartSyncOperationAsync();
+/// Why the last run did not bring everything: "sync is out of disk space". Empty when it did.
+QString DescribeObstacle();
 
 /// Asks for confirmation first. False when the item stays; fails like `SyncListManager::DeleteSyncItemAsync`.
 Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar);

@@ -1,11 +1,13 @@
 #include "SyncCommand.h"
 
+#include "SyncActions.h"
 #include "SyncItemPopup.h"
 #include "TavuSyncItemFactory.h"
 
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/LocalDatabase.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncPaths.h>
@@ -60,6 +62,7 @@ public:
 private:
     void FollowRuns() {
         const auto* runs = SyncOperationManager::Current();
+        connect(runs, &SyncOperationManager::operationStarted, this, [this] { Show(); });
         connect(runs, &SyncOperationManager::idle, this, [this] {
             transferred_ = 0;
             Measure();
@@ -104,6 +107,7 @@ private:
         if (!item_) co_return;
         const TavuSyncItem item = *item_;
         isPart_ = GetServerPathForSyncItem(item).contains('?');
+        failure_ = co_await LocalDatabase::Current()->GetMostSevereLocalSyncErrorAsync(item.id);
         const SyncedLeaves leaves = co_await SyncListManager::Current()->FindFilesAsync(item);
         present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
         count_ = leaves.count;
@@ -120,15 +124,25 @@ private:
         SetGlyph(isHere ? "cloud-check" : item_ ? "cloud-arrow-down" : "download");
         if (isHere) return SetText(Resources::GetString("PageBase_SetSyncButtonState_Synced"));
         if (!item_) return SetText(Resources::GetString("PageBase_AddStandardAppBar_Sync"));
+        if (const QString failure = DescribeFailure(); !failure.isEmpty()) return SetText(failure);
         SetText(QObject::tr("Syncing, %1 %").arg(int(100 * std::min(present_ + transferred_, double(count)) / count)));
+    }
+
+    /// What the status page says about the last run; empty while a run may bring the rest.
+    QString DescribeFailure() const {
+        const auto* runs = SyncOperationManager::Current();  // null when the application ends
+        if (!runs || runs->IsBusy()) return {};
+        QString text = IsLocalError(failure_) ? ToOutcomeString(failure_) : DescribeObstacle();
+        return text.isEmpty() ? text : text.replace(0, 1, text.front().toUpper());
     }
 
     const QPointer<const PageChrome> chrome_;
     std::optional<TavuSyncItem> item_;  ///< that syncs the content of the page; none until the user creates it
     bool isPart_ = false;               ///< `item_` is a filtered part of a library; other parts may be synced, too
-    int present_ = 0;                   ///< media that are completely downloaded
-    int count_ = 0;                     ///< all media that the last run has found
-    double transferred_ = 0;            ///< share of the present download, from 0 to 1
+    SyncTransferOutcome failure_ = SyncTransferOutcome::Success;  ///< the most severe one of the item's transfers
+    int present_ = 0;                                             ///< media that are completely downloaded
+    int count_ = 0;                                               ///< all media that the last run has found
+    double transferred_ = 0;                                      ///< share of the present download, from 0 to 1
     Async::Latest measuring_{Token()};
 };
 

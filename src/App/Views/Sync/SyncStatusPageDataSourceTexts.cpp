@@ -1,3 +1,4 @@
+#include "SyncActions.h"
 #include "SyncStatusPageDataSource.h"
 
 #include <Foundation/Preferences/Preferences.h>
@@ -40,13 +41,9 @@ QString SyncStatusPageDataSource::Summary() const {
 }
 
 QString SyncStatusPageDataSource::FailureOfLastRun() const {
-    const auto& preferences = *Preferences::Current();
     if (wasListUnavailable_) return tr("the account service cannot be reached");
-    if (preferences.SyncLastSyncOperationDiskFull()) return tr("sync is out of disk space");
-    if (preferences.SyncLastSyncOperationDiskQuotaReached()) return tr("sync has reached the configured storage limit");
-    if (preferences.SyncLastSyncOperationDiskUnavailable()) return tr("sync cannot access the sync storage location");
-    if (preferences.SyncLastSyncOperationMetadataFailed()) return tr("a server error occurred during sync");
-    if (preferences.SyncLastSyncOperationResourceDownloadFailed())
+    if (const QString obstacle = DescribeObstacle(); !obstacle.isEmpty()) return obstacle;
+    if (Preferences::Current()->SyncLastSyncOperationResourceDownloadFailed())
         return tr("some server resources could not be synced");
     return {};
 }

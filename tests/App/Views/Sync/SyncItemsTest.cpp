@@ -1,3 +1,4 @@
+#include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Details/Videos/ShowPage.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Library/SyncedContentContainer.h>
@@ -8,6 +9,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
@@ -109,6 +111,25 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     EXPECT_TRUE(Shows("Sync"));
     EXPECT_FALSE(Popup());
     EXPECT_TRUE(SyncItems().empty());
+}
+
+TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
+    auto& limit = program->process.preferences->SyncStorageLimit;
+    limit.Set(quint64(1'000'000));
+    Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
+    Press("Sync");
+    Press("Save");
+    ASSERT_TRUE(Shows("Syncing, 0 %"));
+    auto& runs = *SyncOperationManager::Current();
+    runs.StartSync();
+    Await(runs.Work());
+    ASSERT_TRUE(Shows("Transfer failed: storage limit reached")) << "as on the status page";
+    TakeFinishedPicture("film-not-synced");
+
+    limit.Reset();
+    SyncStorage::Current()->ClearDiskObstacles();
+    program->clock.Advance(1s);
+    EXPECT_TRUE(Shows("Syncing, 0 %"));
 }
 
 TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
