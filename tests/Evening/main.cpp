@@ -57,7 +57,7 @@ public:
     void LetTelephoneControl() {
         jane_.Press("Settings");
         jane_.Press("General");
-        jane_.Press("Other devices may control it");
+        jane_.Press("Allow remote control");
         desktop_.Press("Escape");
     }
 

@@ -45,16 +45,16 @@
     <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Small</source><translation>Small</translation></message>
     <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Tiny</source><translation>Tiny</translation></message>
     <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_None</source><translation>None</translation></message>
-    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Small</source><translation>A little</translation></message>
-    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Large</source><translation>Much</translation></message>
-    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Huge</source><translation>Very much</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Small</source><translation>Small</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Large</source><translation>Large</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Huge</source><translation>Huge</translation></message>
     <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Automatic</source><translation>Automatic</translation></message>
-    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_OnlyImageFormats</source><translation>Only pictures</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_OnlyImageFormats</source><translation>Only image formats</translation></message>
     <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Always</source><translation>Always</translation></message>
     <message><source>MediaPreferencesFlyoutDataSource_availableMusicTranscodeBitrates_Original</source><translation>Original</translation></message>
 
-    <message><source>DeleteAllSyncContent_Dialog_Title</source><translation>Delete everything that was synced?</translation></message>
-    <message><source>DeleteAllSyncContent_Dialog_Message</source><translation>All sync items of this device go, with their files. What is on your servers stays.</translation></message>
+    <message><source>DeleteAllSyncContent_Dialog_Title</source><translation>Delete all synced content?</translation></message>
+    <message><source>DeleteAllSyncContent_Dialog_Message</source><translation>All sync items and their files will be deleted from this device. Nothing is deleted from your servers.</translation></message>
 
     <!-- Commands that many pages have, and their tool tips -->
     <message><source>PageBase_AddNowPlayingButton_Now_Playing</source><translation>Now playing</translation></message>

@@ -48,8 +48,7 @@ Async::Task<> OfferDiagnosticsAsync(QString archive, std::stop_token token) {
     }
     // Name the folder: no file manager may have opened it either.
     co_await TellProblemAsync(
-        QObject::tr("No mail program was found. Please attach “Diagnostics.zip” from %1 to a message of your own.")
-            .arg(folder));
+        QObject::tr("No email app found. Please attach “Diagnostics.zip” from %1 to an email.").arg(folder));
 }
 
 Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
@@ -73,7 +72,7 @@ AdvancedPreferencesFlyoutDataSource::AdvancedPreferencesFlyoutDataSource()
     auto& preferences = *Preferences::Current();
     auto& sending = *PapertrailManager::Current();
 
-    AddHeading(tr("When something is wrong"));
+    AddHeading(tr("Troubleshooting"));
     const SettingValue::Binding logging{
         [&] { return QVariant(preferences.LogFileTraceLevel() != TavuEventLevel::Off); },
         [&](const QVariant& isOn) {
@@ -83,7 +82,7 @@ AdvancedPreferencesFlyoutDataSource::AdvancedPreferencesFlyoutDataSource()
     };
     const bool isBeta = TavuNet::ReleaseInformation::IsBetaTest();
     AddFollowing(preferences.LogFileTraceLevel, Async::Make<SettingValue>(tr("Keep a log"), "ToggleSetting", logging))
-        .Explain(isBeta ? tr("A beta always does.") : QString())
+        .Explain(isBeta ? tr("Always on in beta versions.") : QString())
         .EnableWhile([isBeta] { return !isBeta; });
     const SettingValue::Binding networkLogging{
         [&] { return QVariant(sending.Value()); },
@@ -92,21 +91,20 @@ AdvancedPreferencesFlyoutDataSource::AdvancedPreferencesFlyoutDataSource()
     networkLogging_ = &AddFollowing(preferences.LogFileTraceLevel,
                                     Async::Make<SettingValue>(QString(), "ToggleSetting", networkLogging));
     networkLogging_
-        ->Explain(sending.HasCollector()
-                      ? tr("Sends the log to those who help you, and asks your servers to do the same.")
-                      : tr("Lets those who help you read the log, from within your network."))
+        ->Explain(sending.HasCollector() ? tr("Sends the logs of Tavu and your servers to support.")
+                                         : tr("Lets others on your network read the log while they help you."))
         .EnableWhile([&] {
             return preferences.LogFileTraceLevel() != TavuEventLevel::Off &&
                    TavuNet::TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
         });
     ShowRemainingTime();
     AddLine(Async::Make<SettingButton>(tr("Diagnostics"), tr("Send"), &SendDiagnosticsAsync))
-        .Explain(
-            tr("Packs the logs and settings, without passwords, into a message that you can read before you send it."));
+        .Explain(tr(
+            "Creates an email with your logs and settings, without passwords. You can review it before you send it."));
 
-    AddHeading(tr("What the developers get"));
-    Add(tr("How Tavu is used"), preferences.EnableAnalytics);
-    Add(tr("Reports of crashes"), preferences.EnableCrashReporting);
+    AddHeading(tr("Help improve Tavu"));
+    Add(tr("Send usage data"), preferences.EnableAnalytics);
+    Add(tr("Send crash reports"), preferences.EnableCrashReporting);
 
     connect(&sending, &PapertrailManager::valueChanged, this,
             &AdvancedPreferencesFlyoutDataSource::OnNetworkLoggingChanged);

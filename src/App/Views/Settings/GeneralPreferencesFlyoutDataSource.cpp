@@ -24,21 +24,21 @@ GeneralPreferencesFlyoutDataSource::GeneralPreferencesFlyoutDataSource()
     AddHeading(tr("This device"));
     const SettingValue::Binding deviceName{[&] { return QVariant(preferences.DeviceName()); }, &SetDeviceName};
     AddFollowing(preferences.DeviceName, Async::Make<SettingValue>(tr("Name"), "TextSetting", deviceName)).Protect();
-    Add(tr("Other devices may control it"), preferences.ListenForRemoteControlCommands);
-    Add(tr("Offer its media to others in the network"), preferences.ActAsSecondaryServer)
-        .Explain(tr("Your photos and videos, and what is synced."));
-    Add(tr("Show the media on it"), preferences.ShowLocalMedia);
+    Add(tr("Allow remote control"), preferences.ListenForRemoteControlCommands);
+    Add(tr("Share media on the local network"), preferences.ActAsSecondaryServer)
+        .Explain(tr("Shares this device’s photos and videos, and its synced media."));
+    Add(tr("Show media on this device"), preferences.ShowLocalMedia);
 
     AddHeading(tr("Connections and display"));
-    Add(tr("Unencrypted connections"), preferences.AllowInsecureConnections,
+    Add(tr("Allow insecure connections"), preferences.AllowInsecureConnections,
         {{ToDescription(Never), Never}, {ToDescription(OnSameNetwork), OnSameNetwork}, {ToDescription(Always), Always}})
-        .Explain(tr("When a server has no others. Somebody could read along."))
+        .Explain(tr("Used only when a server has no secure connection. Others may be able to see what you send."))
         .Protect();
     Add(tr("Keep the display on"), preferences.AlwaysKeepDisplayOn);
 
     AddHeading(tr("Search"));
-    Add(tr("Also on servers that others share"), preferences.EnableSharedSearch);
-    Add(tr("Also in channels"), preferences.EnableChannelSearch);
+    Add(tr("Search shared servers"), preferences.EnableSharedSearch);
+    Add(tr("Search channels"), preferences.EnableChannelSearch);
 }
 
 }  // namespace Tavu

@@ -30,7 +30,7 @@ PreferencesContent {
         }
         Line {
             topPadding: Theme.s5
-            text: qsTr("Work of others in Tavu")
+            text: qsTr("Third-party software")
             font: Theme.badge
             color: Theme.textFaint
             Accessible.role: Accessible.Heading

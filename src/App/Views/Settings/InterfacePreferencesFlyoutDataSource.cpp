@@ -7,17 +7,17 @@ InterfacePreferencesFlyoutDataSource::InterfacePreferencesFlyoutDataSource()
     auto& preferences = *Preferences::Current();
 
     AddHeading(tr("Remote control and pointer"));
-    Add(tr("Made for a remote control"), preferences.RemoteControlFriendlyInterface)
-        .Explain(tr("Shows at all times where the keyboard is."));
-    Add(tr("Hide the pointer while it rests"), preferences.AutoHideMouseCursor);
-    Add(tr("The play key plays the film that has the focus"), preferences.RemoteControlPlayItems)
-        .Explain(tr("Otherwise it is there for music."));
+    Add(tr("Remote control mode"), preferences.RemoteControlFriendlyInterface)
+        .Explain(tr("Always shows which item is selected."));
+    Add(tr("Hide the pointer when idle"), preferences.AutoHideMouseCursor);
+    Add(tr("Play key starts the selected item"), preferences.RemoteControlPlayItems)
+        .Explain(tr("Otherwise it controls the music."));
 
-    AddHeading(tr("Looks"));
-    Add(tr("Darker art behind pages"), preferences.DimBackgroundArt);
-    Add(tr("Show what is new on the desktop"), preferences.LiveTileEnabled)
-        .Explain(tr("On a small tile. “What is new” in the menu of Tavu’s icon opens it."));
-    Add(tr("Not over mobile data"), preferences.LiveTileDisabledOnCellular).EnableWhile(preferences.LiveTileEnabled);
+    AddHeading(tr("Appearance"));
+    Add(tr("Dim background art"), preferences.DimBackgroundArt);
+    Add(tr("Show what’s new on the desktop"), preferences.LiveTileEnabled)
+        .Explain(tr("In a small window. Open it with “What’s New” in the menu of Tavu’s icon."));
+    Add(tr("Don’t use mobile data"), preferences.LiveTileDisabledOnCellular).EnableWhile(preferences.LiveTileEnabled);
 }
 
 }  // namespace Tavu

@@ -41,38 +41,40 @@ MediaPreferencesFlyoutDataSource::MediaPreferencesFlyoutDataSource()
     auto& preferences = *Preferences::Current();
 
     AddHeading(tr("Quality"));
-    Add(tr("Video on this network"), preferences.VideoQuality, AvailableVideoQualities());
+    Add(tr("Home network quality"), preferences.VideoQuality, AvailableVideoQualities());
     if (TavuNet::HasCellularNIC())
-        Add(tr("Video over mobile data"), preferences.VideoQualityCellular, AvailableVideoQualities()).Protect();
-    Add(tr("Video from elsewhere"), preferences.VideoQualityRemote, AvailableVideoQualities());
-    Add(tr("Save data on metered networks"), preferences.UseBandwidthConservativelyOverMeteredNetworks);
-    Add(tr("Music"), preferences.MusicTranscodeBitrate, AvailableMusicTranscodeBitrates());
+        Add(tr("Mobile data quality"), preferences.VideoQualityCellular, AvailableVideoQualities()).Protect();
+    Add(tr("Remote quality"), preferences.VideoQualityRemote, AvailableVideoQualities());
+    Add(tr("Use less data on metered networks"), preferences.UseBandwidthConservativelyOverMeteredNetworks);
+    Add(tr("Music quality"), preferences.MusicTranscodeBitrate, AvailableMusicTranscodeBitrates());
 
-    AddHeading(tr("How files are played"));
-    Add(tr("As they are, when this device can"), preferences.EnableDirectPlay);
-    Add(tr("Repackaged, when that is enough"), preferences.EnableDirectStream);
+    AddHeading(tr("Playback"));
+    Add(tr("Direct Play"), preferences.EnableDirectPlay)
+        .Explain(tr("Play files as they are if this device supports them."));
+    Add(tr("Direct Stream"), preferences.EnableDirectStream)
+        .Explain(tr("Repackage files without converting them, if that is enough."));
 
-    AddHeading(tr("Subtitles and sound"));
+    AddHeading(tr("Subtitles and audio"));
     Add(tr("Subtitle size"), preferences.SubtitleSize,
         {{Text("availableSubtitleSizes_Huge"), 250},
          {Text("availableSubtitleSizes_Large"), 160},
          {Text("availableSubtitleSizes_Normal"), std::nullopt},
          {Text("availableSubtitleSizes_Small"), 80},
          {Text("availableSubtitleSizes_Tiny"), 60}});
-    Add(tr("Subtitles as part of the picture"), preferences.SubtitleBurnLevel,
+    Add(tr("Burn in subtitles"), preferences.SubtitleBurnLevel,
         {{Text("availableSubtitleBurnLevels_Automatic"), Automatic},
          {Text("availableSubtitleBurnLevels_OnlyImageFormats"), ImageFormatsOnly},
          {Text("availableSubtitleBurnLevels_Always"), Always}});
-    Add(tr("Louder sound"), preferences.AudioBoost,
+    Add(tr("Audio boost"), preferences.AudioBoost,
         {{Text("availableAudioBoosts_None"), std::nullopt},
          {Text("availableAudioBoosts_Small"), 150},
          {Text("availableAudioBoosts_Large"), 200},
          {Text("availableAudioBoosts_Huge"), 250}});
 
-    AddHeading(tr("Around the film"));
-    Add(tr("Theme music of shows"), preferences.EnableThemeMusic);
-    AddPercentage(tr("Its volume"), preferences.ThemeMusicVolume).EnableWhile(preferences.EnableThemeMusic);
-    Add(tr("Trailers before a movie"), preferences.NumberOfCinemaTrailers, AvailableNumberOfCinemaTrailers());
+    AddHeading(tr("Extras"));
+    Add(tr("Theme music for shows"), preferences.EnableThemeMusic);
+    AddPercentage(tr("Theme music volume"), preferences.ThemeMusicVolume).EnableWhile(preferences.EnableThemeMusic);
+    Add(tr("Trailers before movies"), preferences.NumberOfCinemaTrailers, AvailableNumberOfCinemaTrailers());
 }
 
 }  // namespace Tavu

@@ -58,12 +58,11 @@ Async::Task<> PreferencesPageDataSource::TellUnsavedAsync() {
     const QString folder = co_await Async::RunInBackground(findClosedFolder);
     Toast::Show({.type = MessageType::Error,
                  .title = Resources::GetString("PreferencesPageDataSource_GetHeader_Settings"),
-                 .content = folder.isEmpty()
-                                ? tr("Your changes could not be saved. They will be lost when Tavu closes, "
-                                     "unless there is room on the disk by then.")
-                                : tr("Your changes could not be saved. They will be lost when Tavu closes, "
-                                     "because nothing can be written to “%1”.")
-                                      .arg(folder)});
+                 .content = folder.isEmpty() ? tr("Your changes couldn’t be saved because the disk is full. Free up "
+                                                  "some space before you close Tavu, or they will be lost.")
+                                             : tr("Your changes couldn’t be saved because Tavu can’t write to “%1”. "
+                                                  "They will be lost when you close Tavu.")
+                                                   .arg(folder)});
 }
 
 QString PreferencesPageDataSource::GetHeader() const {

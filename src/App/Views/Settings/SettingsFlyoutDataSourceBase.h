@@ -16,7 +16,7 @@ namespace Tavu {
 ///
 ///     SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
 ///         : SettingsFlyoutDataSourceBase(PreferencesPageSection::Sync, tr("Sync"), "cloud-arrow-down") {
-///         Add(tr("Also over mobile data"), Preferences::Current()->SyncUseCellularData);
+///         Add(tr("Use mobile data"), Preferences::Current()->SyncUseCellularData);
 ///     }
 ///
 /// The panel creates all sections each time it opens, so constructors must not wait for the network. What comes from

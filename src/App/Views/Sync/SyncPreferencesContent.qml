@@ -19,7 +19,7 @@ PreferencesContent {
     Timer { interval: 0; running: folder.visible; onTriggered: own.paint() }
     FolderDialog {
         id: folder
-        title: qsTr("Folder for synced media")
+        title: qsTr("Choose a folder for synced media")
         onAccepted: content.sync.OnFolderPicked(selectedFolder)
         onRejected: content.sync.OnFolderPicked("")
     }

@@ -43,22 +43,22 @@ SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
     auto& preferences = *Preferences::Current();
     using Section = SyncPreferencesFlyoutDataSource;
 
-    AddHeading(tr("Room on this device"));
+    AddHeading(tr("Storage"));
     AddLimit();
-    AddChange(tr("In a folder of your choice"), tr("Choose"), &Section::MoveAsync)
-        .Explain(tr("On another disk, for example. What is here moves along."))
+    AddChange(tr("Custom location"), tr("Choose"), &Section::MoveAsync)
+        .Explain(tr("For example on another disk. Synced media is moved there."))
         .ShowWhile(&IsInDataFolder);
-    chosenFolder_ = &AddChange(tr("In a folder of your choice"), tr("Move back"), &Section::ResetAsync);
+    chosenFolder_ = &AddChange(tr("Custom location"), tr("Move back"), &Section::ResetAsync);
     chosenFolder_->ShowWhile([] { return !IsInDataFolder(); });
-    AddChange(tr("Everything that was synced"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
+    AddChange(tr("Delete all synced content"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
 
-    AddHeading(tr("When it begins by itself"));
-    Add(tr("Once a server has something ready"), preferences.SyncWhenItemsReadyOnServer);
+    AddHeading(tr("Sync automatically"));
+    Add(tr("When new items are ready"), preferences.SyncWhenItemsReadyOnServer);
     Add(tr("When Tavu starts"), preferences.SyncWhenAppStarts);
-    Add(tr("Also over mobile data"), preferences.SyncUseCellularData);
+    Add(tr("Use mobile data"), preferences.SyncUseCellularData);
 
-    AddHeading(tr("When you play something"));
-    Add(tr("Take the copy on this device, if there is one"), preferences.SyncPreferSyncedContentForPlayback);
+    AddHeading(tr("Playback"));
+    Add(tr("Prefer synced copies"), preferences.SyncPreferSyncedContentForPlayback);
 }
 
 void SyncPreferencesFlyoutDataSource::AddLimit() {
@@ -77,7 +77,7 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
     preference.Follow(this, [this] { limit_->OnPropertiesChanged(); });
     connect(limit_, &SettingLine::propertiesChanged, this, [this] {
         const quint64 size = quint64(std::min(limit_->Value().toInt(), limit_->To())) * MiB;
-        limit_->SetTitle(tr("At most %1").arg(ToFriendlyFileSize(qint64(size))));
+        limit_->SetTitle(tr("Storage limit: %1").arg(ToFriendlyFileSize(qint64(size))));
     });
     limit_->OnPropertiesChanged();
 }
@@ -136,7 +136,7 @@ void SyncPreferencesFlyoutDataSource::OnFolderPicked(const QUrl& folder) {
 
 Async::Task<> SyncPreferencesFlyoutDataSource::ResetAsync() {
     const auto question =
-        SimpleYesNoDialog(tr("Move synced media back?"), tr("They will lie in the folder of Tavu again."));
+        SimpleYesNoDialog(tr("Move synced media back?"), tr("Synced media will be moved back to Tavu’s own folder."));
     if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return;
     StopLocalMusic();
     co_await ResetSyncStorageFolderAsync();

@@ -112,9 +112,9 @@ TEST_F(Settings, SayOnceThatAFullDiskDoesNotTakeThem) {
     {
         limitFiles(1);
         const auto room = qScopeGuard([&] { limitFiles(RLIM_INFINITY); });
-        Click(*Control("Other devices may control it"));
+        Click(*Control("Allow remote control"));
         EXPECT_TRUE(Eventually([&] { return messages() == 1; }));
-        Click(*Control("Offer its media to others in the network"));
+        Click(*Control("Share media on the local network"));
         EXPECT_THROW(Await(program->process.preferences->SavedAsync()), std::runtime_error);
     }
     TakeFinishedPicture("settings-full-disk");
@@ -127,10 +127,8 @@ TEST_F(Settings, NameTheFolderThatNobodyMayWriteTo) {
         const ReadOnly home(folder);
         Await(PreferencesPageDataSource::TellUnsavedAsync());
     }
-    EXPECT_TRUE(
-        Shows("Your changes could not be saved. They will be lost when Tavu closes, because nothing can be "
-              "written to “" +
-              folder + "”."));
+    EXPECT_TRUE(Shows("Your changes couldn’t be saved because Tavu can’t write to “" + folder +
+                      "”. They will be lost when you close Tavu."));
 }
 
 TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
@@ -148,7 +146,7 @@ TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
         for (int i = 0; i < int(MakeSettingsSections().size()); ++i) {
             Panel()->Select(i);
             const auto section = Panel()->Selected();
-            ASSERT_TRUE(Shows(section->Section() == Help           ? "Work of others in Tavu"
+            ASSERT_TRUE(Shows(section->Section() == Help           ? "Third-party software"
                               : section->Section() == MyTavu       ? "Create an account"
                               : section->Section() == CameraUpload ? "Sign in"
                                                                    : section->Lines()[0]->Title()));
@@ -164,9 +162,9 @@ TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
 TEST_F(Settings, AreGreyForWhoMayNotChangeThem) {
     Restrict(false);
     Open(General);
-    ASSERT_TRUE(Eventually([&] { return Control("Other devices may control it"); }));
+    ASSERT_TRUE(Eventually([&] { return Control("Allow remote control"); }));
     const auto canUse = [&](const char* title) { return Control(title)->isEnabled(); };
-    const char* const protectedOnes[] = {"Name", "Other devices may control it", "Unencrypted connections"};
+    const char* const protectedOnes[] = {"Name", "Allow remote control", "Allow insecure connections"};
     for (const bool isRestricted : {true, false}) {
         Restrict(isRestricted);
         for (const char* title : protectedOnes) EXPECT_EQ(canUse(title), !isRestricted) << title;
@@ -192,7 +190,7 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     EXPECT_EQ(program->process.preferences->DeviceName(), before);
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_EQ(program->process.preferences->DeviceName(), "Den");
-    EXPECT_EQ(Window().activeFocusItem(), Control("Other devices may control it"));
+    EXPECT_EQ(Window().activeFocusItem(), Control("Allow remote control"));
 
     QTest::keyClick(&Window(), Qt::Key_Up);
     QTest::keyClick(&Window(), Qt::Key_Delete);
@@ -204,7 +202,7 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     QTest::keyClick(&Window(), Qt::Key_Down);
     QTest::keyClick(&Window(), Qt::Key_Down);
     QTest::keyClick(&Window(), Qt::Key_Down);
-    EXPECT_EQ(Window().activeFocusItem(), Control("Unencrypted connections")) << "line by line";
+    EXPECT_EQ(Window().activeFocusItem(), Control("Allow insecure connections")) << "line by line";
 
     Control("Name")->forceActiveFocus(Qt::TabFocusReason);
     Type("Attic");
@@ -265,7 +263,7 @@ TEST_F(Settings, LeadIntoTheSectionThatHasTheKeyboard) {
     ASSERT_EQ(Window().activeFocusItem()->property("text"), "Interface");
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_NE(Window().activeFocusItem()->property("text"), "Interface");
-    EXPECT_TRUE(Shows("Made for a remote control"));
+    EXPECT_TRUE(Shows("Remote control mode"));
 }
 
 TEST_F(Settings, LeadFromSectionToSectionInANarrowWindow) {
@@ -277,7 +275,7 @@ TEST_F(Settings, LeadFromSectionToSectionInANarrowWindow) {
     QTest::keyClick(&Window(), Qt::Key_Right);
     ASSERT_EQ(focused(), "Interface");
     QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(Shows("Made for a remote control"));
+    EXPECT_TRUE(Shows("Remote control mode"));
 }
 
 TEST_F(Settings, KeepTheChosenSectionInSightWhenTheWindowBecomesNarrow) {
