@@ -56,13 +56,13 @@ enum class KeyringAnswer { Unlock, NotNow };
 Async::Task<> OfferToUnlockKeyringAsync(std::stop_token token) {
     using enum KeyringAnswer;
     const auto wait = AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
-    const auto answer = co_await Dialogs::AskAsync(Question<KeyringAnswer>{
-        .name = "UnlockKeyringDialog",
-        .title = QObject::tr("Your keyring is locked"),
-        .content = QObject::tr("It has the key to your sign-in. Without it you need to sign in again."),
-        .commands = {{QObject::tr("Unlock"), Unlock}, {QObject::tr("Not now"), NotNow}},
-        .defaultOutcome = NotNow,
-        .isForAnybody = true});
+    const auto answer = co_await Dialogs::AskAsync(
+        Question<KeyringAnswer>{.name = "UnlockKeyringDialog",
+                                .title = QObject::tr("Your keyring is locked"),
+                                .content = QObject::tr("Tavu keeps your sign-in there. Unlock it to stay signed in."),
+                                .commands = {{QObject::tr("Unlock"), Unlock}, {QObject::tr("Not now"), NotNow}},
+                                .defaultOutcome = NotNow,
+                                .isForAnybody = true});
     if (answer == Unlock) co_await Platform::DataProtection::UnlockAsync(token);
 }
 

@@ -54,8 +54,8 @@ int RefuseToStart() {
     Log("AppCore").Error("Another Tavu uses the same files");
     const auto tell = [](UserInterface* userInterface) -> Async::Task<> {
         co_await userInterface->ShowMessageAsync(
-            QObject::tr("Tavu is running already"),
-            QObject::tr("It does not answer. Use its window, or end it before you start Tavu again."));
+            QObject::tr("Tavu is already running"),
+            QObject::tr("It isn’t responding. Switch to its window, or close it and try again."));
         QGuiApplication::quit();
     };
     LogExceptionIfFaulted(tell(userInterface.get()));

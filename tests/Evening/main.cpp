@@ -48,7 +48,7 @@ public:
 
     void SignIn() {
         jane_.Press("Sign in");
-        jane_.Fill("User name or email", "jane");
+        jane_.Fill("Username or email", "jane");
         jane_.Fill("Password", "harbour");
         desktop_.Press("Return");
         jane_.See("Continue watching");

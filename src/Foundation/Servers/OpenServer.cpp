@@ -23,22 +23,20 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     const auto isNetworkError = [&](QNetworkReply::NetworkError code) {
         return IsOrComesOf<HttpRequestException>(failure, [&](const auto& error) { return error.code == code; });
     };
-    if (isNetworkError(QNetworkReply::HostNotFoundError))
-        return QObject::tr("There is no computer called %1 in the network").arg(host);
+    if (isNetworkError(QNetworkReply::HostNotFoundError)) return QObject::tr("Can’t find %1 on the network").arg(host);
     if (isNetworkError(QNetworkReply::ConnectionRefusedError))
-        return QObject::tr("%1 is there, but nothing answers at port %2").arg(host).arg(address.port());
+        return QObject::tr("Found %1, but nothing responds on port %2").arg(host).arg(address.port());
     const auto hasStatus = [&](int first, int last) {
         return IsOrComesOf<TavuHttpException>(
             failure, [&](const auto& error) { return first <= error.statusCode && error.statusCode <= last; });
     };
     if (hasStatus(401, 401))
-        return QObject::tr("%1 does not let you in. Sign in with the account that the server belongs to.").arg(host);
-    if (hasStatus(500, 599))
-        return QObject::tr("%1 is there, but has a problem of its own. Try again later.").arg(host);
+        return QObject::tr("%1 refused access. Sign in with the account that owns this server.").arg(host);
+    if (hasStatus(500, 599)) return QObject::tr("%1 has a problem. Try again later.").arg(host);
     const bool isSilent = IsTimeoutException(failure) ||
                           IsOrComesOf<HttpRequestException>(
                               failure, [](const auto& error) { return error.code != QNetworkReply::ProtocolFailure; });
-    return (isSilent ? QObject::tr("%1 does not answer") : QObject::tr("There is no media server at %1")).arg(host);
+    return (isSilent ? QObject::tr("%1 isn’t responding") : QObject::tr("No media server found at %1")).arg(host);
 }
 
 /// Reads the two fields of the form. Users also enter a port in the first one, or paste a whole address: then the port

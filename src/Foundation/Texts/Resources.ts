@@ -143,10 +143,10 @@
     <!-- The choice of a user of the home, and the question for the PIN -->
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Select_User</source><translation>Who’s watching?</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Enter_PIN</source><translation>Enter your PIN</translation></message>
-    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Wrong_PIN</source><translation>That’s not the PIN</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Wrong_PIN</source><translation>Incorrect PIN</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Switching</source><translation>Switching user…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
-    <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Couldn’t switch to this user.</translation></message>
 
     <!-- Commands for a friend or an invitation -->
     <message><source>FriendItemDataSource_AcceptText_AcceptInvitation</source><translation>Accept the invitation from %1</translation></message>
@@ -155,11 +155,11 @@
     <message><source>FriendItemDataSource_CancelText_CancelInvitationTo</source><translation>Cancel the invitation to %1</translation></message>
 
     <!-- Claiming a server that has no owner yet -->
-    <message><source>ServerClaimingPopup_Title</source><translation>%1 belongs to nobody yet</translation></message>
+    <message><source>ServerClaimingPopup_Title</source><translation>%1 has no owner yet</translation></message>
     <message><source>ServerClaimedMessage_Title</source><translation>The server is yours</translation></message>
-    <message><source>ServerClaimedMessage_Content</source><translation>%1 belongs to the account of %2 now. You find it on all your devices.</translation></message>
-    <message><source>ServerClaimingErrorDialog_Title</source><translation>The server could not be claimed</translation></message>
-    <message><source>ServerClaimingErrorDialog_Content</source><translation>You can try again now, or use the server as it is and claim it another time.</translation></message>
+    <message><source>ServerClaimedMessage_Content</source><translation>%1 now belongs to %2’s account. You can use it on all your devices.</translation></message>
+    <message><source>ServerClaimingErrorDialog_Title</source><translation>Couldn’t claim the server</translation></message>
+    <message><source>ServerClaimingErrorDialog_Content</source><translation>Try again now, or connect anyway and claim the server later.</translation></message>
     <message><source>ServerClaimingErrorDialog_Button_TryAgain</source><translation>Try again</translation></message>
     <message><source>ServerClaimingErrorDialog_Button_ConnectAnyway</source><translation>Connect anyway</translation></message>
 

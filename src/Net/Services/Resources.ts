@@ -51,11 +51,11 @@
     <message><source>MetadataRelation_Trailer</source><translation>Trailer</translation></message>
 
     <!-- Why nobody can sign in, or an account cannot be made -->
-    <message><source>CannotReachMyTavu_Exception_Message</source><translation>Your Tavu account cannot be reached. Is this device online?</translation></message>
-    <message><source>EmailRequired</source><translation>An e-mail address is needed</translation></message>
+    <message><source>CannotReachMyTavu_Exception_Message</source><translation>Can’t reach your Tavu account. Check that this device is online.</translation></message>
+    <message><source>EmailRequired</source><translation>Enter an email address</translation></message>
     <message><source>MyTavuServiceUnavailable</source><translation>The TavuPortal service is temporarily unavailable</translation></message>
-    <message><source>PasswordRequired</source><translation>A password is needed</translation></message>
-    <message><source>UsernameRequired</source><translation>A user name is needed</translation></message>
+    <message><source>PasswordRequired</source><translation>Enter a password</translation></message>
+    <message><source>UsernameRequired</source><translation>Enter a username</translation></message>
     <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
 
     <!-- Why something cannot be done with an item -->
@@ -75,7 +75,7 @@
     <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server describes more than this item, or nothing (%1)</translation></message>
 
     <!-- Why something is not on the list of what to watch later -->
-    <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
+    <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found at this link</translation></message>
 
     <!-- Why another player cannot be commanded, or this one does not obey -->
     <message><source>CommandNotSupportedInThisState</source><translation>The player cannot do that now</translation></message>

@@ -34,19 +34,19 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     HttpServer other({.address = "127.0.0.4"});
     const QString otherPort = QString::number(other.Url().port());
     other.On("/", HttpAnswer::Html("<html>It works!</html>"));
-    EXPECT_EQ(Failure("127.0.0.4", otherPort), "There is no media server at 127.0.0.4");
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "No media server found at 127.0.0.4");
     other.On("/", HttpAnswer::Xml("<MediaContainer version='3.2.0.14'/>"));
-    EXPECT_EQ(Failure("127.0.0.4", otherPort), "There is no media server at 127.0.0.4");
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "No media server found at 127.0.0.4");
     other.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='b'/>"));
     EXPECT_EQ(Failure("127.0.0.4", otherPort), "Unable to read version information from server.");
     other.On("/", {.status = 401});
     EXPECT_EQ(Failure("127.0.0.4", otherPort),
-              "127.0.0.4 does not let you in. Sign in with the account that the server belongs to.");
+              "127.0.0.4 refused access. Sign in with the account that owns this server.");
     other.On("/", {.status = 500});
-    EXPECT_EQ(Failure("127.0.0.4", otherPort), "127.0.0.4 is there, but has a problem of its own. Try again later.");
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "127.0.0.4 has a problem. Try again later.");
     const QString closedPort = [] { return QString::number(HttpServer().Url().port()); }();
     EXPECT_EQ(Failure("127.0.0.2", closedPort),
-              "127.0.0.2 is there, but nothing answers at port " + closedPort.toStdString());
+              "Found 127.0.0.2, but nothing responds on port " + closedPort.toStdString());
 
     EXPECT_EQ(Failure("127.0.0.2", "70000"), "Please enter a valid port");
     EXPECT_EQ(Failure("127.0.0.2", "abc"), "Please enter a valid port");
@@ -54,7 +54,7 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(Failure("127.0.0.2", port), "That connection is already known");
     EXPECT_EQ(Failure("http://127.0.0.2:" + port + "/web/index.html", "1"), "That connection is already known");
     EXPECT_EQ(Failure("127.0.0.2:" + port, "1"), "That connection is already known");
-    EXPECT_EQ(Failure("::1", closedPort), "::1 is there, but nothing answers at port " + closedPort.toStdString());
+    EXPECT_EQ(Failure("::1", closedPort), "Found ::1, but nothing responds on port " + closedPort.toStdString());
     EXPECT_EQ(Failure("127.0.0.2", port, "another"), "The connection does not resolve to the same server");
     EXPECT_EQ(manager.AllServers().size(), 1);
     EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);

@@ -31,7 +31,7 @@ PopupFrame {
         bottomPadding: Theme.s2
 
         Field {
-            placeholderText: qsTr("User name")
+            placeholderText: qsTr("Username")
             text: frame.popup.username
             readOnly: frame.popup.isBusy
             inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
@@ -60,7 +60,7 @@ PopupFrame {
         }
         Field {
             id: password2
-            placeholderText: qsTr("Password again")
+            placeholderText: qsTr("Confirm password")
             text: frame.popup.password2
             readOnly: frame.popup.isBusy
             echoMode: TextInput.Password
@@ -79,7 +79,7 @@ PopupFrame {
                 width: parent.width
                 leftPadding: 18
                 visible: frame.popup.errorText || !frame.popup.canSend && !frame.popup.isBusy
-                text: frame.popup.errorText || qsTr("Fill in all four fields, with the same password twice.")
+                text: frame.popup.errorText || qsTr("Fill in all fields, and enter the same password twice.")
                 font: Theme.caption
                 color: frame.popup.errorText ? Theme.danger : Theme.textSoft
                 wrapMode: Text.Wrap

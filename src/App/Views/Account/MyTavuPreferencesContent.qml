@@ -15,8 +15,8 @@ PreferencesContent {
         PlainText {
             width: parent.width
             text: content.account.canSignIn
-                ? qsTr("With an account you reach your servers from anywhere, and those that friends share with you.")
-                                            : qsTr("This installation of Tavu works without accounts.")
+                ? qsTr("Sign in to reach your servers from anywhere, and the servers that friends share with you.")
+                                            : qsTr("No account service is set up for this installation.")
             font: Theme.body
             color: Theme.textSoft
             lineHeight: 1.35
@@ -92,7 +92,7 @@ PreferencesContent {
             width: parent.width
             visible: content.account.isProtectedPreferenceEnabled
             title: qsTr("Sign in automatically")
-            hint: qsTr("Tavu starts without asking for the PIN.")
+            hint: qsTr("Start without asking for the PIN.")
 
             Toggle {
                 checked: content.account.myTavuAutomaticSignIn
@@ -102,7 +102,7 @@ PreferencesContent {
     }
     ActionButton {
         flat: true
-        text: qsTr("Tavu in the app store")
+        text: qsTr("View in the app store")
         visible: content.account.storePage
         onClicked: Qt.openUrlExternally(content.account.storePage)
     }

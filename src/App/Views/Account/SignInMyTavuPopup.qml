@@ -34,7 +34,7 @@ PopupFrame {
             id: username
             width: parent.width
             isReplaced: true
-            placeholderText: qsTr("User name or email")
+            placeholderText: qsTr("Username or email")
             text: frame.popup.username
             inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhEmailCharactersOnly
             readOnly: frame.popup.isBusy

@@ -93,7 +93,7 @@ Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const bool isAllowed = !account.IsSignedIn() || !(account.isLocked || account.isRestricted);
     if (HasAccountService() && isAllowed) co_return true;
     const QString reason =
-        !HasAccountService() ? tr("This takes an account, and no account service is set up for this installation.")
+        !HasAccountService() ? tr("This needs an account, but no account service is set up for this installation.")
         : account.isLocked
             ? tr("The Tavu app must be running and unlocked in order to add videos to the watch later queue.")
             : tr("Please sign in on the Tavu app with a full user account before sharing.");
@@ -151,10 +151,10 @@ Async::Task<> SplashScreenPage::ShowSkipPopupAsync(std::stop_token visit) {
     using enum SkipMyTavuPopupOutcome;
     const Question<SkipMyTavuPopupOutcome> question{
         .name = "SkipMyTavuPopup",
-        .title = tr("Go on without an account?"),
-        .content = tr("Tavu finds the servers in your network. Away from home, and for what others share with you, it "
-                      "needs an account. You can sign in at any time."),
-        .commands = {{tr("Cancel"), Cancel}, {tr("Go on"), SkipMyTavuPopupOutcome::Skip}},
+        .title = tr("Continue without an account?"),
+        .content = tr("Tavu finds servers on your home network. To connect from elsewhere, or to servers that friends "
+                      "share with you, you need an account. You can sign in at any time."),
+        .commands = {{tr("Cancel"), Cancel}, {tr("Continue"), SkipMyTavuPopupOutcome::Skip}},
         .defaultOutcome = Cancel,
         .token = visit,
     };

@@ -59,8 +59,8 @@ FocusScope {
             PlainText {
                 anchors.horizontalCenter: parent.horizontalCenter
                 width: Math.min(560, splash.width - 2 * Theme.s6)
-                text: splash.isShare ? qsTr("Sign in to keep this video for later.")
-                    : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
+                text: splash.isShare ? qsTr("Sign in to save this video to Watch Later.")
+                    : qsTr("Your own films, shows, music and photos, wherever you are.")
                 font: Theme.face(18, Font.Medium, 0)
                 color: Theme.textSoft
                 lineHeight: 1.4
@@ -115,7 +115,7 @@ FocusScope {
                 id: without
                 flat: true
                 foreground: Theme.textSoft
-                text: qsTr("Use it without an account")
+                text: qsTr("Continue without an account")
                 onClicked: splash.page.Skip()
             }
             ActionButton {

@@ -287,7 +287,7 @@ Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
     SetState(FailedToSwitchAccount);
     outcome_ = SwitchHomeUserAccountPopupOutcome::Failed;
     QString message = Text("OutcomeMessage_FailedToSwitchAccount");
-    if (!isRefused) message += ' ' + tr("It closes now, so that nobody goes on as somebody else.");
+    if (!isRefused) message += ' ' + tr("Tavu will close now to protect the other user’s data.");
     const auto isRead = ShowNoticeAsync(tr("Error"), message);
     EventManager& events = *EventManager::Current();
     if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this

@@ -12,8 +12,8 @@ AbstractButton {
     width: size
     height: size + 48
     text: user?.title ?? ""
-    Accessible.name: [text, user?.isAdmin ? qsTr("manages the home") : "",
-        user?.isProtected ? qsTr("PIN needed") : ""].filter(Boolean).join(", ")
+    Accessible.name: [text, user?.isAdmin ? qsTr("administrator") : "",
+        user?.isProtected ? qsTr("PIN required") : ""].filter(Boolean).join(", ")
 
     Picture {
         width: badge.size

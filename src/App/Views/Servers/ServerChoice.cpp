@@ -97,7 +97,7 @@ TavuServerViewModel* ServerChoice::AwaitedServer() const {
 void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
     const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
     if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
-    Toast::Show({.content = tr("%1 can’t be reached. Until it is back, you see %2.").arg(chosen->name, standIn->name)});
+    Toast::Show({.content = tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn->name)});
 }
 
 bool ServerChoice::CanBrowseThisDevice() const {
@@ -176,7 +176,7 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     }
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))
-        Toast::Show({.type = MessageType::Error, .content = tr("%1 can’t be reached").arg(server->name)});
+        Toast::Show({.type = MessageType::Error, .content = tr("Can’t reach %1").arg(server->name)});
 }
 
 Async::Task<bool> ServerChoice::ActivateRelayConnectionAsync(Server server, std::stop_token token) {

@@ -28,7 +28,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         bottomPadding: Theme.s2
-        text: qsTr("Claim it for your account, and you find it on all your devices, away from home, too.")
+        text: qsTr("Add this server to your account to use it on all your devices, at home and away.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

@@ -71,6 +71,6 @@ SidePanel {
         visible: !picker.choice.servers.count && !picker.busy
         glyph: "hdd-stack"
         title: qsTr("No server found")
-        text: qsTr("A server in your network appears here by itself. One somewhere else is added by its address.")
+        text: qsTr("Servers on your network appear automatically. Add others by their address.")
     }
 }

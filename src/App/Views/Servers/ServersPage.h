@@ -36,7 +36,7 @@ protected:
 
 private:
     const std::shared_ptr<ModelessMessageDataSource> loopbackAdapterWarning_ =
-        Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("No server on this computer can be reached."));
+        Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("Can’t connect to servers on this computer."));
 };
 
 /// The page that shows how servers are reached, and where the user adds one by its address.

@@ -50,7 +50,7 @@ FocusScope {
         glyph: "hdd-stack"
         // this device may stand above
         title: servers.dataSource.items.count > 0 ? qsTr("No other servers yet") : qsTr("No servers yet")
-        text: qsTr("A server in your network appears here by itself. One somewhere else is added by its address.")
+        text: qsTr("Servers on your network appear automatically. Add others by their address.")
         action: qsTr("Add a server")
         onActionRequested: servers.page.AddServer()
     }

@@ -69,7 +69,7 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         if (device->id != primaryServerId_) return;
         // Restored pages stay, since they are recent.
         if (step_ == Step::Restored && device->IsUnavailable())
-            Toast::Show({.type = MessageType::Error, .content = tr("%1 can’t be reached").arg(device->name)});
+            Toast::Show({.type = MessageType::Error, .content = tr("Can’t reach %1").arg(device->name)});
         if (IsAtHome()) UpdateShellPageState();
         CatchUp();
     });

@@ -201,15 +201,16 @@ FocusScope {
             glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
             title: isEmpty && !isClosed ? qsTr("Nothing on this device yet")
                  : !server ? qsTr("No server found")
-                 : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
-            text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
-                : !isEmpty ? qsTr("It may be asleep, or this device is offline.")
+                 : (isClosed ? qsTr("%1 has no secure connection") : qsTr("Can’t reach %1")).arg(server.name)
+            text: isClosed ? qsTr("Others on the network may be able to see what you send. " +
+                    "Connect only if you trust this network.")
+                : !isEmpty ? qsTr("It may be asleep, or this device may be offline.")
                 : servers.awaitedServer
-                    ? qsTr("%1 comes back by itself, as soon as it can be reached.").arg(servers.awaitedServer.name)
-                : canSignIn ? qsTr("Sign in to reach your servers, or add one by its address under “Servers”.")
+                    ? qsTr("%1 will appear as soon as it’s available.").arg(servers.awaitedServer.name)
+                : canSignIn ? qsTr("Sign in to see your servers, or add one by address under “Servers”.")
                 : servers.isStandIn
-                    ? qsTr("A server in your network appears by itself. One somewhere else is added by its address.")
-                : qsTr("What you take along from a server appears here.")
+                    ? qsTr("Servers on your network appear automatically. Add others by their address.")
+                : qsTr("Media you sync appears here.")
             action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in")
                 : servers.isStandIn ? qsTr("Add a server") : qsTr("Choose a server")
             otherAction: !isEmpty && servers.canBrowseThisDevice ? qsTr("Browse this device") : ""

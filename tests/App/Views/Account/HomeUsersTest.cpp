@@ -81,20 +81,20 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         }
         if (*text) EXPECT_TRUE(Shows(text));
         if (end == AskedAgain) {
-            EXPECT_TRUE(Shows("That’s not the PIN"));
+            EXPECT_TRUE(Shows("Incorrect PIN"));
             EXPECT_TRUE(Manager().MyTavuAccount().isLocked);
             ASSERT_TRUE(Eventually([] {
                 const auto popup = Tavu::PopupHost::Current()->Find<Tavu::SwitchHomeUserAccountPopup>();
                 return popup->State() == Tavu::SwitchHomeUserAccountPopup::UiState::PinEntry;
             }));
-            EXPECT_TRUE(IsShown("That’s not the PIN")) << "until the next digit";
+            EXPECT_TRUE(IsShown("Incorrect PIN")) << "until the next digit";
             Type("47");  // the old digits are gone
             EXPECT_TRUE(Shows("Enter your PIN"));
             EXPECT_FALSE(isChosen.IsDone());
             selection->Close();
         } else if (end != In) {
-            const QString failure = "Tavu could not switch to this user.";
-            const QString next = " It closes now, so that nobody goes on as somebody else.";
+            const QString failure = "Couldn’t switch to this user.";
+            const QString next = " Tavu will close now to protect the other user’s data.";
             ASSERT_TRUE(Shows(end == Failed ? failure + next : failure));
             Press("OK");
         }

@@ -56,7 +56,7 @@ TEST_F(SharedLink, IsQueuedOnceSomebodyHasSignedIn) {
     ASSERT_TRUE(Shows("Sign in"));
     TakeFinishedPicture("share-sign-in");
     Press("Sign in");
-    ASSERT_TRUE(Shows("User name or email"));
+    ASSERT_TRUE(Shows("Username or email"));
     for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&Window(), key);
     Await(page);
     ASSERT_EQ(Queued().size(), 1u);
@@ -83,8 +83,8 @@ TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
         {"jane", "harbour", "https://", {}, nullptr, nullptr, 0},
         {"jane", "harbour", film, refusal, "Your list is full", "Cancel", 1},
         {"jane", "harbour", film, HttpAnswer::Xml("<playlist-item><id/></playlist-item>"),
-         "Sorry, no video was found there", "Cancel", 1},
-        {"jane", "harbour", "https://recipes.example/soup", {}, "Sorry, no video was found there", "Cancel", 1},
+         "Sorry, no video was found at this link", "Cancel", 1},
+        {"jane", "harbour", "https://recipes.example/soup", {}, "Sorry, no video was found at this link", "Cancel", 1},
     };
     for (const auto& [name, password, link, answer, text, button, requests] : cases) {
         SCOPED_TRACE(std::string(name) + ' ' + link);

@@ -261,7 +261,7 @@ TEST_P(Pause, DoesNotWaitForASilentService) {
     Press("Tom");
     ASSERT_TRUE(Shows("Enter your PIN"));
     Type("1234");
-    EXPECT_TRUE(Shows("That’s not the PIN"));
+    EXPECT_TRUE(Shows("Incorrect PIN"));
     ASSERT_TRUE(Eventually([] {
         const auto popup = PopupHost::Current()->Find<SwitchHomeUserAccountPopup>();
         return popup->State() == SwitchHomeUserAccountPopup::UiState::PinEntry;
@@ -282,7 +282,7 @@ TEST_P(Pause, LetsPeopleChooseAgainWhileTheServiceIsAway) {
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     service.Release();
     Press("Mia");
-    ASSERT_TRUE(Shows("Tavu could not switch to this user."));
+    ASSERT_TRUE(Shows("Couldn’t switch to this user."));
     Press("OK");
     ASSERT_TRUE(Shows("Who’s watching?"));
     Press("Tom");
@@ -300,7 +300,7 @@ TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
     const auto news = ShowSimpleDialogAsync("Attic", "It waits for Tom, and keeps nothing else waiting.");
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Mia");
-    ASSERT_TRUE(Shows("Tavu could not switch to this user. It closes now, so that nobody goes on as somebody else."));
+    ASSERT_TRUE(Shows("Couldn’t switch to this user. Tavu will close now to protect the other user’s data."));
     Press("OK");
     EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
     EXPECT_FALSE(Find("Attic"));
@@ -315,10 +315,10 @@ TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
     for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Return}) QTest::keyClick(&Window(), key);
     ASSERT_TRUE(Shows("Home"));
     Restart();
-    Press("Use it without an account");
+    Press("Continue without an account");
     Press("Cancel");
-    Press("Use it without an account");
-    Press("Go on");
+    Press("Continue without an account");
+    Press("Continue");
     ASSERT_TRUE(Shows("Home"));
     Restart();
     EXPECT_TRUE(Shows("Home"));

@@ -173,7 +173,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     const QUrl address = server->Url();
     server.reset();
     Click(*Find("Refresh"));
-    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Can’t reach Attic"); }));
     TakePicture(Window(), "home-no-connection");
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "Refresh");
 
@@ -185,9 +185,9 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     const auto isSearching = [&] { return shell->DataSource().Refresh().IsSearching(); };
     shell->RefreshPage();
     ASSERT_TRUE(Eventually(isSearching));
-    EXPECT_TRUE(IsShown("Attic can’t be reached")) << "the message stays during the search";
+    EXPECT_TRUE(IsShown("Can’t reach Attic")) << "the message stays during the search";
     ASSERT_TRUE(Eventually([&] { return !isSearching(); }));
-    EXPECT_TRUE(IsShown("Attic can’t be reached"));
+    EXPECT_TRUE(IsShown("Can’t reach Attic"));
     EXPECT_TRUE(isAtServer()) << "the focus stays in the list of servers";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "Refresh");
@@ -200,7 +200,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     Type("ove");
     server.reset();
     shell->RefreshPage();
-    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Can’t reach Attic"); }));
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "the focus stays in the search box";
 }
 
@@ -225,7 +225,7 @@ TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
     const auto search = program->finder->search.emplace();
     server.reset();
     Click(*Find("Refresh"));
-    EXPECT_TRUE(Shows("Attic can’t be reached")) << "it does not wait for the end of the search";
+    EXPECT_TRUE(Shows("Can’t reach Attic")) << "it does not wait for the end of the search";
     search.Set();
 }
 
@@ -244,7 +244,7 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     server->ClearLog();
     server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Click(*Find("Refresh"));
-    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Shows("Can’t reach Attic"));
     ASSERT_TRUE(Eventually([&] { return !server->Log("/").empty(); }));
     server->On("/hubs", HttpAnswer::Xml(snow));
     server->EndDisturbances();
@@ -261,14 +261,14 @@ TEST_F(HomePage, KnowsOnReturnThatItsServerIsBack) {
     const auto connection = Manager().PrimaryServer()->ActiveConnection();
     connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     PageNavigation::Current()->GoBack();
-    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching") && !IsShown("Attic can’t be reached"); }));
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching") && !IsShown("Can’t reach Attic"); }));
 
     server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
-    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Shows("Can’t reach Attic"));
     server->EndDisturbances();
     program->clock.Advance(std::chrono::seconds(5));
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Can’t reach Attic"); }));
 }
 
 TEST_F(HomePage, WaitsForTheServerThatTheUserHasChosenSince) {
@@ -279,14 +279,14 @@ TEST_F(HomePage, WaitsForTheServerThatTheUserHasChosenSince) {
         Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     };
     lose(*server);
-    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Shows("Can’t reach Attic"));
     Await(OpenServerAsync(cabin.Url().toString(), {}));
     ASSERT_TRUE(Shows("Continue watching"));
     lose(cabin);
-    ASSERT_TRUE(Shows("Cabin can’t be reached"));
+    ASSERT_TRUE(Shows("Can’t reach Cabin"));
     cabin.EndDisturbances();
     program->clock.Advance(std::chrono::seconds(5));
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Cabin can’t be reached"); }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Can’t reach Cabin"); }));
 }
 
 TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
@@ -297,7 +297,7 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     const auto lose = [&] {
         server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
         attic->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
-        ASSERT_TRUE(Shows("Attic can’t be reached"));
+        ASSERT_TRUE(Shows("Can’t reach Attic"));
     };
     const auto comesBack = [&] {
         server->EndDisturbances();
@@ -306,7 +306,7 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     };
     lose();
     Manager().SelectBestPrimaryServer();  // as after a search for servers
-    EXPECT_TRUE(Shows("Attic can’t be reached. Until it is back, you see Barn."));
+    EXPECT_TRUE(Shows("Can’t reach Attic. Showing Barn until it’s back."));
     barn.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     EXPECT_TRUE(comesBack());
@@ -316,7 +316,7 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     SyncStorage::Current()->SetUsedSyncStorageSpace(1000);
     Shell().RefreshPage();
     Press("Browse this device");
-    EXPECT_TRUE(Shows("Attic comes back by itself, as soon as it can be reached."));
+    EXPECT_TRUE(Shows("Attic will appear as soon as it’s available."));
     EXPECT_TRUE(comesBack());
 }
 
@@ -502,7 +502,7 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_EQ(Titles(), titles);
     EXPECT_TRUE(Shows("Continue watching"));
 
-    EXPECT_TRUE(Shows("Attic can’t be reached")) << "though nothing searches for servers";
+    EXPECT_TRUE(Shows("Can’t reach Attic")) << "though nothing searches for servers";
     EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies"))
         << "the session is so recent that it needs no refresh";
 }
@@ -533,7 +533,7 @@ TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     const QUrl address = server->Url();
     server.reset();
     LaunchShell();
-    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Shows("Can’t reach Attic"));
     ASSERT_TRUE(Eventually([&] { return !Shell().DataSource().Refresh().IsSearching(); }));
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     Await(program->finder->RefreshAsync());

@@ -157,7 +157,7 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     LaunchShell();
     ASSERT_TRUE(Shows("Continue watching"));
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers()->SelectServer(away->id);
-    EXPECT_TRUE(Shows("Barn can’t be reached"));
+    EXPECT_TRUE(Shows("Can’t reach Barn"));
     EXPECT_EQ(Manager().PrimaryServerId(), cellar.Identifier());
 }
 

@@ -24,7 +24,7 @@ protected:
     void ChooseCellar() {
         dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
         Press("Cellar");
-        ASSERT_TRUE(Shows("Cellar belongs to nobody yet"));
+        ASSERT_TRUE(Shows("Cellar has no owner yet"));
     }
 
     StandIn::AccountService account;
@@ -41,7 +41,7 @@ TEST_F(ServerClaiming, MakesAServerOnesOwn) {
     TakeFinishedPicture("server-claiming");
     cellar.Disturb("/mytavu/claim", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Claim now");
-    ASSERT_TRUE(Shows("The server could not be claimed"));
+    ASSERT_TRUE(Shows("Couldn’t claim the server"));
     EXPECT_EQ(cellar.Log("/mytavu/claim").size(), 1);
     cellar.EndDisturbances();
     Press("Try again");
