@@ -22,7 +22,7 @@ Item {
     InnerText {
         id: words
         anchors.centerIn: parent
-        text: qsTr("%1 %").arg(ring.percent)
+        text: qsTr("%1%").arg(ring.percent)
         font: Theme.strong
         color: Theme.text
         visible: ring.hasText

@@ -8,8 +8,8 @@ PageMessage {
     anchors.centerIn: parent
     width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
     glyph: "exclamation-triangle"
-    title: qsTr("This can’t be shown now")
-    text: qsTr("The server gave no usable answer. It may be asleep, or this device is offline.")
+    title: qsTr("Can’t load this right now")
+    text: qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")
     action: qsTr("Retry")
     onActionRequested: page.OnRefreshPress()
 }

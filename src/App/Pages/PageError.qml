@@ -15,8 +15,8 @@ FocusScope {
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         focus: true
         glyph: "exclamation-triangle"
-        title: qsTr("This page can’t be shown")
-        text: qsTr("Something is wrong with it. The log says more.")
+        title: qsTr("This page can’t be displayed")
+        text: qsTr("Something went wrong. See the log for details.")
         action: error.frame.canGoBack ? qsTr("Back") : ""
         onActionRequested: error.page.GoBack()
     }

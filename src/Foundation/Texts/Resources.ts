@@ -85,13 +85,13 @@
     <message><source>PlaylistPopupDataSource_Information_NoVideoPlaylists</source><translation>No video playlists yet</translation></message>
     <message><source>PlaylistPopupDataSource_Information_NoMusicPlaylists</source><translation>No music playlists yet</translation></message>
     <message><source>ChannelsPageDataSource_Information_NoChannelsInstalled</source><translation>No channels are installed on this server</translation></message>
-    <message><source>WatchLaterPageDataSource_Information_NoVideosAvailable</source><translation>There are no videos to watch later</translation></message>
-    <message><source>RecommendedPageDataSource_Information_NoVideosAvailable</source><translation>There are no recommended videos</translation></message>
-    <message><source>OnlinePage_Error_CannotReachMyTavu</source><translation>The list could not be loaded</translation></message>
+    <message><source>WatchLaterPageDataSource_Information_NoVideosAvailable</source><translation>Nothing to watch later yet</translation></message>
+    <message><source>RecommendedPageDataSource_Information_NoVideosAvailable</source><translation>No recommendations yet</translation></message>
+    <message><source>OnlinePage_Error_CannotReachMyTavu</source><translation>Couldn’t load this list</translation></message>
 
     <!-- The quick search. What is found in several libraries says in how many. -->
     <message><source>QuickSearch_Control_Title</source><translation>Search</translation></message>
-    <message><source>QuickSearch_LocationLabel_Text</source><translation>%1 places</translation></message>
+    <message><source>QuickSearch_LocationLabel_Text</source><translation>%1 locations</translation></message>
     <message><source>QuickSearch_ViewMoreResultsButton_Title</source><translation>All results</translation></message>
 
     <!-- The forms in which the section of a library can be listed -->

@@ -59,20 +59,20 @@
     <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
 
     <!-- Why something cannot be done with an item -->
-    <message><source>ItemIsGone</source><translation>%1 isn’t there any more</translation></message>
-    <message><source>ItemCannotBeAddedToQueue</source><translation>This item cannot be added to what to watch later</translation></message>
-    <message><source>ItemCannotBeDeleted</source><translation>This item cannot be deleted</translation></message>
-    <message><source>ItemCannotBeMarkedUnwatched</source><translation>This item cannot be marked as unwatched</translation></message>
-    <message><source>ItemCannotBeMarkedWatched</source><translation>This item cannot be marked as watched</translation></message>
-    <message><source>ItemCannotBeRated</source><translation>This item cannot be rated</translation></message>
-    <message><source>ItemCannotBeRecommended</source><translation>This item cannot be recommended</translation></message>
+    <message><source>ItemIsGone</source><translation>%1 is no longer available</translation></message>
+    <message><source>ItemCannotBeAddedToQueue</source><translation>This item can’t be added to Watch Later</translation></message>
+    <message><source>ItemCannotBeDeleted</source><translation>This item can’t be deleted</translation></message>
+    <message><source>ItemCannotBeMarkedUnwatched</source><translation>This item can’t be marked as unwatched</translation></message>
+    <message><source>ItemCannotBeMarkedWatched</source><translation>This item can’t be marked as watched</translation></message>
+    <message><source>ItemCannotBeRated</source><translation>This item can’t be rated</translation></message>
+    <message><source>ItemCannotBeRecommended</source><translation>This item can’t be recommended</translation></message>
     <message><source>TooManyItemsForPlayQueue</source><translation>These are too many items for one play queue</translation></message>
 
     <!-- What a server says makes no sense -->
-    <message><source>AddressIsMissing</source><translation>The server does not say where to find this</translation></message>
-    <message><source>UnreadableAnswer</source><translation>The server’s answer makes no sense</translation></message>
-    <message><source>DetailedMetadataMustContainOneItem</source><translation>The server has nothing to say about this item (%1)</translation></message>
-    <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server describes more than this item, or nothing (%1)</translation></message>
+    <message><source>AddressIsMissing</source><translation>The server didn’t say where to find this</translation></message>
+    <message><source>UnreadableAnswer</source><translation>The server’s response couldn’t be read</translation></message>
+    <message><source>DetailedMetadataMustContainOneItem</source><translation>The server sent no details about this item (%1)</translation></message>
+    <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server sent the wrong details for this item (%1)</translation></message>
 
     <!-- Why something is not on the list of what to watch later -->
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found at this link</translation></message>

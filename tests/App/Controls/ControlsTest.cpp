@@ -613,7 +613,7 @@ TEST_F(Controls, ShowsProgressInWholePercent) {
     auto* ring = window->findChild<QQuickItem*>("ring");
     for (const auto& [value, percent] : cases) {
         ring->setProperty("value", value);
-        EXPECT_TRUE(FindByText(ring, QString("%1 %").arg(percent))) << value;
+        EXPECT_TRUE(FindByText(ring, QString("%1%").arg(percent))) << value;
         EXPECT_TRUE(Eventually([&] {
             const QColor top = TakePicture(*window, QString("control-ring-%1").arg(percent)).pixelColor(50, 3);
             return (top.green() > 200) == (percent > 0);

@@ -498,7 +498,7 @@ TEST_F(PagesTest, SaySoWhenTheyCannotBeShown) {
                                     }});
     ASSERT_TRUE(Open(0));
     ASSERT_TRUE(frame->Navigate(*NavigationHelper::ToPageType("BrokenPage")));
-    ASSERT_TRUE(Shows("This page can’t be shown"));
+    ASSERT_TRUE(Shows("This page can’t be displayed"));
     TakePicture(view, "page-error");
     EXPECT_EQ(view.activeFocusItem()->property("text"), "Back");
     QTest::keyClick(&view, Qt::Key_Space);

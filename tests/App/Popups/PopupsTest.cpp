@@ -160,7 +160,7 @@ TEST_F(Popups, HaveRoomForEveryAnswer) {
         const auto answer = Dialogs::AskAsync(Question<Answer>{
             .name = "TestDialog",
             .title = "Allow insecure connections?",
-            .content = "Others in the network could read along.",
+            .content = "Others on the network may be able to see what you send.",
             .commands = {{labels[0], Answer::Always}, {labels[1], Answer::Here}, {labels[2], Answer::Never}},
             .defaultOutcome = Answer::Never});
         ASSERT_TRUE(Eventually([&] { return IsShown("Allow insecure connections?"); }));

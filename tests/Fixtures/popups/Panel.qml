@@ -3,7 +3,7 @@ import Tavu.App
 
 SidePanel {
     objectName: "panel"
-    tools: IconButton { glyph: "search"; text: "What to search" }
+    tools: IconButton { glyph: "search"; text: "Search options" }
 
     ActionButton { text: "All results"; focus: true }
 }

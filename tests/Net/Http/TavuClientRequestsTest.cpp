@@ -90,7 +90,7 @@ TEST_F(TavuClientRequestsTest, SayWhatIsWrongWithADocument) {
         {unnamed, "Big"},
         {gzip, "Big"},
         {cut, "Connection closed"},
-        {HttpAnswer::Xml("<MediaContainer><Video"), "The server’s answer makes no sense"},
+        {HttpAnswer::Xml("<MediaContainer><Video"), "The server’s response couldn’t be read"},
         {HttpAnswer::Html("<html>Please sign in</html>"), "Invalid response (text/html)"},
         {HttpAnswer::Xml(R"(<Response code="7" status="No"/>)"), "Server error: 7, No"},
         {HttpAnswer::Xml("", 404), "HTTP error code 404"},

@@ -76,10 +76,10 @@ TEST_F(ItemOperationClientTest, TellsTheAccountServiceOfItsLists) {
 
 TEST_F(ItemOperationClientTest, FailsWhenNothingWasDone) {
     const ItemOperationClient unknown(OnServer(""));
-    EXPECT_EQ(Outcome(unknown.MarkWatchedAsync(true)), QStringList("This item cannot be marked as watched"));
-    EXPECT_EQ(Outcome(unknown.RateAsync(1)), QStringList("This item cannot be rated"));
+    EXPECT_EQ(Outcome(unknown.MarkWatchedAsync(true)), QStringList("This item can’t be marked as watched"));
+    EXPECT_EQ(Outcome(unknown.RateAsync(1)), QStringList("This item can’t be rated"));
     EXPECT_EQ(Outcome(ItemOperationClient(OnServer("ratingKey='..'")).DeleteAsync()),
-              QStringList("This item cannot be deleted"));
+              QStringList("This item can’t be deleted"));
 
     server.On("/**", HttpAnswer{.status = 500});
     const auto film = OnServer("ratingKey='12' userRating='3'");

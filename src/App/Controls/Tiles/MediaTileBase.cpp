@@ -85,9 +85,9 @@ void MediaTileBase::Layout() {
 
 QString MediaTileBase::SayWhatIsSeen() const {
     if (playing_) return tr(", playing");
-    if (unwatched_ != 0) return tr(", %1 not seen").arg(unwatched_);
-    if (progress_ > 0) return tr(", %1 % seen").arg(int(100 * progress_));
-    return fresh_ ? tr(", not seen") : QString();
+    if (unwatched_ != 0) return tr(", %1 unwatched").arg(unwatched_);
+    if (progress_ > 0) return tr(", %1% watched").arg(int(100 * progress_));
+    return fresh_ ? tr(", unwatched") : QString();
 }
 
 void MediaTileBase::AddMarks() {

@@ -23,7 +23,7 @@ Async::Task<> SendByMailAsync(Platform::Mail message, std::stop_token token) {
     } catch (const std::runtime_error& failure) {
         TavuNet::Log("ShareMenu").Warning("{0}", failure.what());
     }
-    co_await ShowSimpleDialogAsync(QObject::tr("Send by e-mail"), QObject::tr("No mail program has taken the message."),
+    co_await ShowSimpleDialogAsync(QObject::tr("Send by email"), QObject::tr("No email app accepted the message."),
                                    token);
 }
 
@@ -31,7 +31,7 @@ TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data) {
     const auto copy = Async::Make<Command>("copy", QObject::tr("Copy"), "clipboard");
     QObject::connect(copy.get(), &Command::triggered,
                      [text = ToMessage(data)] { QGuiApplication::clipboard()->setText(text); });
-    const auto mail = Async::Make<Command>("mail", QObject::tr("Send by e-mail"), "envelope");
+    const auto mail = Async::Make<Command>("mail", QObject::tr("Send by email"), "envelope");
     QObject::connect(
         mail.get(), &Command::triggered,
         [message = Platform::Mail{.recipient = {}, .subject = data.title, .body = ToMessage(data), .attachment = {}}] {

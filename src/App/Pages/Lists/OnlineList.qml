@@ -43,8 +43,8 @@ FocusScope {
         visible: list.isEmpty && list.message !== null
         glyph: isError ? "exclamation-triangle" : list.emptyGlyph
         title: list.message?.message ?? ""
-        text: isError ? qsTr("The server gave no usable answer. It may be asleep, or this device is offline.")
-            : list.dataSource.isFiltered ? qsTr("The filter may hide others.")
+        text: isError ? qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")
+            : list.dataSource.isFiltered ? qsTr("Some may be hidden by the filter.")
             : list.emptyText
         action: isError ? qsTr("Retry") : ""
         onActionRequested: list.page.OnRefreshPress()

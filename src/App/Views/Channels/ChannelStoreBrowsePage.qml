@@ -31,8 +31,8 @@ TileGrid {
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"
             title: qsTr("No channels")
-            text: channels.dataSource.isFiltered ? qsTr("The filter may hide others.")
-                : qsTr("This server offers none here now.")
+            text: channels.dataSource.isFiltered ? qsTr("Some may be hidden by the filter.")
+                : qsTr("No channels in this category right now.")
         }
     }
     LoadingShapes {

@@ -33,7 +33,7 @@ TileGrid {
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"
             title: qsTr("The store is empty")
-            text: qsTr("This server offers no channels now.")
+            text: qsTr("This server has no channels right now.")
         }
     }
     LoadingShapes { view: store; ratio: Theme.sceneRatio; isLoading: store.isBusy && !store.dataSource.groups.count }

@@ -2,6 +2,6 @@ import Tavu.App
 
 OnlineList {
     emptyGlyph: "broadcast"
-    emptyText: qsTr("The owner of the server installs them from its channel store.")
+    emptyText: qsTr("The server’s owner can install channels from the channel store.")
     delegate: ItemTile { ratio: Theme.sceneRatio; lines: 1; fresh: false }
 }

@@ -16,7 +16,7 @@ RatingType DetectRatingType(const QString& image, const QString& audienceImage, 
 
 /// 8.5 is 85 %.
 QString GenerateRatingString(double rating) {
-    return rating > 0 ? QObject::tr("%1 %").arg(qRound(std::min(rating, 10.0) * 10)) : QString();
+    return rating > 0 ? QObject::tr("%1%").arg(qRound(std::min(rating, 10.0) * 10)) : QString();
 }
 
 }  // namespace

@@ -44,7 +44,7 @@ Row {
         implicitHeight: 36
         glyph: "exclamation-triangle"
         glyphSize: 16
-        text: qsTr("Why nothing can be chosen")
+        text: qsTr("Why is this unavailable?")
         visible: choice.selector.hasWarning
         onClicked: choice.selector.ExplainWarning()
     }

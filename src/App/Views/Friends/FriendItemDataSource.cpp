@@ -19,8 +19,8 @@ QString FriendItemDataSource::Image() const {
 
 QString FriendItemDataSource::Invitation() const {
     switch (type_) {
-        case FriendType::IncomingRequest: return tr("Has invited you");
-        case FriendType::OutgoingRequest: return tr("Invited");
+        case FriendType::IncomingRequest: return tr("Invited you");
+        case FriendType::OutgoingRequest: return tr("Invitation sent");
         default: return {};
     }
 }

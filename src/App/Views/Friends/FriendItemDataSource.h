@@ -33,7 +33,7 @@ public:
     QString Email() const { return item_->Get("email"); }
     /// The key of a picture; empty without one.
     QString Image() const;
-    /// "Has invited you" or "Invited"; empty for a friend.
+    /// "Invited you" or "Invitation sent"; empty for a friend.
     QString Invitation() const;
 
 private:

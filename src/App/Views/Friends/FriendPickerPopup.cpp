@@ -28,7 +28,7 @@ Async::Task<> FriendPickerPopup::SendAsync() {
         const auto& person = static_cast<const FriendItemDataSource&>(*row);
         const QString list = person.Item()->Get("recommendationsPlaylistId");
         try {
-            if (list.isEmpty()) throw TavuException(tr("%1 cannot get recommendations.").arg(person.Username()));
+            if (list.isEmpty()) throw TavuException(tr("%1 can’t receive recommendations.").arg(person.Username()));
             co_await ItemOperationClient(item_).RecommendAsync(list, {});
         } catch (const TavuException& exception) {
             const QString failure = exception.what();

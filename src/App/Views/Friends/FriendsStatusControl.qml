@@ -48,11 +48,11 @@ FocusScope {
         visible: pane.dataSource.isDataLoaded && people.model.count === 0
         focus: visible
         glyph: pane.dataSource.hasLoadFailed && pane.dataSource.isSignedIn ? "exclamation-triangle" : "people"
-        title: !pane.dataSource.isSignedIn ? qsTr("You are not signed in")
-             : pane.dataSource.hasLoadFailed ? qsTr("Your friends can’t be shown now") : qsTr("No friends yet")
-        text: !pane.dataSource.isSignedIn ? qsTr("With an account you have friends here, who recommend films to you.")
-            : pane.dataSource.hasLoadFailed ? qsTr("Check the connection, then try again.")
-            : qsTr("Invite somebody, and recommend films to each other.")
+        title: !pane.dataSource.isSignedIn ? qsTr("You’re not signed in")
+             : pane.dataSource.hasLoadFailed ? qsTr("Can’t load your friends") : qsTr("No friends yet")
+        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to see your friends and what they recommend.")
+            : pane.dataSource.hasLoadFailed ? qsTr("Check your connection and try again.")
+            : qsTr("Invite friends to recommend films to each other.")
         action: !pane.dataSource.isSignedIn ? "" : pane.dataSource.hasLoadFailed ? qsTr("Retry") : qsTr("Add friend")
         onActionRequested: {
             if (pane.dataSource.hasLoadFailed) pane.page.OnRefreshPress()

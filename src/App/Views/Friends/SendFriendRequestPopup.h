@@ -12,7 +12,7 @@ class SendFriendRequestPopup : public SendTextPopup {
     QML_ANONYMOUS
 
 public:
-    SendFriendRequestPopup() : SendTextPopup(tr("Add a friend"), tr("User name or email"), tr("Invite")) {}
+    SendFriendRequestPopup() : SendTextPopup(tr("Add a friend"), tr("Username or email"), tr("Invite")) {}
 
 protected:
     Async::Task<> SendAsync() override {

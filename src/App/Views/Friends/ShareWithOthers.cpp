@@ -25,7 +25,7 @@ Async::Task<> OfferToLinkAsync(std::stop_token visit) {
     const QString title = QObject::tr("No Social Networks Linked");
     if (helpPages.accountWebSite.isEmpty())
         co_return co_await ShowSimpleDialogAsync(title,
-                                                 QObject::tr("Your Tavu account has none where you could share."));
+                                                 QObject::tr("Your Tavu account has no linked social networks."));
     using enum LinkSocialNetworksDialogOutcome;
     const auto outcome = co_await Dialogs::AskAsync<LinkSocialNetworksDialogOutcome>(
         {.name = "LinkSocialNetworksDialog",

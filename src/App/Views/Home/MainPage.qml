@@ -54,7 +54,7 @@ RowsView {
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
             glyph: "film"
             title: qsTr("Nothing here yet")
-            text: qsTr("What is new on your server, and what you have begun to watch, appears here.")
+            text: qsTr("New items and what you’re watching appear here.")
         }
     }
     LoadingShapes { view: home; isLoading: home.dataSource.isLoading }

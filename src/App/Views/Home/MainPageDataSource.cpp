@@ -64,7 +64,7 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         Trace().Failed("getting MainPage hubs");
         SetModelessMessage(Async::Make<ModelessMessageDataSource>(
             MessageType::Error, hubs_->IsEmpty() ? tr("Error encountered while retrieving hubs")
-                                                 : tr("This could not be refreshed, and may have changed since.")));
+                                                 : tr("Couldn’t refresh. Some of this may be out of date.")));
         RefreshOnReturn();
     }
 }

@@ -139,7 +139,7 @@ PopupFrame {
                 width: parent.width
                 leftPadding: Theme.s2
                 bottomPadding: Theme.s2
-                text: qsTr("The server did not answer. Open it again to retry.")
+                text: qsTr("The server didn’t respond. Reopen this list to try again.")
                 font: Theme.caption
                 color: Theme.textSoft
                 wrapMode: Text.Wrap

@@ -16,7 +16,7 @@ void SearchMessagePopup::Search(const QString& query) {
 
 Async::Task<> SearchMessagePopup::SearchAsync(std::stop_token run) {
     Show(true, {});
-    QString problem = tr("Nothing was found");
+    QString problem = tr("No results");
     try {
         const auto answer = co_await TavuClient::FromItem(*item_)->GetContainerAsync(item_->Address(), run);
         if (!IsOpen()) co_return;

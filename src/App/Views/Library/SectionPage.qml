@@ -96,7 +96,7 @@ FocusScope {
         title: isFiltered ? qsTr("Nothing matches the filters") : qsTr("Nothing here yet")
         text: isFiltered ? ""
             : isBrowsing ? section.dataSource.emptyText
-            : qsTr("What is new in this library, and what you have begun, appears here.")
+            : qsTr("New items in this library and what you’re watching appear here.")
         action: isBrowsing ? "" : qsTr("Browse")
         onActionRequested: section.dataSource.isInBrowseMode = true
     }

@@ -221,8 +221,8 @@ bool SectionPageDataSource::CanSort() const {
 
 QString SectionPageDataSource::EmptyText() const {
     switch (ViewType()) {
-        case LibraryViewType::OnDeck: return tr("What you have begun appears here.");
-        case LibraryViewType::RecentlyViewed: return tr("What you have watched appears here.");
+        case LibraryViewType::OnDeck: return tr("Items you’ve started appear here.");
+        case LibraryViewType::RecentlyViewed: return tr("Items you’ve watched appear here.");
         default: return Kind().GetEmptyText();
     }
 }

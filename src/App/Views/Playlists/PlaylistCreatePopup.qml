@@ -22,7 +22,7 @@ PopupFrame {
         },
         ActionButton {
             highlighted: true
-            text: frame.addition.isCreated && frame.addition.errorText ? qsTr("Add the rest") : qsTr("Create")
+            text: frame.addition.isCreated && frame.addition.errorText ? qsTr("Add missing items") : qsTr("Create")
             enabled: !frame.addition.isBusy
             onClicked: frame.create()
         }
@@ -47,7 +47,7 @@ PopupFrame {
             width: parent.width
             leftPadding: 18
             text: !frame.addition.errorText || !frame.addition.isCreated ? frame.addition.errorText
-                : qsTr("The playlist is there, but it still lacks something: %1").arg(frame.addition.errorText)
+                : qsTr("The playlist was created, but some items are missing: %1").arg(frame.addition.errorText)
             font: Theme.caption
             color: Theme.danger
             wrapMode: Text.Wrap

@@ -49,8 +49,8 @@ FocusScope {
         visible: playlists.message !== null
         glyph: isError ? "exclamation-triangle" : "collection-play"
         title: playlists.message?.message ?? ""
-        text: isError ? qsTr("The server gave no usable answer. It may be asleep, or this device is offline.")
-            : qsTr("Choose “Add to Playlist” in the menu of a film, an album or a song to make one.")
+        text: isError ? qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")
+            : qsTr("To create a playlist, choose “Add to Playlist” in the menu of a film, album or song.")
         action: isError ? qsTr("Retry") : ""
         onActionRequested: playlists.page.OnRefreshPress()
     }

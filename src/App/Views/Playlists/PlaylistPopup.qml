@@ -28,7 +28,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         bottomPadding: Theme.s2
-        text: frame.problem || (frame.playlists.count ? "" : qsTr("There is none yet that could take it."))
+        text: frame.problem || (frame.playlists.count ? "" : qsTr("No playlist can hold this yet. Create a new one."))
         font: Theme.caption
         color: frame.problem ? Theme.danger : Theme.textSoft
         wrapMode: Text.Wrap

@@ -37,8 +37,7 @@ Items ItemsOf(const Playlists& list) {
 std::shared_ptr<ModelessMessageDataSource> MakeMessage(const Playlists& list, bool hasFailed, const char* emptyText) {
     if (!list.IsEmpty()) return nullptr;
     return hasFailed
-               ? Async::Make<ModelessMessageDataSource>(MessageType::Error,
-                                                        QObject::tr("The playlists could not be loaded"))
+               ? Async::Make<ModelessMessageDataSource>(MessageType::Error, QObject::tr("Couldn’t load the playlists"))
                : Async::Make<ModelessMessageDataSource>(MessageType::Information, Resources::GetString(emptyText));
 }
 

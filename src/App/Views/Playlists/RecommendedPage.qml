@@ -2,6 +2,6 @@ import Tavu.App
 
 OnlineList {
     emptyGlyph: "people"
-    emptyText: qsTr("What friends recommend to you appears here.")
+    emptyText: qsTr("Your friends’ recommendations appear here.")
     delegate: ItemTile { ratio: Theme.sceneRatio; subtitle: item.recommender }
 }

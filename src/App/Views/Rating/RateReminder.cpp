@@ -52,8 +52,8 @@ Async::Task<> ShowReminderAsync() {
     using enum RateReminder;
     const Question<RateReminder> question{
         .name = "AppRaterPopup",
-        .title = QObject::tr("Do you like Tavu?"),
-        .content = QObject::tr("A rating helps others to find it. It takes a minute."),
+        .title = QObject::tr("Enjoying Tavu?"),
+        .content = QObject::tr("A rating helps others find it. It only takes a minute."),
         .commands = {{QObject::tr("Never"), Never}, {QObject::tr("Later"), Later}, {QObject::tr("Rate"), Rated}},
         .defaultOutcome = Later,
         .token = page->PageScope().Token(),

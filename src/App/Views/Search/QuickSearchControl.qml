@@ -20,7 +20,7 @@ SidePanel {
     tools: IconButton {
         id: preferences
         glyph: "sliders"
-        text: qsTr("What to search")
+        text: qsTr("Search options")
         onClicked: menu.open()
 
         ActionMenu {
@@ -29,7 +29,7 @@ SidePanel {
             y: preferences.height
 
             MenuLine {
-                text: qsTr("Also in channels")
+                text: qsTr("Search channels")
                 chosen: panel.search.includeChannels
                 onTriggered: panel.search.includeChannels = !panel.search.includeChannels
             }
@@ -130,7 +130,7 @@ SidePanel {
         visible: panel.search.outcome === QuickSearchFlyoutDataSource.NoResults || hasFailed
         readonly property bool hasFailed: panel.search.outcome === QuickSearchFlyoutDataSource.Failure
         glyph: hasFailed ? "exclamation-triangle" : "search"
-        title: hasFailed ? qsTr("The server did not answer") : qsTr("Nothing was found")
+        title: hasFailed ? qsTr("The server didn’t respond") : qsTr("No results")
     }
     ActionButton {
         id: more

@@ -192,7 +192,7 @@ void SearchResultsDataSource::ExplainEmptiness() {
     if (!categories_->IsEmpty()) return;
     if (!isAnswered_) RefreshOnReturn();
     SetStatusText(isAnswered_ ? tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_))
-                              : tr("no server answered"));
+                              : tr("no server responded"));
 }
 
 /// Searches at `address`, and at the search providers that the answer names. Failures are logged.

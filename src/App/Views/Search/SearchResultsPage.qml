@@ -50,7 +50,7 @@ FocusScope {
         visible: title !== ""
         glyph: results.dataSource.hasFailed ? "exclamation-triangle" : "search"
         title: Texts.capitalised(results.dataSource.statusText)
-        text: results.dataSource.hasFailed ? qsTr("Check the connection, then try again.") : ""
+        text: results.dataSource.hasFailed ? qsTr("Check your connection and try again.") : ""
         action: results.dataSource.hasFailed ? qsTr("Retry") : ""
         onActionRequested: results.page.OnRefreshPress()
     }

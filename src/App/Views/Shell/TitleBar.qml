@@ -158,16 +158,16 @@ Item {
             StripButton {
                 glyph: bar.isFullScreen ? "fullscreen-exit" : "fullscreen"
                 glyphSize: 14
-                text: bar.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
+                text: bar.isFullScreen ? qsTr("Exit full screen") : qsTr("Full screen")
                 visible: bar.isFullScreen || !Theme.narrow
                 focus: true
                 onClicked: WindowState.ToggleFullScreenMode()
             }
-            StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: WindowState.Minimize() }
+            StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimize"); onClicked: WindowState.Minimize() }
             StripButton {
                 glyph: bar.isMaximized ? "files" : "square"
                 glyphSize: bar.isMaximized ? 14 : 12
-                text: bar.isMaximized ? qsTr("Restore") : qsTr("Maximise")
+                text: bar.isMaximized ? qsTr("Restore") : qsTr("Maximize")
                 visible: !bar.isFullScreen
                 onClicked: WindowState.ToggleMaximized()
             }

@@ -14,13 +14,13 @@ ActionMenu {
     z: 3                                       // the title bar is there over every popup and dialog
 
     Action {
-        text: menu.isMaximized ? qsTr("Restore") : qsTr("Maximise")
+        text: menu.isMaximized ? qsTr("Restore") : qsTr("Maximize")
         enabled: !menu.isFullScreen
         onTriggered: WindowState.ToggleMaximized()
     }
-    Action { text: qsTr("Minimise"); onTriggered: WindowState.Minimize() }
+    Action { text: qsTr("Minimize"); onTriggered: WindowState.Minimize() }
     Action {
-        text: menu.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
+        text: menu.isFullScreen ? qsTr("Exit full screen") : qsTr("Full screen")
         onTriggered: WindowState.ToggleFullScreenMode()
     }
     Action { text: qsTr("Close"); onTriggered: menu.endRequested() }

@@ -16,6 +16,6 @@ TEST(ShareMenu, SaysThatThereIsNoMailProgram) {
     const auto menu = MakeShareMenu(ShareData(*ReadItem("<Video title='Snow'/>")));
     emit menu.back()->triggered({});
     ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
-    EXPECT_EQ(dialogs->Shown()->content, "No mail program has taken the message.");
+    EXPECT_EQ(dialogs->Shown()->content, "No email app accepted the message.");
     dialogs->Shown()->Answer(0);
 }

@@ -146,5 +146,5 @@ TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
     Press("Metadata Agents");
     ASSERT_TRUE(Shows("Connection error"));
     QTest::keyClick(&Window(), Qt::Key_Escape);
-    EXPECT_TRUE(Shows("This can’t be shown now"));
+    EXPECT_TRUE(Shows("Can’t load this right now"));
 }

@@ -119,10 +119,10 @@ TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
     EXPECT_TRUE(Shows("WC")) << "the initials of Wren Castellane, who has no picture";
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.status = 500; });
     page.DataSource().LoadExtras();
-    EXPECT_TRUE(Shows("Cast, extras and reviews could not be loaded."));
+    EXPECT_TRUE(Shows("Couldn’t load cast, extras and reviews."));
     EXPECT_TRUE(Button(page, "play").IsEnabled());
     server.EndDisturbances();
-    Press("Try again");
+    Press("Retry");
     EXPECT_TRUE(Eventually([&] { return !page.DataSource().HaveExtrasFailed(); }));
 }
 
@@ -232,7 +232,7 @@ TEST_F(DetailsTest, TakesFromTheListsWhatSomebodyElseHasDeleted) {
         ASSERT_TRUE(Shows(title)) << title.toStdString();
         Await(TavuNet::ItemOperationClient(item).DeleteAsync());
         static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), item));
-        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title)));
+        EXPECT_TRUE(Shows(QString("%1 is no longer available").arg(title)));
         EXPECT_TRUE(Eventually([&] { return !IsShown(title); })) << title.toStdString();
     }
 }
@@ -253,7 +253,7 @@ TEST_F(DetailsTest, LeavesWhatSomebodyElseHasDeletedWithTheNextOrder) {
         if (order == "language") page.DataSource().Audio()->Select(1);
         else emit Button(page, order).triggered({});
         if (order == "rate") Press("Clear rating");
-        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title))) << order.toStdString();
+        EXPECT_TRUE(Shows(QString("%1 is no longer available").arg(title))) << order.toStdString();
         EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == list; })) << order.toStdString();
         EXPECT_FALSE(IsShown(title)) << order.toStdString();
         EXPECT_EQ(Dialogs::Current()->Shown(), nullptr) << order.toStdString();
@@ -267,7 +267,7 @@ TEST_F(DetailsTest, LeavesAnAlbumThatSomebodyElseHasDeletedInsteadOfPlayingIt) {
         Open<AlbumPage>(album);
         Await(TavuNet::ItemOperationClient(album).DeleteAsync());
         Press(order);
-        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title))) << order;
+        EXPECT_TRUE(Shows(QString("%1 is no longer available").arg(title))) << order;
         EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == home; })) << order;
         EXPECT_EQ(Dialogs::Current()->Shown(), nullptr) << order;
     }
@@ -280,7 +280,7 @@ TEST_F(DetailsTest, PlaysNothingThatSomebodyElseHasDeleted) {
     ASSERT_TRUE(Shows("Dust Choir"));
     Await(TavuNet::ItemOperationClient(film).DeleteAsync());
     static_cast<void>(PlayOnDeckVideoAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()), film, "test"));
-    EXPECT_TRUE(Shows("Dust Choir isn’t there any more"));
+    EXPECT_TRUE(Shows("Dust Choir is no longer available"));
     Press("OK");
     EXPECT_TRUE(Eventually([&] { return !IsShown("Dust Choir"); }));
 }

@@ -55,7 +55,7 @@ TEST_F(FriendsTest, ComeAndGo) {
     Press("Wren Castellane");
     TakeFinishedPicture("status-friends-menu");
     Press("Accept the invitation from Wren Castellane");
-    EXPECT_TRUE(Vanishes("Has invited you"));
+    EXPECT_TRUE(Vanishes("Invited you"));
     EXPECT_TRUE(IsShown("Wren Castellane"));
 
     Press("Bram Oduya");
@@ -88,7 +88,7 @@ TEST_F(FriendsTest, ComeAndGo) {
 TEST_F(FriendsTest, AreInvitedByName) {
     OpenFriends();
     Press("Add friend");
-    ASSERT_TRUE(Shows("User name or email"));
+    ASSERT_TRUE(Shows("Username or email"));
     Type("Nobody");
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Nobody has this name or address"));
@@ -125,8 +125,8 @@ TEST_F(FriendsTest, HearOfAFilm) {
     TakeFinishedPicture("friend-picker");
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, {800, 700});  // a click outside keeps the selection
     Press("Recommend");
-    EXPECT_TRUE(
-        Shows("Tobias Okafor: Your friend does not want any recommendations\nBram Oduya cannot get recommendations."));
+    EXPECT_TRUE(Shows(
+        "Tobias Okafor: Your friend does not want any recommendations\nBram Oduya can’t receive recommendations."));
     TakeFinishedPicture("friend-picker-failure");
     QList<QByteArray> lists;
     for (const auto& request : account.Log("POST /tms/playlists/*/items")) lists << request.Path().split('/').at(3);
@@ -152,15 +152,15 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
     OpenFilm();
     Press("More");
     Press("Recommend");
-    EXPECT_TRUE(Shows("Has invited you"));
+    EXPECT_TRUE(Shows("Invited you"));
     const MetricsRecord friends{{"page", "status"}, {"pane", "friends"}};
     EXPECT_TRUE(Eventually([&] { return PageNavigation::Current()->GetMetricsPageProperties() == friends; }))
         << "the pane of friends is selected after all panes are loaded";
 
     PageNavigation::Current()->GoBack();
-    ASSERT_TRUE(Vanishes("Has invited you"));
+    ASSERT_TRUE(Vanishes("Invited you"));
     dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->GoForward();
-    EXPECT_TRUE(Shows("Has invited you")) << "the pane is remembered in the history";
+    EXPECT_TRUE(Shows("Invited you")) << "the pane is remembered in the history";
 }
 
 TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {

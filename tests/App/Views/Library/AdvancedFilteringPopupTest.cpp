@@ -80,7 +80,7 @@ TEST_F(AdvancedFilteringPopupTest, SwitchesWhatIsOnOrOff) {
 TEST_F(AdvancedFilteringPopupTest, SaysThatTheServerDoesNotAnswer) {
     server.Disturb("/library/sections/1/genre", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Click(*Find("Genre"));
-    EXPECT_TRUE(Shows("The server did not answer. Open it again to retry."));
+    EXPECT_TRUE(Shows("The server didn’t respond. Reopen this list to try again."));
     server.EndDisturbances();
     Click(*Find("Genre"));
     Click(*Find("Genre"));

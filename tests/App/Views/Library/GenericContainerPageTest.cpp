@@ -93,10 +93,10 @@ TEST_F(GenericContainerPageTest, SearchesUntilSomethingIsFound) {
     ASSERT_TRUE(Shows("Title or director"));
     Type("Rain");
     QTest::keyClick(&Window(), Qt::Key_Return);
-    ASSERT_TRUE(Shows("Nothing was found"));
+    ASSERT_TRUE(Shows("No results"));
     TakePicture(Window(), "container-search");
     Type("Harbour & Sea");
-    EXPECT_FALSE(IsShown("Nothing was found")) << "the error belongs to the former text";
+    EXPECT_FALSE(IsShown("No results")) << "the error belongs to the former text";
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Blue"));
     EXPECT_EQ(server.Log("/channels/films/search").size(), 2)

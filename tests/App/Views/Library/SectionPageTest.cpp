@@ -256,11 +256,11 @@ TEST_F(SectionPageTest, OffersToTryAgainWhereThereIsNothingToShow) {
     GoTo(0);
     ASSERT_TRUE(Shows("Connection error"));
     QTest::keyClick(&Window(), Qt::Key_Escape);
-    EXPECT_TRUE(Shows("This can’t be shown now"));
+    EXPECT_TRUE(Shows("Can’t load this right now"));
     server.EndDisturbances();
     Press("Retry");
     EXPECT_TRUE(Eventually([&] { return Data().IsDataLoaded(); }));
-    EXPECT_FALSE(IsShown("This can’t be shown now"));
+    EXPECT_FALSE(IsShown("Can’t load this right now"));
 }
 
 TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {

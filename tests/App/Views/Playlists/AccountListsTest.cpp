@@ -90,10 +90,10 @@ TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
 TEST_F(AccountListsTest, SayWhyThereIsNothing) {
     account.On("/tms/playlists/queue/unwatched", HttpAnswer{.status = 500});
     Open(NavigationPage::WatchLaterPage);
-    ASSERT_TRUE(Shows("The list could not be loaded"));
+    ASSERT_TRUE(Shows("Couldn’t load this list"));
     account.On("/tms/playlists/queue/unwatched", HttpAnswer::Xml("<MediaContainer size='0' totalSize='0'/>"));
     Press("Retry");
-    EXPECT_TRUE(Shows("There are no videos to watch later"));
+    EXPECT_TRUE(Shows("Nothing to watch later yet"));
     TakeFinishedPicture("watch-later-none");
 }
 
@@ -117,12 +117,12 @@ TEST_F(AccountListsTest, AppearWhenTheServiceIsBack) {
     account.Disturb("/tms/playlists/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Open(NavigationPage::RecommendedPage);
     for (int tries = 0; tries < 2; ++tries) {
-        ASSERT_TRUE(Shows("The list could not be loaded"));
+        ASSERT_TRUE(Shows("Couldn’t load this list"));
         account.ClearLog();
         program->clock.Advance(30s);
         EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
     }
-    ASSERT_TRUE(Shows("The list could not be loaded"));
+    ASSERT_TRUE(Shows("Couldn’t load this list"));
     account.EndDisturbances();
     program->clock.Advance(30s);
     EXPECT_TRUE(Shows("Recommended by Ada"));
@@ -164,7 +164,7 @@ TEST_F(AccountListsTest, LoseWhatAnotherDeviceTookOff) {
     Await(ItemOperationClient(trailer->Item()).DeleteAsync());
 
     Press("Trailer");
-    EXPECT_TRUE(Shows("Trailer isn’t there any more"));
+    EXPECT_TRUE(Shows("Trailer is no longer available"));
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::WatchLaterPage; }));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
 }

@@ -86,10 +86,10 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     Type("Mix");
     EXPECT_FALSE(IsShown("The playlist name cannot be empty")) << "typing removes the error";
     QTest::keyClick(&Window(), Qt::Key_Return);
-    ASSERT_TRUE(Shows("Add the rest"));
+    ASSERT_TRUE(Shows("Add missing items"));
     TakeFinishedPicture("playlist-create");
     EXPECT_EQ(selection.Count(), 1);
-    Press("Add the rest");
+    Press("Add missing items");
     ASSERT_TRUE(Shows("Delete playlist"));
 
     const auto created = server.Log("POST /playlists");
@@ -155,13 +155,13 @@ TEST_F(PlaylistsTest, NobodyHasToWaitForASlowServer) {
     album.GoHome();
     ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
     server.Release();
-    EXPECT_TRUE(Shows("Unable to add it"));
+    EXPECT_TRUE(Shows("Unable to add this item"));
     Press("OK");
     Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     server.Disturb("/playlists/all", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Play queue");
     Press("Add to Playlist");
-    EXPECT_TRUE(Shows("The playlists could not be loaded")) << "a failure is not the same as no playlists";
+    EXPECT_TRUE(Shows("Couldn’t load the playlists")) << "a failure is not the same as no playlists";
 }
 
 TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
@@ -219,7 +219,7 @@ TEST_F(PlaylistsTest, ThePageLoadsWhenTheServerIsBack) {
         server.Disturb(address, [](HttpAnswer& answer) { answer.hangsUp = true; });
     server.ClearLog();
     auto& page = OpenPlaylists();
-    ASSERT_TRUE(Shows("The playlists could not be loaded"));
+    ASSERT_TRUE(Shows("Couldn’t load the playlists"));
     ASSERT_TRUE(Eventually([&] { return server.Log("GET /").size() > 4; }))
         << "the program tests the connection repeatedly";
     for (int i = 0; i < 4; ++i) Await(page.DataSource().RefreshStateAsync({}));  // as if the user pressed "Retry"
@@ -237,7 +237,7 @@ TEST_F(PlaylistsTest, ThePageLosesOneThatAnotherDeviceHasDeleted) {
     Await(PlayQueueClient(TavuClient::FromPrimaryServer())
               .DeletePlaylistAsync(lists[0]->Item()->MetadataId().value(), {}));
     Press("Long winter");
-    EXPECT_TRUE(Shows("Long winter isn’t there any more"));
+    EXPECT_TRUE(Shows("Long winter is no longer available"));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Long winter"); }));
     EXPECT_FALSE(page.IsPopupOpen());
 }
@@ -252,7 +252,7 @@ TEST_F(PlaylistsTest, AnOpenOneIsLeftWhenItIsPlayedAfterAnotherDeviceHasDeletedI
         ASSERT_TRUE(Shows(command));
         Await(PlayQueueClient(TavuClient::FromPrimaryServer()).DeletePlaylistAsync(id, {}));
         Press(command);
-        EXPECT_TRUE(Shows(QString("%1 isn’t there any more").arg(title)));
+        EXPECT_TRUE(Shows(QString("%1 is no longer available").arg(title)));
         EXPECT_TRUE(Eventually([&] { return !page.IsPopupOpen() && !IsShown(title); })) << title;
         EXPECT_FALSE(IsShown("OK")) << "the message needs no dialog";
     }

@@ -106,7 +106,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type("x");
     program->clock.Advance(750ms);
-    EXPECT_TRUE(Shows("Nothing was found")) << "closing the panel returns the focus to the box";
+    EXPECT_TRUE(Shows("No results")) << "closing the panel returns the focus to the box";
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lantx&limit=10");
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
@@ -170,11 +170,11 @@ TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
         SCOPED_TRACE(lost);
         server.Disturb(lost, [](HttpAnswer& answer) { answer.hangsUp = true; });
         LookFor("ember");
-        ASSERT_TRUE(Shows("The server did not answer"));
+        ASSERT_TRUE(Shows("The server didn’t respond"));
         server.EndDisturbances();
         EXPECT_TRUE(Eventually([&] {
             program->clock.Advance(1s);
-            return !IsShown("The server did not answer") && FindResult("Ember & Tide");
+            return !IsShown("The server didn’t respond") && FindResult("Ember & Tide");
         }));
         QTest::keyClick(&Window(), Qt::Key_Escape);
     }
@@ -251,7 +251,7 @@ TEST_F(QuickSearchTest, AsksWhereWhenSeveralLibrariesHaveIt) {
                                                "librarySectionTitle='Family'/></Hub><Hub hubIdentifier='show'/>"
                                                "</MediaContainer>"));
     LookFor("rain");
-    ASSERT_TRUE(Shows("2001 · 2 places"));
+    ASSERT_TRUE(Shows("2001 · 2 locations"));
     PressResult("Rain");
     ASSERT_TRUE(Shows("Attic · Films"));
     TakeFinishedPicture("search-places");

@@ -73,7 +73,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
 
     attic.Disturb("/search", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Await(results->RefreshStateAsync({}));
-    EXPECT_EQ(results->StatusText(), "no server answered") << "a failure is not the same as no results";
+    EXPECT_EQ(results->StatusText(), "no server responded") << "a failure is not the same as no results";
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {

@@ -37,7 +37,7 @@ TEST_F(MainWindow, HasRoomForItsNameInLargeLetters) {
 }
 
 TEST_F(MainWindow, FillsTheScreenAndComesBack) {
-    Click(*Find("Maximise"));
+    Click(*Find("Maximize"));
     EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
     Interface().BringToFront();
     EXPECT_EQ(Window().visibility(), QWindow::Maximized) << "the window stays maximized";
@@ -47,22 +47,22 @@ TEST_F(MainWindow, FillsTheScreenAndComesBack) {
 
 TEST_F(MainWindow, GivesItsTitleBarAwayInFullScreen) {
     const auto place = [&](const char* text) { return Find(text)->mapToScene({}).y(); };
-    Click(*Find("Maximise"));
+    Click(*Find("Maximize"));
     ASSERT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
     Click(*Find("Full screen"));
     ASSERT_TRUE(Eventually([&] { return Window().visibility() == QWindow::FullScreen; }));
     EXPECT_FALSE(Tavu::WindowState::SetFullScreenMode(true)) << "the window is in full screen already";
     QTest::mouseMove(&Window(), {700, 400});
-    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
+    EXPECT_TRUE(Eventually([&] { return place("Exit full screen") < 0; }));
 
     QTest::mouseMove(&Window(), {700, 0});
-    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; }));
+    EXPECT_TRUE(Eventually([&] { return place("Exit full screen") == 0; }));
     TakePicture(Window(), "window-full-screen");
     QTest::mouseMove(&Window(), {700, 400});
-    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
+    EXPECT_TRUE(Eventually([&] { return place("Exit full screen") < 0; }));
     QTest::keyClick(&Window(), Qt::Key_Tab);
-    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; })) << "the title bar has the focus";
-    Click(*Find("Leave full screen"));
+    EXPECT_TRUE(Eventually([&] { return place("Exit full screen") == 0; })) << "the title bar has the focus";
+    Click(*Find("Exit full screen"));
     EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }))
         << "the window is maximized again";
 
@@ -101,7 +101,7 @@ TEST_F(MainWindow, HasAMenuOnItsTitleBar) {
     QTest::mouseClick(&Window(), Qt::RightButton, {}, {450, 20});
     const auto line = [&]() -> QQuickItem* {
         for (auto* item : FindItems<QQuickItem>(*Window().contentItem()))
-            if (item->inherits("QQuickMenuItem") && item->property("text") == "Maximise") return item;
+            if (item->inherits("QQuickMenuItem") && item->property("text") == "Maximize") return item;
         return nullptr;
     };
     ASSERT_TRUE(Eventually(line));
@@ -115,7 +115,7 @@ TEST_F(MainWindow, ObeysWhateverIsOpen) {
         return Eventually([&] { return Window().visibility() == visibility; });
     };
     const auto tryAll = [&](const char* what) {
-        Click(*Find("Maximise"));
+        Click(*Find("Maximize"));
         EXPECT_TRUE(is(QWindow::Maximized)) << what;
         QTest::keyClick(&Window(), Qt::Key_F11);
         EXPECT_TRUE(is(QWindow::FullScreen)) << what;
@@ -145,7 +145,7 @@ TEST_F(MainWindow, ClosesMenusWithAPressOnItsFrame) {
     const auto popup = Async::Make<Tavu::SignInMyTavuPopup>();
     const auto outcome = popup->ShowAsync({});
     ASSERT_TRUE(Shows("Password"));
-    const QPoint title(450, 20), button = Find("Minimise")->mapToScene({5, 15}).toPoint(), edge(0, 450);
+    const QPoint title(450, 20), button = Find("Minimize")->mapToScene({5, 15}).toPoint(), edge(0, 450);
     for (const QPoint& place : {title, button, edge}) {
         const QPoint box = Find("Password")->mapToScene({5, 5}).toPoint();
         QTest::mouseClick(&Window(), Qt::RightButton, {}, box);
@@ -172,7 +172,7 @@ TEST_F(MainWindow, LeavesTheWheelToAModalPopup) {
     const std::unique_ptr<QObject> popup(
         component.createWithInitialProperties({{"parent", QVariant::fromValue(Window().contentItem())}}));
     ASSERT_TRUE(popup) << component.errorString().toStdString();
-    ASSERT_TRUE(Eventually([&] { return popup->property("opened").toBool() && IsShown("Minimise"); }));
+    ASSERT_TRUE(Eventually([&] { return popup->property("opened").toBool() && IsShown("Minimize"); }));
     const auto turn = [&] {
         const auto position = [&] { return popup->property("contentItem").value<QQuickItem*>()->property("contentY"); };
         const double before = position().toDouble();

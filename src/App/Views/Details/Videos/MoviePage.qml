@@ -56,11 +56,11 @@ RowsView {
         visible: movie.dataSource.haveExtrasFailed
 
         PlainText {
-            text: qsTr("Cast, extras and reviews could not be loaded.")
+            text: qsTr("Couldn’t load cast, extras and reviews.")
             font: Theme.caption
             color: Theme.textSoft
         }
-        ActionButton { text: qsTr("Try again"); onClicked: movie.dataSource.LoadExtras() }
+        ActionButton { text: qsTr("Retry"); onClicked: movie.dataSource.LoadExtras() }
     }
 
     Tabs {

@@ -11,7 +11,11 @@ PopupFrame {
     isBrief: true
     heading: review.author
     buttons: [
-        ActionButton { text: qsTr("Read all of it"); visible: frame.popup.hasLink; onClicked: frame.popup.OpenLink() },
+        ActionButton {
+            text: qsTr("Read full review")
+            visible: frame.popup.hasLink
+            onClicked: frame.popup.OpenLink()
+        },
         ActionButton {
             highlighted: true
             text: qsTr("OK")
