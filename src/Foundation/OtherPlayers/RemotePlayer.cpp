@@ -20,7 +20,7 @@ bool Knows(const RemotePlayer& player, PlayerProtocolCapability capability) {
 QString GetRefusalText(const TavuException& failure, const QString& otherwise) {
     const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
     return refusal && refusal->statusCode == 403
-               ? QObject::tr("It is asking who’s watching. Choose somebody there, then try again.")
+               ? QObject::tr("The player is asking who’s watching. Choose a user there, then try again.")
                : otherwise;
 }
 

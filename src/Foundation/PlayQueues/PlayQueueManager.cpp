@@ -228,7 +228,8 @@ bool IsPartOf(const PlayQueue& queue, const TavuContainer& answer) {
 
 /// The error that a server reports when no other queue has taken the number yet.
 TavuHttpException LostQueue() {
-    return TavuHttpException(404, PlayQueueManager::tr("The server has lost this Play Queue. Please play it anew."));
+    return TavuHttpException(404,
+                             PlayQueueManager::tr("The server no longer has this Play Queue. Please start it again."));
 }
 
 bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
@@ -446,7 +447,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     origin.client = nullptr;
     origin.choice = queue.GetOrigin().choice;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
-    if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
+    if (!replaced->Id()) throw TavuException(tr("The server didn’t send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw LostQueue();
     if (!replaced->IsLocal()) NoteOnServer(queue);
     if (replaced->Version() && replaced->Version() < current->Version()) return current;

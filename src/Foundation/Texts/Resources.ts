@@ -30,7 +30,7 @@
     <message><source>KeepDisplayOnReason</source><translation>Playing or transferring media</translation></message>
 
     <!-- The answer to a voice command that has found something -->
-    <message><source>ApplicationLaunchTextAndVoice</source><translation>Here it comes</translation></message>
+    <message><source>ApplicationLaunchTextAndVoice</source><translation>Here you go</translation></message>
 
     <!-- When to use an unencrypted connection, if there is no secure one -->
     <message><source>AutoDowngradeToInsecureConnection_Never</source><translation>Never</translation></message>
@@ -68,10 +68,10 @@
     <message><source>PageBase_SetSyncButtonState_Synced</source><translation>Synced</translation></message>
 
     <!-- The state of a controlled player, or why it does not play -->
-    <message><source>RemoteControlStatus_Connecting</source><translation>Connecting …</translation></message>
+    <message><source>RemoteControlStatus_Connecting</source><translation>Connecting…</translation></message>
     <message><source>RemoteControlStatus_Playing</source><translation>Playing on %1</translation></message>
     <message><source>RemoteControlStatus_Paused</source><translation>Paused on %1</translation></message>
-    <message><source>RemoteControlStatus_Buffering</source><translation>Buffering on %1 …</translation></message>
+    <message><source>RemoteControlStatus_Buffering</source><translation>Buffering on %1…</translation></message>
     <message><source>RemoteControlStatus_Stopped</source><translation>Stopped</translation></message>
     <message><source>RemoteControlStatus_Error</source><translation>Error: %1</translation></message>
 
@@ -185,7 +185,7 @@
 
     <!-- Why a server has to convert a video, or cannot just copy a stream of it -->
     <message><source>MediaDecisionEngine_TranscodeReason_VideoResolutionExceedsPreferredResolution</source><translation>The video’s resolution (%1) is higher than the preferred resolution (%2)</translation></message>
-    <message><source>MediaDecisionEngine_TranscodeReason_UnknownVideoResolution</source><translation>The video’s resolution is not known</translation></message>
+    <message><source>MediaDecisionEngine_TranscodeReason_UnknownVideoResolution</source><translation>The video’s resolution is unknown</translation></message>
     <message><source>MediaDecisionEngine_TranscodeReason_VideoBitrateExceedsPreferredBitrate</source><translation>The video’s bitrate (%1) is higher than the preferred bitrate (%2)</translation></message>
     <message><source>MediaDecisionEngine_TranscodeReason_DirectStreamingIsDisabled</source><translation>Direct Stream is disabled</translation></message>
     <message><source>MediaDecisionEngine_TranscodeReason_DirectStreamingIsDisabledInPreferences</source><translation>Direct Stream is disabled in video preferences</translation></message>

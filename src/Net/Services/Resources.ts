@@ -21,20 +21,20 @@
     <message><source>TitleDisambiguationTextReprompt</source><translation>Please choose one of these</translation></message>
     <message><source>TitleDisambiguationVoice</source><translation>Which one do you mean?</translation></message>
     <message><source>TitleDisambiguationVoiceReprompt</source><translation>Please choose one of those on the screen.</translation></message>
-    <message><source>ContinueWatchingText</source><translation>You have seen a part of this. Go on from there?</translation></message>
-    <message><source>ContinueWatchingTextReprompt</source><translation>Go on where you stopped, or play from the beginning?</translation></message>
-    <message><source>ContinueWatchingVoice</source><translation>Do you want to go on where you stopped?</translation></message>
-    <message><source>ContinueWatchingVoiceReprompt</source><translation>Yes to go on where you stopped, no to play from the beginning.</translation></message>
+    <message><source>ContinueWatchingText</source><translation>You’ve watched part of this. Continue where you stopped?</translation></message>
+    <message><source>ContinueWatchingTextReprompt</source><translation>Yes to continue where you stopped, no to start over.</translation></message>
+    <message><source>ContinueWatchingVoice</source><translation>Do you want to continue where you stopped?</translation></message>
+    <message><source>ContinueWatchingVoiceReprompt</source><translation>Yes to continue where you stopped, no to start over.</translation></message>
     <message><source>NoResultsFoundText</source><translation>There is no %1 called %2</translation></message>
-    <message><source>NoResultsFoundVoice</source><translation>I found no %1 called %2.</translation></message>
-    <message><source>TooManyResultsFoundText</source><translation>Too many titles fit. Say more of it.</translation></message>
-    <message><source>TooManyResultsFoundVoice</source><translation>Too many titles fit %1. Say more of it.</translation></message>
-    <message><source>NoPrimaryServerText</source><translation>Your media server cannot be reached. Look in Tavu whether you are signed in.</translation></message>
-    <message><source>NoPrimaryServerVoice</source><translation>I cannot reach your media server.</translation></message>
-    <message><source>OutOfDateServerText</source><translation>For this your media server has to be version %1 or newer</translation></message>
+    <message><source>NoResultsFoundVoice</source><translation>I couldn’t find the %1 %2.</translation></message>
+    <message><source>TooManyResultsFoundText</source><translation>Too many titles match. Please be more specific.</translation></message>
+    <message><source>TooManyResultsFoundVoice</source><translation>Too many titles match %1. Please be more specific.</translation></message>
+    <message><source>NoPrimaryServerText</source><translation>Can’t reach your media server. Open Tavu and check that you’re signed in.</translation></message>
+    <message><source>NoPrimaryServerVoice</source><translation>I can’t reach your media server.</translation></message>
+    <message><source>OutOfDateServerText</source><translation>Your media server needs to be version %1 or newer for this</translation></message>
     <message><source>OutOfDateServerVoice</source><translation>Your media server is too old for this.</translation></message>
-    <message><source>ParsingErrorText</source><translation>What is it that you want to play?</translation></message>
-    <message><source>ParsingErrorVoice</source><translation>I did not understand what you want to play.</translation></message>
+    <message><source>ParsingErrorText</source><translation>What would you like to play?</translation></message>
+    <message><source>ParsingErrorVoice</source><translation>I didn’t understand what you want to play.</translation></message>
 
     <!-- What an extra video shows of the film or artist that it belongs to -->
     <message><source>MetadataRelation_BehindTheScenes</source><translation>Behind the scenes</translation></message>
@@ -66,7 +66,7 @@
     <message><source>ItemCannotBeMarkedWatched</source><translation>This item can’t be marked as watched</translation></message>
     <message><source>ItemCannotBeRated</source><translation>This item can’t be rated</translation></message>
     <message><source>ItemCannotBeRecommended</source><translation>This item can’t be recommended</translation></message>
-    <message><source>TooManyItemsForPlayQueue</source><translation>These are too many items for one play queue</translation></message>
+    <message><source>TooManyItemsForPlayQueue</source><translation>There are too many items for one Play Queue</translation></message>
 
     <!-- What a server says makes no sense -->
     <message><source>AddressIsMissing</source><translation>The server didn’t say where to find this</translation></message>
@@ -78,11 +78,11 @@
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found at this link</translation></message>
 
     <!-- Why another player cannot be commanded, or this one does not obey -->
-    <message><source>CommandNotSupportedInThisState</source><translation>The player cannot do that now</translation></message>
-    <message><source>MusicPlaybackFailed</source><translation>The music cannot be played</translation></message>
-    <message><source>StreamNotFound</source><translation>There is no such stream</translation></message>
-    <message><source>TavuMediaServerFailure</source><translation>The media server reports an error</translation></message>
-    <message><source>UnableToSendRemoteCommand</source><translation>The player cannot be reached</translation></message>
-    <message><source>VideoPlaybackFailed</source><translation>The video cannot be played</translation></message>
+    <message><source>CommandNotSupportedInThisState</source><translation>The player can’t do that right now</translation></message>
+    <message><source>MusicPlaybackFailed</source><translation>The music can’t be played</translation></message>
+    <message><source>StreamNotFound</source><translation>This audio or subtitle track isn’t available</translation></message>
+    <message><source>TavuMediaServerFailure</source><translation>The media server reported an error</translation></message>
+    <message><source>UnableToSendRemoteCommand</source><translation>Can’t reach the player</translation></message>
+    <message><source>VideoPlaybackFailed</source><translation>The video can’t be played</translation></message>
 </context>
 </TS>

@@ -16,13 +16,11 @@ Async::Task<std::optional<VoiceCommand>> TerminalVoiceAssistant::GetVoiceCommand
     if (command) {
         Print(command->feedback);
     } else if (examples.isEmpty()) {
-        Print(
-            QObject::tr("There are no voice commands yet. "
-                        "Tavu installs them when it starts, for those whose language is English."));
+        Print(QObject::tr("No voice commands are installed yet. Start Tavu once to install them (English only)."));
     } else {
-        Print(QObject::tr("Tavu does not understand “%1”. Say, for example:").arg(sentence_));
+        Print(QObject::tr("Tavu doesn’t understand “%1”. Try, for example:").arg(sentence_));
         for (const QString& example : examples) Print("  " + example);
-        Print(QObject::tr("Playlists and libraries have the names that they have on your server."));
+        Print(QObject::tr("Use the names that your playlists and libraries have on your server."));
     }
     co_return command;
 }
@@ -55,7 +53,7 @@ Async::Task<std::optional<bool>> TerminalVoiceAssistant::ConfirmAsync(VoiceQuest
     }
 }
 
-void TerminalVoiceAssistant::SayFailure() { Print(QObject::tr("That did not work. Try it again in a moment.")); }
+void TerminalVoiceAssistant::SayFailure() { Print(QObject::tr("That didn’t work. Try again in a moment.")); }
 
 void TerminalVoiceAssistant::LaunchApplication(const QString& link) {
     if (!OpenApplication(link)) throw std::runtime_error("Tavu cannot be started");

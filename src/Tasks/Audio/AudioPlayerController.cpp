@@ -295,7 +295,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     }
     if (!playable)
         co_return Fail(Failure::ErrorCreateTrackFailed,
-                       isDeleted ? tr("The song isn’t on the server any more") : tr("Unable to create audio track"));
+                       isDeleted ? tr("This song is no longer on the server") : tr("Unable to create audio track"));
 
     if (!track.item->Media().empty())
         ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});
@@ -397,7 +397,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
 }
 
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
-    if (co_await GetStatusOfFileAsync(source_, token) == 404) message = tr("Its file isn’t there any more");
+    if (co_await GetStatusOfFileAsync(source_, token) == 404) message = tr("The file is no longer on the server");
     Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
 }
 

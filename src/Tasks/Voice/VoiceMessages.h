@@ -11,7 +11,7 @@ Platform::VoiceMessage GetVoiceMessage(const QString& name, const QStringList& a
 
 /// "Which one do you mean?"
 Platform::VoiceQuestion DisambiguateByTitle(const TavuNet::TavuContainer::Items& items);
-/// "Do you want to go on where you stopped?"
+/// "Do you want to continue where you stopped?"
 Platform::VoiceQuestion ContinueWatching();
 
 }  // namespace Tavu

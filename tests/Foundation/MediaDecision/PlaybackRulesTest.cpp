@@ -86,7 +86,7 @@ TEST_F(PlaybackRulesTest, KeepToTheQualityThatTheUserWants) {
     EXPECT_EQ(Why(How("mkv", "codec='h264' width='1920' height='800'", aac)),
               "The video’s resolution (1920x800) is higher than the preferred resolution (1280x720)");
     EXPECT_EQ(How("mkv", "codec='h264' width='1900' height='700'", aac), direct) << "heights count";
-    EXPECT_EQ(Why(How("mkv", "codec='h264'", aac)), "The video’s resolution is not known");
+    EXPECT_EQ(Why(How("mkv", "codec='h264'", aac)), "The video’s resolution is unknown");
 
     preferences->MusicTranscodeBitrate.Set(192);
     EXPECT_EQ(Why(HowTrack("mp3", "codec='mp3' bitrate='320'")),

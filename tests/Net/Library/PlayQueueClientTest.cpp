@@ -76,7 +76,7 @@ TEST_F(PlayQueueClientTest, AsksForSomeItemsOfASection) {
         Sent(queues.CreatePlayQueueFromLibrarySubsetAsync(MediaType::Video, {}, subset));
         ADD_FAILURE();
     } catch (const TavuException& failure) {
-        EXPECT_STREQ(failure.what(), "These are too many items for one play queue");
+        EXPECT_STREQ(failure.what(), "There are too many items for one Play Queue");
     }
 }
 

@@ -510,7 +510,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     const auto isExplained = [&] {
         const auto failures = Told<AudioNews::Failure>();
         return failures.size() == 1 && failures.front().kind == Failure::MediaFailed &&
-               failures.front().text == "The song failed to play\n\nIts file isn’t there any more" &&
+               failures.front().text == "The song failed to play\n\nThe file is no longer on the server" &&
                window->Player().State() == State::Closed;
     };
     EXPECT_TRUE(Eventually(isExplained));

@@ -39,8 +39,8 @@ struct Speaker : Platform::VoiceAssistant {
     std::optional<LaunchArguments> launched;
 };
 
-const QString nothing = "I cannot reach your media server.", here = "Here it comes", which = "Which one do you mean?",
-              goOn = "Do you want to go on where you stopped?";
+const QString nothing = "I can’t reach your media server.", here = "Here you go", which = "Which one do you mean?",
+              goOn = "Do you want to continue where you stopped?";
 
 }  // namespace
 
@@ -110,7 +110,8 @@ TEST_F(VoiceCommandTest, PlaysWhatTheUserMeans) {
     EXPECT_EQ(Say("playMediaTitleByType", title("film", "Wren & the Wolf Moon"))->heard, QStringList(here));
     EXPECT_EQ(attic.Log("/hubs/search/").back().target, "/hubs/search/?query=Wren%20%26%20the%20Wolf%20Moon&limit=10");
     EXPECT_EQ(Say("playMediaTitleByType", title("film", "Wren and the Wolf Moon"))->heard, QStringList(here));
-    EXPECT_EQ(Say("playMediaTitleByType", title("film", "Umber"))->heard, QStringList("I found no film called Umber."));
+    EXPECT_EQ(Say("playMediaTitleByType", title("film", "Umber"))->heard,
+              QStringList("I couldn’t find the film Umber."));
 
     const auto playlist = Say("shufflePlaylistByTitle", {{"playlistTitle", "By the sea"}})->launched;
     ASSERT_TRUE(playlist);
@@ -145,7 +146,7 @@ TEST_F(VoiceCommandTest, AsksNoMoreThanItHasTo) {
     };
     EXPECT_EQ(hear(3), QStringList({which + " Mix, Mix, or Mix", here}));
     EXPECT_EQ(hear(10), QStringList({which, here}));
-    EXPECT_EQ(hear(11), QStringList("Too many titles fit Mix. Say more of it."));
+    EXPECT_EQ(hear(11), QStringList("Too many titles match Mix. Please be more specific."));
 
     attic.On("/hubs/search/", HttpAnswer::Xml(R"(<MediaContainer><Hub hubIdentifier="show" type="show">
         <Directory type="show" title="Signalmen" key="/library/metadata/7/children">
@@ -154,7 +155,7 @@ TEST_F(VoiceCommandTest, AsksNoMoreThanItHasTo) {
     EXPECT_EQ(Say("playMediaTitleByType", show, {}, true)->launched->offset, 90s) << "into the next episode";
     EXPECT_EQ(Say("shuffleMediaTitleByType", show)->heard, QStringList(here));
     EXPECT_EQ(Say("playMediaTitleByType", {{"mediaType", "song"}, {"mediaTitle", "Fog"}})->heard,
-              QStringList("I found no song called Fog."));
+              QStringList("I couldn’t find the song Fog."));
 
     attic.On("/playlists/all", HttpAnswer{.status = 500});
     EXPECT_EQ(Say("playPlaylistByTitle", {{"playlistTitle", "Mix"}})->heard, QStringList("failure"));

@@ -86,7 +86,7 @@ Rectangle {
         anchors.centerIn: parent
         width: parent.width - 2 * Theme.s5
         visible: lyrics.lyric?.hasFailed ?? false
-        text: qsTr("The lyrics could not be loaded.")
+        text: qsTr("Couldn’t load the lyrics.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap
@@ -120,7 +120,7 @@ Rectangle {
         id: follow
         anchors { right: parent.right; bottom: parent.bottom; margins: Theme.s3 }
         glyph: "bullseye"
-        text: qsTr("Follow the song")
+        text: qsTr("Follow along")
         visible: lyrics.isTimed
         checked: lyrics.dataSource.isTimedLyricInSync
         onClicked: lyrics.dataSource.isTimedLyricInSync = true

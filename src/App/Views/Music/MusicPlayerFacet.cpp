@@ -522,7 +522,7 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
         }
         item = find();
         if (!item && !dataSource_->NowPlaying() && deleted_->IsEmpty())
-            Toast::Show({.content = tr("The songs of this list aren’t on the server any more")});
+            Toast::Show({.content = tr("These songs are no longer on the server")});
     }
     dataSource_->SetPartMissing(isPartMissing);
     if (!item) co_return !mayComeLater;

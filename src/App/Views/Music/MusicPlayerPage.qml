@@ -50,7 +50,7 @@ FocusScope {
         visible: player.isEmpty
         glyph: "music-note-beamed"
         title: qsTr("Nothing is playing")
-        text: qsTr("Press play on an album, an artist or a song, and it goes on while you look around.")
+        text: qsTr("Play an album, artist or song. The music continues while you browse.")
     }
 
     Item {
@@ -253,7 +253,7 @@ FocusScope {
                     IconButton {
                         enabled: player.dataSource.canRepeat
                         glyph: player.dataSource.repeat === MusicPlayerPageDataSource.One ? "repeat-1" : "repeat"
-                        text: player.dataSource.repeat === MusicPlayerPageDataSource.One ? qsTr("Repeat the song")
+                        text: player.dataSource.repeat === MusicPlayerPageDataSource.One ? qsTr("Repeat song")
                             : qsTr("Repeat")
                         checked: player.dataSource.repeat !== MusicPlayerPageDataSource.None
                         onClicked: player.page.ChangeRepeat()
@@ -327,7 +327,7 @@ FocusScope {
                         id: mute
                         anchors.verticalCenter: parent.verticalCenter
                         glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"
-                        text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute")
+                        text: player.dataSource.isMuted ? qsTr("Unmute") : qsTr("Mute")
                         enabled: player.dataSource.canSetVolume
                         onClicked: player.page.ToggleMute()
                     }

@@ -89,7 +89,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.busy && !frame.video && !frame.music
-        text: qsTr("Nothing yet. Play a film, an episode or a song.")
+        text: qsTr("Nothing is playing. Start a film, an episode or a song.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

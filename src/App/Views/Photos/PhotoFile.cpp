@@ -74,14 +74,14 @@ bool IsNothingOrPage(const QByteArray& file) {
 /// The address may lead to any host, so the request does not identify the user or this device.
 Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
     const QUrl address = GetPhotoAddress(*photo);
-    if (address.isEmpty()) throw TavuException(QObject::tr("The server has no file of the photo"));
+    if (address.isEmpty()) throw TavuException(QObject::tr("The server doesn’t have this photo’s file"));
     Async::Scope exchange(token);
     exchange.EndAfter(longestDownload);
     const auto response =
         co_await TavuHttpClient{.sendTavuHeaders = false}.SendAsync({.url = address}, exchange.Token());
     co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());
     const QByteArray file = co_await response->ReadContentAsync(largestFile, exchange.Token());
-    if (IsNothingOrPage(file)) throw TavuException(QObject::tr("The server sent no picture"));
+    if (IsNothingOrPage(file)) throw TavuException(QObject::tr("The server didn’t send an image"));
     co_return file;
 }
 
@@ -101,7 +101,7 @@ void WriteFile(const QString& path, QByteArray photo, qint64 wholePixels) {
         buffer.open(QIODevice::ReadOnly);
         const qint64 pixels = CountPixels(buffer);
         if (pixels < wholePixels * 9 / 10 && pixels < CountPixels(before))
-            throw TavuException(QObject::tr("The server sent only a small version, which does not replace “%1”")
+            throw TavuException(QObject::tr("The server sent only a smaller version, so “%1” was kept")
                                     .arg(QFileInfo(path).fileName()));
     }
     Platform::WriteWholeFile(path, photo, Platform::Readers::Everybody);
@@ -116,7 +116,7 @@ Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     constexpr int longest = LocalLibraryRequestHelper::LargestPhoto;
     const PictureRequest preview{.size = {longest, longest}, .fit = PhotoFit::Within};
     const QImage picture = co_await Async::RunInBackground([file, preview] { return preview.Draw(file); });
-    if (picture.isNull()) throw TavuException(QObject::tr("The server sent no picture"));
+    if (picture.isNull()) throw TavuException(QObject::tr("The server didn’t send an image"));
     QGuiApplication::clipboard()->setImage(picture);
 }
 
@@ -192,7 +192,7 @@ TavuMenuFlyout::Commands MakePhotoShareMenu(PageBase& page, const Photo& photo) 
     };
     return {make("copy", QObject::tr("Copy"), "clipboard", CopyAsync),
             make("openWith", QObject::tr("Open with…"), "box-arrow-up-right", OpenWithAsync),
-            make("mail", QObject::tr("Send by e-mail"), "envelope", MailAsync)};
+            make("mail", QObject::tr("Send by email"), "envelope", MailAsync)};
 }
 
 }  // namespace Tavu

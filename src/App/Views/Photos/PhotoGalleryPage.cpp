@@ -311,7 +311,7 @@ Async::Task<> PhotoGalleryPage::AskAndSaveAsync(QString path) {
     const QFileInfo file(path);
     const Question<bool> question{.name = "ReplaceFileDialog",
                                   .title = tr("Replace “%1”?").arg(file.fileName()),
-                                  .content = tr("The folder has a file of this name already."),
+                                  .content = tr("A file with this name already exists in this folder."),
                                   .commands = {{tr("Replace"), true}, {tr("Cancel"), false}},
                                   .defaultOutcome = false,
                                   .destructive = true};
@@ -326,7 +326,7 @@ Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
     const auto end = qScopeGuard([this] { SetProperty(isSaving_, false, &PhotoGalleryPage::isSavingChanged); });
     // Saving goes on when the user leaves the page.
     const auto work = SavePhotoAsync(photo, path, Dialogs::Current()->Token());
-    if (co_await TryOrTellAsync(tr("The photo was not saved"), work, ProgressBar()))
+    if (co_await TryOrTellAsync(tr("Couldn’t save the photo"), work, ProgressBar()))
         Toast::Show({.content = tr("Saved as “%1”").arg(path)});
 }
 

@@ -59,7 +59,7 @@ FocusScope {
         visible: gallery.dataSource.isDataLoaded && !gallery.photo
         glyph: "image"
         title: qsTr("No photos")
-        text: qsTr("Open a photo of your library to see it here.")
+        text: qsTr("Open a photo from your library to see it here.")
     }
 
     FocusScope {
@@ -205,7 +205,7 @@ FocusScope {
             HoverHandler { id: overOthers }
             Key {
                 glyph: gallery.dataSource.isRepeatingOne ? "repeat-1" : "repeat"
-                text: gallery.dataSource.isRepeatingOne ? qsTr("Repeat the photo") : qsTr("Repeat")
+                text: gallery.dataSource.isRepeatingOne ? qsTr("Repeat photo") : qsTr("Repeat")
                 visible: gallery.dataSource.canRepeat
                 checked: gallery.dataSource.isRepeating
                 onClicked: gallery.page.ChangeRepeat()

@@ -286,7 +286,7 @@ void PlayQueuePageDataSource::Delete(Row* row) {
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
     Renumber();
-    Begin("deleting play queue item", tr("Unable to remove it"), [=, this] { return RemoveAsync(id); });
+    Begin("deleting play queue item", tr("Unable to remove this item"), [=, this] { return RemoveAsync(id); });
 }
 
 /// The keyboard focus has moved on to the next row. When the removal fails, `returned` brings it back, so that another
@@ -316,7 +316,7 @@ void PlayQueuePageDataSource::PlayMusicVideo(Row* row) {
 void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {
     const Item song = row->Item();
     const QString key = GetPlayableDirectories(*song).at(std::size_t(list)).Key();
-    Begin("adding related music", tr("Unable to add it"),
+    Begin("adding related music", tr("Unable to add this item"),
           [=, this] { return EditAsync([=, this](Queue queue) { return AddNextAsync(queue, song, key); }); });
 }
 

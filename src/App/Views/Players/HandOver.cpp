@@ -112,7 +112,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     const auto goesOnThere = [&](const Start& each) { return players.ContinuesPlaying(each.queue->Type()); };
     if (std::erase_if(playing, goesOnThere) > 0)
         Toast::Show({.title = QObject::tr("Players"),
-                     .content = QObject::tr("Disconnected from %1. What plays there goes on.").arg(player->name)});
+                     .content = QObject::tr("Disconnected from %1. Playback continues there.").arg(player->name)});
     if (playing.empty()) co_return LeaveRemoteControlPage(page);
     auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, players.ReasonOfLoss());
     question.token = page.PageScope().Token();

@@ -17,8 +17,8 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.players.count
-        text: frame.busy ? qsTr("Looking for players …")
-            : qsTr("No player found. Open Tavu on another device in your network, and it appears here.")
+        text: frame.busy ? qsTr("Looking for players…")
+            : qsTr("No players found. Open Tavu on another device on your network to see it here.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

@@ -23,8 +23,8 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.nowPlaying.count
-        text: frame.popup.isActive ? qsTr("Something plays there already.")
-            : qsTr("Nothing plays there yet. What you play from now on does.")
+        text: frame.popup.isActive ? qsTr("This player is already playing something.")
+            : qsTr("Nothing is playing on this player yet. Whatever you play now will play there.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

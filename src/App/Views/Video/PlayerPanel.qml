@@ -303,7 +303,7 @@ FocusScope {
 
                             IconButton {
                                 glyph: volumeButton.glyph
-                                text: panel.controls.isMuted ? qsTr("Sound on") : qsTr("Mute")
+                                text: panel.controls.isMuted ? qsTr("Unmute") : qsTr("Mute")
                                 onClicked: panel.controls.isMuted = !panel.controls.isMuted
                             }
                             Range {
@@ -328,7 +328,7 @@ FocusScope {
                 }
                 PanelButton {
                     glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"
-                    text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
+                    text: Theme.isFullScreen ? qsTr("Exit full screen") : qsTr("Full screen")
                     onClicked: WindowState.ToggleFullScreenMode()
                 }
                 PanelButton {

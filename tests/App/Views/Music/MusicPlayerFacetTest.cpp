@@ -632,7 +632,7 @@ TEST_F(MusicPlayerFacetTest, TellsControllersThatItCannotPlay) {
     static_cast<void>(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
     EXPECT_TRUE(Eventually([&] {
         const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Controller);
-        return timeline.playState == TimelineState::Error && timeline.status == "The music cannot be played";
+        return timeline.playState == TimelineState::Error && timeline.status == "The music can’t be played";
     }));
     server.EndDisturbances();
     player->Obey(PlayerOrder::Play());

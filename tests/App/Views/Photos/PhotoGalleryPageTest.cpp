@@ -378,12 +378,12 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     Press("Cancel");
     EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "an existing file is not replaced";
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
-    EXPECT_TRUE(Shows("The photo was not saved"));
+    EXPECT_TRUE(Shows("Couldn’t save the photo"));
     Press("OK");
     for (const HttpAnswer& answer : {HttpAnswer(), HttpAnswer::Html("<html><body>Busy</body></html>")}) {
         server.Disturb("/photo/**", [=](HttpAnswer& photo) { photo = answer; });
         Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
-        EXPECT_TRUE(Shows("The server sent no picture"));
+        EXPECT_TRUE(Shows("The server didn’t send an image"));
         Press("OK");
         EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "an existing photo is not replaced";
         server.EndDisturbances();
@@ -394,7 +394,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     photo.scaledToWidth(800).save(&buffer, "jpeg");
     server.Disturb("/photo/**", [=](HttpAnswer& photo) { photo = {.body = small}; });
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
-    EXPECT_TRUE(Shows("The photo was not saved"));
+    EXPECT_TRUE(Shows("Couldn’t save the photo"));
     Press("OK");
     EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a larger photo is not replaced";
     EXPECT_EQ(save("small.jpeg").width(), 800) << "a small version is better than none";

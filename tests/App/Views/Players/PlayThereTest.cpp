@@ -510,7 +510,7 @@ TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
 TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     for (const auto& [status, reason] :
          {std::pair(500, "Your video could not start"),
-          std::pair(403, "It is asking who’s watching. Choose somebody there, then try again.")}) {
+          std::pair(403, "The player is asking who’s watching. Choose a user there, then try again.")}) {
         den->On("/player/playback/playMedia", HttpAnswer{.status = status});
         Await(Players().SubscribeAsync(player));
         Play("/library/sections/1/all?type=1", 3);
@@ -614,7 +614,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
     Press("No");
     ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     sayGoodbye("Salt Hymns", "<Timeline type='music' state='playing' continuing='1'/>");
-    EXPECT_TRUE(Shows("Disconnected from Den. What plays there goes on."));
+    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
     EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     EXPECT_FALSE(IsShown("Would you like to play the music on this device?"));
 }

@@ -89,7 +89,7 @@ TEST_F(PlayersTest, ListWhatPlaysThereAndWhereItIsControlled) {
     Press("Players");
     ASSERT_TRUE(Shows("Waves"));
     tell(TimelineState::Stopped);
-    EXPECT_TRUE(Shows("Nothing plays there yet. What you play from now on does."));
+    EXPECT_TRUE(Shows("Nothing is playing on this player yet. Whatever you play now will play there."));
     tell(TimelineState::Paused);
     Press("Waves");
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsPhotoGalleryPage(); }));
@@ -103,7 +103,7 @@ TEST_F(PlayersTest, SayThatTheyPlayWhatNobodyHereKnows) {
     Manager().RemoveServer(Manager().FindServer(QString::fromLatin1(attic.Identifier())));
     Await(PlayerSubscriptionManager::Current()->SubscribeAsync(player));
     Press("Players");
-    EXPECT_TRUE(Shows("Something plays there already."));
+    EXPECT_TRUE(Shows("This player is already playing something."));
 }
 
 TEST_F(PlayersTest, AreToldWhenTheDeviceThatTheyControlGoes) {
@@ -131,11 +131,11 @@ TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
     ASSERT_TRUE(Shows("Unable to connect to Den"));
     Press("OK");
     EXPECT_TRUE(IsPopupOpen());
-    EXPECT_FALSE(IsShown("Connecting …"));
+    EXPECT_FALSE(IsShown("Connecting…"));
     den.EndDisturbances();
     den.Disturb("/player/timeline/subscribe", [](HttpAnswer& answer) { answer.status = 403; });
     Press("Den");
-    ASSERT_TRUE(Shows("It is asking who’s watching. Choose somebody there, then try again."));
+    ASSERT_TRUE(Shows("The player is asking who’s watching. Choose a user there, then try again."));
     Press("OK");
     den.EndDisturbances();
     Press("Den");

@@ -15,7 +15,7 @@ TEST(RemoteControlStatus, SaysHowThePlayerIsDoing) {
         status.OnTimelineReceived(timeline);
         return status.Status();
     };
-    EXPECT_EQ(tell({}), "Connecting …");
+    EXPECT_EQ(tell({}), "Connecting…");
     EXPECT_EQ(tell(TimelineState::Playing), "Playing on Den");
     EXPECT_EQ(tell({}), "Playing on Den");
     EXPECT_EQ(tell(TimelineState::Error, "no codec"), "Error: no codec");

@@ -214,7 +214,7 @@ TEST_F(VideoPlayerFacetTest, DoesNotTakeAFileThatIsCutOffForAFilmThatWasSeen) {
     Open(Queue(Find("After the Salt")));
     endAt(30min);
     ASSERT_TRUE(page.data->ModelessMessage());
-    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file ends early");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nThe file ends early");
     EXPECT_EQ(page.data->GetItem()->ViewOffset(), 30min) << "the film resumes there the next time";
     EXPECT_EQ(page.returns, 0) << "the page stays open and shows the reason";
 
@@ -247,8 +247,7 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     player->Fail(Cause::UnknownFormat);
     const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
     ASSERT_TRUE(Eventually(hasFailed));
-    EXPECT_EQ(page.data->ModelessMessage()->Message(),
-              "The video failed to play\n\nIts file ends early, or is damaged here");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nThe file ends early or is damaged");
     EXPECT_EQ(player->sources.size(), 3u);
     EXPECT_EQ(page.returns, 0) << "the page stays open and shows the reason";
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Error);
@@ -260,8 +259,10 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
 
     player->Fail(Cause::FileNotFound);
     ASSERT_TRUE(Eventually(hasFailed));
-    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nIts file isn’t there any more");
-    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status, "Its file isn’t there any more");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(),
+              "The video failed to play\n\nThe file is no longer on the server");
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status,
+              "The file is no longer on the server");
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
@@ -277,7 +278,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_TRUE(Eventually([&] { return server.Log("/").size() >= 2; }));
     EXPECT_EQ(player->sources.size(), 2u);
     ASSERT_TRUE(page.data->ModelessMessage());
-    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering… 0 %");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering… 0%");
     EXPECT_EQ(facet->State(), PlayerState::Buffering);
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Server)->playState, TimelineState::Buffering);
     Order(PlayerOrder::TogglePlayPause());

@@ -203,7 +203,7 @@ void PlayedFilm::OnEnded() {
     const bool isLast = playback.IsLastPart();
     const bool isSeen = isLast ? playback.IsWatchedAt(position) : position >= duration * 0.9;
     // The file itself is incomplete, so it would end there again.
-    if (isCutOff && !isSeen) return DeclareFailure(tr("Its file ends early"));
+    if (isCutOff && !isSeen) return DeclareFailure(tr("The file ends early"));
     if (isLast) Close(MediaStopReason::Completed);
     else LogExceptionIfFaulted(GoToPartAsync(playback.current + 1, 0ms, session_->scope.Token()));
 }
@@ -252,14 +252,13 @@ QString PlayedFilm::GetReason(const PlayerError& error) const {
     switch (error.cause) {
         case Late:
         case Other: break;
-        case ConnectionLost: return tr("The connection to its server was lost");
-        case ServerNotFound: return tr("Its server can’t be reached");
-        case Refused: return tr("Its server refuses to send it");
-        case FileNotFound: return tr("Its file isn’t there any more");
+        case ConnectionLost: return tr("The connection to the server was lost");
+        case ServerNotFound: return tr("Can’t reach the server");
+        case Refused: return tr("The server refused to send the file");
+        case FileNotFound: return tr("The file is no longer on the server");
         case UnknownFormat:
         case NoDecoder:
-        case Damaged:
-            return hasPlayed_ ? tr("Its file ends early, or is damaged here") : tr("Its file can’t be played");
+        case Damaged: return hasPlayed_ ? tr("The file ends early or is damaged") : tr("This file can’t be played");
     }
     return error.Message();
 }

@@ -189,7 +189,7 @@ QString PlayedPart::GetStatus() const {
     switch (State()) {
         case PlayerState::Closed: return tr("Closed");
         case PlayerState::Opening: return tr("Opening…");
-        case PlayerState::Buffering: return tr("Buffering… %1 %").arg(qRound(progress * 100));
+        case PlayerState::Buffering: return tr("Buffering… %1%").arg(qRound(progress * 100));
         case PlayerState::Playing: return tr("Playing");
         case PlayerState::Paused: return tr("Paused");
         case PlayerState::Stopped: return tr("Stopped");
