@@ -231,7 +231,7 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
         storage_.ClearDiskObstacles();
     emit syncItemDeleted(item);
     managerLog.Debug("Deleted sync item {0}", item.id);
-    if (!isDone) throw TavuException(tr("Some of its files are still on this device. Is their disk there?"));
+    if (!isDone) throw TavuException(tr("Some files couldn’t be deleted. Check that their disk is connected."));
 }
 
 /// An item that the service does not know any more counts as deleted.

@@ -228,7 +228,7 @@ QString GetLibrarySectionUuid(const TavuAddressableObject& object) {
 // Copies.
 
 CopyNotFoundException::CopyNotFoundException(const QString& serverPath)
-    : TavuFileNotFoundException(serverPath), message_(QObject::tr("This is not on this device.").toUtf8()) {}
+    : TavuFileNotFoundException(serverPath), message_(QObject::tr("This isn’t on this device.").toUtf8()) {}
 
 bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView(SyncRootPath)); }
 bool IsItemFromLocalLibrary(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/library")); }

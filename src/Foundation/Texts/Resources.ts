@@ -176,12 +176,12 @@
     <!-- Why media cannot be downloaded -->
     <message><source>StartSyncOperationAsync_UnableToSyncDialog_Title</source><translation>Unable to sync</translation></message>
     <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledNotSignedIn</source><translation>Sign in to sync media to this device.</translation></message>
-    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledWrongUserAccount</source><translation>The synced media on this device belong to %1. Only that user can sync them.</translation></message>
-    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledOnCellularNetwork</source><translation>You are using mobile data. You can allow that for sync in the settings.</translation></message>
+    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledWrongUserAccount</source><translation>The synced media on this device belongs to %1. Only this user can sync it.</translation></message>
+    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledOnCellularNetwork</source><translation>You’re using mobile data. To sync anyway, turn on “Use mobile data” in the sync settings.</translation></message>
     <message><source>DeleteSyncItemAsync_UnableToDeleteItemDialog_Title</source><translation>Unable to delete sync item</translation></message>
-    <message><source>DeleteSyncItemAsync_UnableToDeleteItemDialog_Message</source><translation>Please make sure that this device is connected to the internet.</translation></message>
+    <message><source>DeleteSyncItemAsync_UnableToDeleteItemDialog_Message</source><translation>Check that this device is connected to the internet, and try again.</translation></message>
     <message><source>AddOrEditSyncItemAsync_UnableToSaveItemDialog_Title</source><translation>Unable to save sync item</translation></message>
-    <message><source>AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message</source><translation>Please make sure that this device is connected to the internet, and try again.</translation></message>
+    <message><source>AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message</source><translation>Check that this device is connected to the internet, and try again.</translation></message>
 
     <!-- Why a server has to convert a video, or cannot just copy a stream of it -->
     <message><source>MediaDecisionEngine_TranscodeReason_VideoResolutionExceedsPreferredResolution</source><translation>The video’s resolution (%1) is higher than the preferred resolution (%2)</translation></message>
@@ -202,28 +202,28 @@
 
     <!-- Camera upload: its pane on the status page, its settings, and a new library or album -->
     <message><source>CameraUploadStatusDataSource_UploadStatus_Idle</source><translation>All photos and videos are uploaded</translation></message>
-    <message><source>CameraUploadStatusDataSource_UploadStatus_NumberPending</source><translation>Waiting for upload: %1</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadStatus_NumberPending</source><translation>Waiting to upload: %1</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadStatus_Uploading</source><translation>%1 of %2 uploaded</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadStatus_AlmostDone</source><translation>Almost done</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadStatus_OneMinuteRemaining</source><translation>About a minute left</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadStatus_MinutesRemaining</source><translation>About %1 minutes left</translation></message>
-    <message><source>CameraUploadStatusDataSource_UploadError_ServerUnavailable</source><translation>The server for your photos can’t be reached.</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_ServerUnavailable</source><translation>Can’t reach the server for your photos.</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_UploadNotAllowed</source><translation>The server doesn’t allow you to upload photos.</translation></message>
-    <message><source>CameraUploadStatusDataSource_UploadError_ServerNotResponding</source><translation>The server for your photos doesn’t answer.</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_ServerNotResponding</source><translation>The server for your photos isn’t responding.</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_ServerErrorFormat</source><translation>The server refused a photo or video: %1</translation></message>
-    <message><source>CameraUploadStatusDataSource_UploadError_UnableToUpload</source><translation>A photo or video could not be uploaded.</translation></message>
-    <message><source>CameraUploadStatusDataSource_TaskDescription_Description</source><translation>New photos and videos in “Camera”, among your pictures, are uploaded by themselves%1</translation></message>
-    <message><source>CameraUploadStatusDataSource_TaskDescription_WhenWifiOrWired</source><translation>over Wi-Fi or a cable</translation></message>
-    <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_BeginningOfPhotos</source><translation>From the first photo on</translation></message>
-    <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_PhotosTakenSince</source><translation>What came after %1</translation></message>
-    <message><source>CameraUploadPreferencesDataSource_Error_DifferentUserMessage</source><translation>The photos of this device belong to %1, who can change these settings.</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_UnableToUpload</source><translation>Couldn’t upload a photo or video.</translation></message>
+    <message><source>CameraUploadStatusDataSource_TaskDescription_Description</source><translation>New photos and videos in the “Camera” folder of your pictures are uploaded automatically%1</translation></message>
+    <message><source>CameraUploadStatusDataSource_TaskDescription_WhenWifiOrWired</source><translation>over Wi-Fi or a wired network</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_BeginningOfPhotos</source><translation>All photos and videos</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_PhotosTakenSince</source><translation>Photos and videos since %1</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_Error_DifferentUserMessage</source><translation>This device uploads photos for %1. Only this user can change these settings.</translation></message>
     <message><source>CameraUploadPreferencesDataSource_Error_CameraUploadTitle</source><translation>Camera upload</translation></message>
-    <message><source>CameraUploadPreferencesDataSource_Error_BackgroundTask</source><translation>Photos can’t be uploaded by themselves here. You can still do it on the status page.</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_Error_BackgroundTask</source><translation>Photos can’t be uploaded automatically on this device. You can still upload them from the status page.</translation></message>
     <message><source>CameraUploadPreferencesDataSource_Libraries_DefaultLibrarySectionName</source><translation>Camera Roll</translation></message>
     <message><source>CreateLibrary_ModalTitleCreateLibrary</source><translation>New library</translation></message>
     <message><source>CreateLibrary_ModalTitleCreateAlbum</source><translation>New album</translation></message>
-    <message><source>CreateLibrary_TextBoxLibraryName</source><translation>Name of the library</translation></message>
-    <message><source>CreateLibrary_TextBoxAlbumName</source><translation>Name of the album</translation></message>
+    <message><source>CreateLibrary_TextBoxLibraryName</source><translation>Library name</translation></message>
+    <message><source>CreateLibrary_TextBoxAlbumName</source><translation>Album name</translation></message>
     <message><source>CreateLibrary_ErrorEmptyTitle</source><translation>%1 is missing.</translation></message>
 </context>
 </TS>

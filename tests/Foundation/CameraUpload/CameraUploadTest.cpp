@@ -46,7 +46,7 @@ protected:
             return failure.what();
         }
     }
-    /// Uploads all files again, like "Begin anew" in the settings.
+    /// Uploads all files again, like "Start over" in the settings.
     void UploadAll() {
         Await(ForgetUploadedFilesAsync());
         EXPECT_EQ(Upload(), "");

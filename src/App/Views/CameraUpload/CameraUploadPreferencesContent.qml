@@ -31,7 +31,7 @@ PreferencesContent {
         Line {
             bottomPadding: Theme.s4
             text: content.upload.isSignedIn ? ""
-                : qsTr("With an account your new photos and videos go to your own server.")
+                : qsTr("Sign in to upload new photos and videos to your own server.")
         }
         ActionButton {
             highlighted: true
@@ -55,7 +55,7 @@ PreferencesContent {
         }
         Line {
             text: content.isMine && !content.upload.isProgressVisible && !content.upload.hasServersAvailable
-                ? qsTr("None of your servers that can take photos is there at the moment.")
+                ? qsTr("None of your servers that accept photos is available right now.")
                 : ""
         }
         Line { text: content.isMine ? content.upload.obsoleteServerText : "" }
@@ -102,7 +102,7 @@ PreferencesContent {
             visible: content.isOn
 
             ActionButton {
-                text: qsTr("Begin anew")
+                text: qsTr("Start over")
                 enabled: content.upload.isResetButtonEnabled
                 visible: content.upload.isProtectedPreferenceEnabled
                 onClicked: content.upload.Reset()

@@ -327,7 +327,7 @@ Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token toke
     } catch (const Platform::SqliteException&) {  // the log says why
     }
     co_await ShowSimpleDialogAsync(tr("Error"),
-                                   tr("The uploads could not be reset. Is there room on this device’s disk?"));
+                                   tr("Couldn’t start over. Check that this device’s disk has free space."));
 }
 
 }  // namespace Tavu

@@ -95,12 +95,12 @@ FocusScope {
         visible: pane.dataSource.isDataLoaded && !pane.isWaiting
         focus: visible
         glyph: "camera"
-        title: !pane.dataSource.isSignedIn ? qsTr("You are not signed in")
+        title: !pane.dataSource.isSignedIn ? qsTr("You’re not signed in")
              : !pane.dataSource.isEnabled ? qsTr("Camera upload is off")
              : pane.dataSource.uploadStatus
-        text: !pane.dataSource.isSignedIn ? qsTr("With an account your new photos and videos go to your own server.")
+        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to upload new photos and videos to your own server.")
             : pane.dataSource.description
-        action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Set it up") : ""
+        action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Set up") : ""
         onActionRequested: pane.dataSource.isSignedIn ? pane.dataSource.ShowSettings() : pane.dataSource.SignIn()
     }
 }

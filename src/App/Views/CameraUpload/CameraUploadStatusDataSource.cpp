@@ -59,7 +59,7 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
       upload_(Async::Make<Command>("cameraUpload", tr("Upload now"), "camera")),
       cancel_(Async::Make<Command>("cancelCameraUpload", tr("Cancel upload"), "x-circle")) {
     const auto settings = Async::Make<Command>("cameraUploadSettings", tr("Settings"), "gear");
-    settings->SetToolTip(tr("Settings of the camera upload"));
+    settings->SetToolTip(tr("Camera upload settings"));
     connect(upload_.get(), &Command::triggered, this, &CameraUploadStatusDataSource::UploadPictures);
     connect(cancel_.get(), &Command::triggered, this, &CameraUploadStatusDataSource::CancelUpload);
     connect(settings.get(), &Command::triggered, this, &CameraUploadStatusDataSource::ShowSettings);
@@ -151,12 +151,11 @@ Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_toke
         isUnknown_ = false;
         if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
         else if (folder && !folder->UnreadableFolder().isEmpty())
-            status =
-                tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
+            status = tr("Couldn’t read %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
     } catch (const Platform::SqliteException& failure) {
         ShowMediaItems({});
         isUnknown_ = true;
-        status = failure.isDiskFull ? tr("This device’s disk is full") : tr("What is uploaded can’t be read just now");
+        status = failure.isDiskFull ? tr("This device’s disk is full") : tr("Can’t check what has been uploaded");
     }
     SetUploadStatus(status, {}, 0);
     // The program that uploads in the background has sent what failed here before.
@@ -278,12 +277,12 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());
     } catch (const Platform::SqliteException& failure) {
         if (!failure.isDiskFull) throw;
-        co_return tr("This device’s disk is full. Nothing can be uploaded until there is room to remember it.");
+        co_return tr("This device’s disk is full. Free up some space to continue uploading.");
     }
     if (left.isEmpty()) co_return QString();
     constexpr int mostNames = 3;
     if (left.size() > mostNames) left = left.first(mostNames) << "…";
-    co_return tr("Could not be read, or is still being written: %1").arg(left.join(", "));
+    co_return tr("Couldn’t read, or still being written: %1").arg(left.join(", "));
 }
 
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
@@ -292,7 +291,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
     const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
     if (!server || !server->IsAvailable()) co_return StatusText("UploadError_ServerUnavailable");
     if (!AsOwner(TavuClient::FromDevice(server)))
-        co_return tr("The photos of this device belong to %1, who has to sign in to upload them.").arg(GetOwnerTitle());
+        co_return tr("This device uploads photos for %1. %1 needs to sign in.").arg(GetOwnerTitle());
     try {
         *target = co_await FindCameraUploadTargetAsync(token);
         co_return QString();

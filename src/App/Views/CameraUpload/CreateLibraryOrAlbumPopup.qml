@@ -68,8 +68,8 @@ PopupFrame {
                 onToggled: frame.popup.enablePhotoAutoTags = checked
             }
             Line {
-                text: qsTr("The server finds out what is on your photos, so that you can search for it. " +
-                    "For that it sends small copies of them to a service in the internet.")
+                text: qsTr("The server recognizes what’s in your photos so that you can search for it. " +
+                    "It sends small copies of them to an online service.")
             }
         }
     }

@@ -125,7 +125,7 @@ private:
         if (isHere) return SetText(Resources::GetString("PageBase_SetSyncButtonState_Synced"));
         if (!item_) return SetText(Resources::GetString("PageBase_AddStandardAppBar_Sync"));
         if (const QString failure = DescribeFailure(); !failure.isEmpty()) return SetText(failure);
-        SetText(QObject::tr("Syncing, %1 %").arg(int(100 * std::min(present_ + transferred_, double(count)) / count)));
+        SetText(QObject::tr("Syncing, %1%").arg(int(100 * std::min(present_ + transferred_, double(count)) / count)));
     }
 
     /// What the status page says about the last run; empty while a run may bring the rest.

@@ -64,7 +64,7 @@ PopupFrame {
         Toggle { checked: frame.item.isLimitingEnabled; onToggled: frame.item.isLimitingEnabled = checked }
     }
     Line {
-        title: qsTr("How many")
+        title: qsTr("Limit to")
         visible: frame.item.isLimitVisible
         enabled: frame.item.isLimitingEnabled
 

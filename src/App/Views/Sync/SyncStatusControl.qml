@@ -55,13 +55,13 @@ FocusScope {
         focus: visible
         visible: !pane.dataSource.isSignedIn || pane.dataSource.showNoItemsNotice
         glyph: "download"
-        title: !pane.dataSource.isSignedIn ? qsTr("Take your media along")
+        title: !pane.dataSource.isSignedIn ? qsTr("Take your media with you")
              : !pane.dataSource.isOwnerAccount ? qsTr("Synced by %1").arg(pane.dataSource.syncCurrentUserName)
              : qsTr("Nothing synced yet")
-        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to keep films, shows, music and photos on this device.")
+        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to sync films, shows, music and photos to this device.")
             : !pane.dataSource.isOwnerAccount
-                ? qsTr("What is on this device belongs to another user. It has to be deleted before you can sync.")
-            : qsTr("Choose “Sync” on the page of a film, a season or an album to have it here without a network.")
+                ? qsTr("The synced media on this device belongs to another user. Delete it before you sync your own.")
+            : qsTr("Choose “Sync” on a film, season or album to watch or listen offline.")
         action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
         onActionRequested: pane.dataSource.SignIn()
     }

@@ -94,7 +94,7 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
     auto& others = Open();
     EXPECT_TRUE(others.Libraries().isEmpty());
-    EXPECT_TRUE(Shows("The photos of this device belong to Jane, who can change these settings."));
+    EXPECT_TRUE(Shows("This device uploads photos for Jane. Only this user can change these settings."));
     EXPECT_FALSE(IsShown("Library"));
     EXPECT_EQ(Target(), chosen);
 }
@@ -110,12 +110,12 @@ TEST_F(CameraUploadSettings, BeginAnewOrSayThatTheyCannot) {
     change("CREATE TEMP TRIGGER Lock BEFORE DELETE ON CameraUploads BEGIN SELECT RAISE(FAIL, 'locked'); END");
     Open();
     const auto beginAnew = [this] {
-        Press("Begin anew");
+        Press("Start over");
         ASSERT_TRUE(Shows("Yes"));
         Press("Yes");
     };
     beginAnew();
-    EXPECT_TRUE(Shows("The uploads could not be reset. Is there room on this device’s disk?"));
+    EXPECT_TRUE(Shows("Couldn’t start over. Check that this device’s disk has free space."));
     EXPECT_EQ(lastDate(), 1000);
     Press("OK");
     change("DROP TRIGGER Lock");

@@ -71,10 +71,10 @@ protected:
 
 TEST_F(CameraUploadStatus, ShowsWhatComesWhileItIsOpen) {
     Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     camera.Add("new/dawn.jpg", "a photo");
     program->clock.Advance(3s);
-    EXPECT_TRUE(Shows("Waiting for upload: 10"));
+    EXPECT_TRUE(Shows("Waiting to upload: 10"));
 }
 
 TEST_F(CameraUploadStatus, ShowsPhotosOfOlderDevices) {
@@ -89,7 +89,7 @@ TEST_F(CameraUploadStatus, ShowsPhotosOfOlderDevices) {
 
 TEST_F(CameraUploadStatus, ShowsThePictureThatHasTheNameNow) {
     auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     const auto last = [&] { return pane.MediaItemSubsetForUi()[7]; };
     ASSERT_EQ(last()->property("name"), "snow");
     QVariant before = last()->property("picture");
@@ -108,7 +108,7 @@ TEST_F(CameraUploadStatus, ShowsThePictureThatHasTheNameNow) {
 
 TEST_F(CameraUploadStatus, OffersNoUploadWhenNobodyIsSignedIn) {
     auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     const auto upload = pane.Commands().front();
     EXPECT_TRUE(upload->IsEnabled());
     Manager().Session().SignOutMyTavu();
@@ -119,37 +119,37 @@ TEST_F(CameraUploadStatus, SaysWhoHasToSignIn) {
     AssignOwner({.accessToken = "tom-1", .id = 1002, .title = "Tom"});
     Await(Preferences::Current()->CameraUploadEncryptedAccessToken.SetAsync({}));  // Tom has signed out
     Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     Press("Upload now");
-    EXPECT_TRUE(Shows("The photos of this device belong to Tom, who has to sign in to upload them."));
+    EXPECT_TRUE(Shows("This device uploads photos for Tom. Tom needs to sign in."));
     EXPECT_TRUE(attic.Uploads()->Files().empty());
 }
 
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
     Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     auto& core = program->application->Core();
     Await(core.SuspendAsync(SuspensionReason::MachineSleeps));
     camera.Add("dawn.jpg", "a photo");
     core.Resume();
-    EXPECT_TRUE(Shows("Waiting for upload: 10"));
+    EXPECT_TRUE(Shows("Waiting to upload: 10"));
 }
 
 TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     QFile locked(camera.Path("aurora.jpg"));
     locked.setPermissions({});
     Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     Press("Upload now");
-    EXPECT_TRUE(Shows("Could not be read, or is still being written: aurora.jpg"));
-    EXPECT_TRUE(Shows("Waiting for upload: 1"));
+    EXPECT_TRUE(Shows("Couldn’t read, or still being written: aurora.jpg"));
+    EXPECT_TRUE(Shows("Waiting to upload: 1"));
     EXPECT_EQ(attic.Uploads()->Files().size(), 8u) << "the other photos are uploaded all the same";
     TakeFinishedPicture("camera-upload-locked");
 
     locked.setPermissions(QFile::ReadOwner);
     Press("Upload now");
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
-    EXPECT_FALSE(IsShown("Could not be read, or is still being written: aurora.jpg"));
+    EXPECT_FALSE(IsShown("Couldn’t read, or still being written: aurora.jpg"));
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
@@ -159,9 +159,9 @@ TEST_F(CameraUploadStatus, SaysThatTheDiskIsFull) {
     };
     limit("PRAGMA max_page_count = 1");
     Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     Press("Upload now");
-    const QString full = "This device’s disk is full. Nothing can be uploaded until there is room to remember it.";
+    const QString full = "This device’s disk is full. Free up some space to continue uploading.";
     EXPECT_TRUE(Shows(full));
     EXPECT_TRUE(attic.Uploads()->Files().empty());
     limit("PRAGMA max_page_count = 1000");
@@ -175,14 +175,14 @@ TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
     };
     auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     Press("Upload now");
     ASSERT_TRUE(Shows("All photos and videos are uploaded"));
     run("PRAGMA max_page_count = 1");  // first, or a new table could be created in between
     run("ALTER TABLE CameraUploadsSent RENAME TO Hidden");
     Await(pane.RefreshStateAsync({}));
     EXPECT_TRUE(Shows("This device’s disk is full"));
-    EXPECT_FALSE(IsShown("Waiting for upload: 9"));
+    EXPECT_FALSE(IsShown("Waiting to upload: 9"));
     run("ALTER TABLE Hidden RENAME TO CameraUploadsSent");
     run("PRAGMA max_page_count = 1000");
     Await(pane.RefreshStateAsync({}));
@@ -191,7 +191,7 @@ TEST_F(CameraUploadStatus, TakesNoPhotoForNewWhenAFullDiskHidesWhatWasSent) {
 
 TEST_F(CameraUploadStatus, SendsPhotosThatHaveOtherNamesNow) {
     Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     for (const auto& [from, to] : {std::pair("dusk", "swap"), {"moon", "dusk"}, {"swap", "moon"}})
         ASSERT_TRUE(QFile::rename(camera.Path(from + QString(".jpg")), camera.Path(to + QString(".jpg"))));
     Press("Upload now");
@@ -201,7 +201,7 @@ TEST_F(CameraUploadStatus, SendsPhotosThatHaveOtherNamesNow) {
 
 TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Upload now");
     ASSERT_TRUE(Eventually([&] { return !pane.IsUploading() && !pane.ErrorText().isEmpty(); }));
@@ -218,10 +218,10 @@ TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     QFile folder(camera.Path(""));
     folder.setPermissions({});
     Open();
-    EXPECT_TRUE(Shows("Could not be read: Camera"));
+    EXPECT_TRUE(Shows("Couldn’t read Camera"));
     folder.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     program->clock.Advance(3s);
-    EXPECT_TRUE(Shows("Waiting for upload: 9"));
+    EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }
 
 TEST_F(CameraUploadStatus, KeepsTheKeyboardAtItsCommands) {
@@ -246,7 +246,7 @@ TEST_F(CameraUploadStatus, KeepsTheKeyboardAtItsCommands) {
 
 TEST_F(CameraUploadStatus, GoesOnWhenTheWindowIsOpenedAgain) {
     auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     attic.Disturb("POST /library/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     pane.UploadPictures();
     ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/**").empty(); }));
@@ -260,7 +260,7 @@ TEST_F(CameraUploadStatus, GoesOnWhenTheWindowIsOpenedAgain) {
 
 TEST_F(CameraUploadStatus, FollowsTheUpload) {
     auto& pane = Open();
-    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
     TakeFinishedPicture("camera-upload-waiting");
     EXPECT_EQ(pane.MediaItemSubsetForUi().Count(), 8);
 

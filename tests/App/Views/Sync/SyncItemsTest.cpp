@@ -64,7 +64,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     TakeFinishedPicture("sync-item");
     Press("Save");
     ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
-    ASSERT_TRUE(Shows("Syncing, 0 %")) << "nothing is downloaded yet";
+    ASSERT_TRUE(Shows("Syncing, 0%")) << "nothing is downloaded yet";
     TakeFinishedPicture("season-syncing");
     ASSERT_EQ(SyncItems().size(), 1);
     const auto syncItem = SyncItems()[0];
@@ -80,11 +80,11 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 1'500'000; });
     auto& runs = *SyncOperationManager::Current();
     runs.StartSync();
-    ASSERT_TRUE(Eventually([&] { return IsShown("Syncing, 23 %"); })) << "three quarters of the first of three";
+    ASSERT_TRUE(Eventually([&] { return IsShown("Syncing, 23%"); })) << "three quarters of the first of three";
     attic.EndDisturbances();
     runs.CancelSync();
     Await(runs.Work());
-    EXPECT_TRUE(Shows("Syncing, 0 %"));
+    EXPECT_TRUE(Shows("Syncing, 0%"));
     runs.StartSync();
     Await(runs.Work());
     ASSERT_TRUE(Shows("Synced"));
@@ -161,7 +161,7 @@ protected:
         Press("Sync");
         ASSERT_TRUE(Shows("Save"));
         Press("Save");
-        ASSERT_TRUE(Shows("Syncing, 0 %"));
+        ASSERT_TRUE(Shows("Syncing, 0%"));
         auto& runs = *SyncOperationManager::Current();
         EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
         Await(runs.Work());
