@@ -16,12 +16,12 @@ void Print(std::FILE* where, const QString& text) { std::fputs(qPrintable(text +
 QString Help() {
     return QObject::tr(
         "Usage: tavu [link | --tile]\n"
-        "Plays films, shows, music and photos from the media server in your home.\n"
+        "Plays films, shows, music and photos from your own media server.\n"
         "\n"
-        "  link           a web page to watch later, or a tavu: link to play now\n"
-        "  --tile         a small window that shows what is new\n"
-        "  -h, --help     this text\n"
-        "  -v, --version  the version of Tavu");
+        "  link           save the video on a web page to Watch Later, or play a tavu: link\n"
+        "  --tile         open a small window that shows what’s new\n"
+        "  -h, --help     show this help\n"
+        "  -v, --version  show the version");
 }
 
 }  // namespace
@@ -47,7 +47,7 @@ QtMessageHandler usualHandler = nullptr;
 void ExplainFailure(QtMsgType type, const QMessageLogContext& context, const QString& text) {
     if (type != QtFatalMsg) return usualHandler(type, context, text);
     const auto status = Refuse(firstArgument);
-    if (!status) Print(stderr, QObject::tr("tavu: there is no display on which it could open its window"));
+    if (!status) Print(stderr, QObject::tr("tavu: cannot open a window: no display found"));
     std::_Exit(status.value_or(EXIT_FAILURE));
 }
 

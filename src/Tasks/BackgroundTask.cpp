@@ -37,7 +37,8 @@ Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* pr
 int BackgroundTask::Answer(const QString& program, const QString& argument, const char* purpose) {
     const QString name = program.section('/', -1);
     if (argument == "--help" || argument == "-h") {
-        std::puts(qPrintable(QObject::tr("Usage: %1\n%2 Tavu starts it by itself.").arg(name, QObject::tr(purpose))));
+        std::puts(
+            qPrintable(QObject::tr("Usage: %1\n%2 Tavu starts it automatically.").arg(name, QObject::tr(purpose))));
         return EXIT_SUCCESS;
     }
     const QString refusal = QObject::tr("%1: unknown argument %2 (see %1 --help)\n").arg(name, argument);

@@ -24,7 +24,7 @@ TEST(CommandLine, AnswersInTheTerminal) {
 }
 
 TEST(CommandLine, SaysWhatIsWrongWithoutADisplay) {
-    for (const auto& [argument, error] : {std::pair("", "there is no display"), {"--colour", "unknown option"}}) {
+    for (const auto& [argument, error] : {std::pair("", "no display found"), {"--colour", "unknown option"}}) {
         QProcess tavu;
         auto environment = QProcessEnvironment::systemEnvironment();
         environment.insert("QT_QPA_PLATFORM", "xcb");

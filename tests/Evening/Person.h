@@ -8,7 +8,7 @@
 namespace Evening {
 
 /// Somebody in front of the screen, who reads, clicks, types and waits. Names are as a screen reader says them, up to
-/// the first comma or full stop: "Eleven Lanterns" for "Eleven Lanterns, 2025, not seen".
+/// the first comma or full stop: "Eleven Lanterns" for "Eleven Lanterns, 2025, unwatched".
 class Person {
 public:
     Person(Desktop& desktop, const ScreenReader& reader) : desktop_(desktop), reader_(reader) {}

@@ -18,32 +18,32 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     const QCommandLineOption address("address", "Loopback address to listen on.", "address", "127.0.0.2");
     const QCommandLineOption port("port", "Port to listen on, or 0 for any.", "port", "32400");
-    const QCommandLineOption announced("announced", "Makes itself known in the local network, until Ctrl+C.");
-    const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
-    const QCommandLineOption photos("photos", "Adds a section with so many photos.", "count", "0");
-    const QCommandLineOption age("as-version", "Behaves like this version, such as 0.9.8.1.", "version",
+    const QCommandLineOption announced("announced", "Announces the server on the local network until Ctrl+C.");
+    const QCommandLineOption films("films", "Adds a library section with this many films.", "count", "0");
+    const QCommandLineOption photos("photos", "Adds a library section with this many photos.", "count", "0");
+    const QCommandLineOption age("as-version", "Behaves like this server version, such as 0.9.8.1.", "version",
                                  StandIn::Traits().version);
-    const QCommandLineOption secure("secure", "Speak https, with a certificate from the authority of the tests.");
+    const QCommandLineOption secure("secure", "Uses HTTPS, with a certificate from the tests' own authority.");
     const QCommandLineOption account("account",
-                                     "Also runs the account service on 127.0.0.3, at this port, and a second server "
-                                     "away from home.",
+                                     "Also runs the account service on 127.0.0.3 at this port, and a second server "
+                                     "outside the home network.",
                                      "port");
     const QCommandLineOption unclaimed(
-        "unclaimed",
-        "With the account service, also runs a server on 127.0.0.6 that belongs to nobody yet, at this port.", "port");
-    const QCommandLineOption metrics(
-        "metrics", "Also collects usage events on 127.0.0.5, at this port, and prints each list.", "port");
-    const QCommandLineOption player("player", "Also runs a player on 127.0.0.7, at this port. The server lists it.",
+        "unclaimed", "With --account, also runs a server without an owner on 127.0.0.6 at this port.", "port");
+    const QCommandLineOption metrics("metrics",
+                                     "Also collects usage events on 127.0.0.5 at this port, and prints them.", "port");
+    const QCommandLineOption player("player", "Also runs a player on 127.0.0.7 at this port. The server lists it.",
                                     "port");
-    const QCommandLineOption refused("refused", "The number of a request with usage events that fails.", "number");
+    const QCommandLineOption refused("refused", "With --metrics, refuses the request with this number.", "number");
     QCommandLineParser options;
-    options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
+    options.setApplicationDescription("A media server for tests, with invented films, shows, music and photos.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
     options.addOptions(
         {address, port, secure, announced, films, photos, age, account, unclaimed, metrics, player, refused});
-    options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
-                                  "[program [arguments]]");
+    options.addPositionalArgument(
+        "program", "Runs this program, with the server's address in TAVU_SERVER, and exits when it ends.",
+        "[program [arguments]]");
     options.process(application);
 
     const auto at = [&](const QString& address, const QCommandLineOption& port) {

@@ -2,5 +2,5 @@
 
 int main(int argc, char** argv) {
     return Tavu::BackgroundTask::Run<Tavu::LiveTileBackgroundTask>(
-        argc, argv, QT_TRANSLATE_NOOP("QObject", "Looks for what is new, for the tile on the desktop."));
+        argc, argv, QT_TRANSLATE_NOOP("QObject", "Checks for new items to show in the “What’s New” window."));
 }

@@ -13,6 +13,6 @@ int main(int argc, char** argv) {
         return EXIT_FAILURE;
     }
     std::puts(
-        qPrintable(QObject::tr("Usage: tavu-voice sentence\n"
-                               "Plays what you ask for, in words: tavu-voice play the movie Harbour")));
+        qPrintable(QObject::tr("Usage: tavu-voice sentence\nPlays what you ask for in plain words, for example: "
+                               "tavu-voice play the movie Harbour")));
 }
