@@ -119,7 +119,7 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
     Press("Sync");
     Press("Save");
-    ASSERT_TRUE(Shows("Syncing, 0 %"));
+    ASSERT_TRUE(Shows("Syncing, 0%"));
     auto& runs = *SyncOperationManager::Current();
     runs.StartSync();
     Await(runs.Work());
@@ -129,7 +129,7 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     limit.Reset();
     SyncStorage::Current()->ClearDiskObstacles();
     program->clock.Advance(1s);
-    EXPECT_TRUE(Shows("Syncing, 0 %"));
+    EXPECT_TRUE(Shows("Syncing, 0%"));
 }
 
 TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
