@@ -3,8 +3,9 @@
 #include "Artwork.h"
 #include "PixelMemory.h"
 
+#include <Platform/Media/PictureDecoding.h>
+
 #include <QBuffer>
-#include <QImageReader>
 
 namespace Tavu {
 
@@ -34,6 +35,7 @@ QImage PictureRequest::Draw(const QByteArray& file, const TavuNet::TranscodeFilt
     QBuffer buffer;
     buffer.setData(file);
     buffer.open(QIODevice::ReadOnly);
+    QSemaphoreReleaser turn;
     QImageReader reader(&buffer);
     if (reader.format().startsWith("svg")) return {};  // an SVG may refer to files of this machine
 
@@ -45,6 +47,8 @@ QImage PictureRequest::Draw(const QByteArray& file, const TavuNet::TranscodeFilt
     const QSize decoded = turned(DecodedSize(turned(stored), size, fit));
     if (qint64(decoded.width()) * decoded.height() > mostPixels) return {};
     if (decoded != stored) reader.setScaledSize(decoded);
+    if (Platform::IsPictureMissing(reader)) return {};
+    turn = Platform::WaitForTurnToDecode(reader);
     QImage picture;
     if (reader.format() == "jpeg") picture = MakeCanvas(decoded);
     if (!reader.read(&picture)) return {};

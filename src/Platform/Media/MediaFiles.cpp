@@ -1,6 +1,7 @@
 #include "MediaFiles.h"
 
 #include "Mpv.h"
+#include "PictureDecoding.h"
 
 #include <QBuffer>
 #include <QDeadlineTimer>
@@ -100,12 +101,15 @@ private:
 QImage DrawPhoto(const QByteArray& diskPath, int size) {
     QFile file;
     file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+    QSemaphoreReleaser turn;
     QImageReader reader(&file);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
     if (reader.format() != "jpeg" && reader.format() != "png") throw std::runtime_error("This is no photo");
     if (const QSize whole = reader.size(); std::max(whole.width(), whole.height()) > size)
         reader.setScaledSize(whole.scaled(size, size, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    if (IsPictureMissing(reader)) throw std::runtime_error("The photo is incomplete");
+    turn = WaitForTurnToDecode(reader);
     QImage photo = reader.read();
     if (photo.isNull()) throw std::runtime_error(reader.errorString().toStdString());
     return photo;
