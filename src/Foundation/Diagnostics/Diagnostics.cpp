@@ -80,9 +80,8 @@ Async::Task<std::vector<Entry>> ReadLogsAsync() {
     co_return entries;
 }
 
-void Mask(QString& secret) {
-    if (!secret.isEmpty()) secret = QString(20, 'x');
-}
+/// Tells whether there is one.
+QString Masked(const QString& secret) { return secret.isEmpty() ? QString() : QString(20, 'x'); }
 
 /// Indents XML for people to read.
 QByteArray Indent(const QByteArray& xml) {
@@ -96,18 +95,78 @@ QByteArray Indent(const QByteArray& xml) {
     return text.trimmed();
 }
 
+QList<TavuConnectionState> Describe(const QList<TavuConnectionState>& connections) {
+    QList<TavuConnectionState> described;
+    for (const auto& connection : connections)
+        described.append({.accessToken = Masked(connection.accessToken),
+                          .address = connection.address,
+                          .capabilities = connection.capabilities,
+                          .discoverySequenceNumber = connection.discoverySequenceNumber,
+                          .origin = connection.origin,
+                          .originMediaServerId = connection.originMediaServerId,
+                          .ownership = connection.ownership,
+                          .type = connection.type,
+                          .typedInBy = connection.typedInBy});
+    return described;
+}
+
+TavuDeviceState Describe(const TavuDeviceState& device) {
+    return {.capabilities = device.capabilities,
+            .connections = Describe(device.connections),
+            .hasRelay = device.hasRelay,
+            .id = device.id,
+            .isOnOurNetwork = device.isOnOurNetwork,
+            .name = device.name,
+            .presence = device.presence,
+            .product = device.product,
+            .version = device.version};
+}
+
+TavuServerState Describe(const TavuServerState& server) {
+    TavuServerState described{Describe(static_cast<const TavuDeviceState&>(server))};
+    described.isHttpsRequired = server.isHttpsRequired;
+    described.librarySectionInfo = server.librarySectionInfo;
+    described.ownerId = server.ownerId;
+    described.platform = server.platform;
+    described.secureDomains = server.secureDomains;
+    return described;
+}
+
+TavuPlayerState Describe(const TavuPlayerState& player) {
+    TavuPlayerState described{Describe(static_cast<const TavuDeviceState&>(player))};
+    described.contentType = player.contentType;
+    described.playerCapabilities = player.playerCapabilities;
+    described.protocol = player.protocol;
+    described.protocolVersion = player.protocolVersion;
+    return described;
+}
+
+/// Names what the archive has of the server manager's state: the device's servers, its players, and the user who sends
+/// the archive. What the state knows of other people stays here, and so does whatever it will know one day.
+TavuServerManagerState Describe(const TavuServerManagerState& state) {
+    const MyTavuAccount& account = state.myTavuAccount;
+    TavuServerManagerState described{.myTavuAccount = {.userName = account.userName,
+                                                       .accessToken = Masked(account.accessToken),
+                                                       .id = account.id,
+                                                       .isRestricted = account.isRestricted,
+                                                       .isAdmin = account.isAdmin,
+                                                       .isInHome = account.isInHome,
+                                                       .title = account.title,
+                                                       .emailAddress = Masked(account.emailAddress),
+                                                       .joinedAt = account.joinedAt,
+                                                       .pinHash = Masked(account.pinHash),
+                                                       .queueEmail = Masked(account.queueEmail)},
+                                     .playerDiscoverySequenceNumber = state.playerDiscoverySequenceNumber,
+                                     .serverDiscoverySequenceNumber = state.serverDiscoverySequenceNumber,
+                                     .storedPrimaryServerId = state.storedPrimaryServerId};
+    for (const auto& player : state.players) described.players.append(Describe(player));
+    for (const auto& server : state.servers) described.servers.append(Describe(server));
+    return described;
+}
+
 Entry ReadServerManagerState() {
-    TavuServerManagerState state = TavuServerManager::Current()->GetPersistenceState();
-    MyTavuAccount& account = state.myTavuAccount;
-    for (QString* secret : {&account.emailAddress, &account.accessToken, &account.pinHash, &account.queueEmail})
-        Mask(*secret);
-    const auto maskTokens = [](auto& devices) {
-        for (auto& device : devices)
-            for (auto& connection : device.connections) Mask(connection.accessToken);
-    };
-    maskTokens(state.servers);
-    maskTokens(state.players);
-    return {QStringLiteral("ServerManagerState.xml"), Indent(XmlSerialization::ToXml(std::move(state)))};
+    const TavuServerManagerState state = TavuServerManager::Current()->GetPersistenceState();
+    return {QStringLiteral("ServerManagerState.xml"), Indent(XmlSerialization::ToXml(Describe(state)))};
 }
 
 Entry ReadPreferences() {

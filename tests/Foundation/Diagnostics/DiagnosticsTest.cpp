@@ -1,8 +1,10 @@
 #include <Foundation/Diagnostics/Diagnostics.h>
 #include <Foundation/Process.h>
+#include <Net/Devices/ServerManagerState.h>
 #include <Net/TavuException.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
+#include <Support/Containers.h>
 
 #include <QCryptographicHash>
 #include <QDir>
@@ -60,6 +62,16 @@ TEST_F(DiagnosticsTest, PackWhatHelpsAndNoSecret) {
     connection->accessToken = "secret-of-attic";
     connection->SetConnectionState(ConnectionState::Available);
     process.serverManager->MergeConnection(std::make_shared<TavuServer>("attic"), connection);
+    // What the server manager knows of other people: the users of the home, who lends a server, what others typed in.
+    process.serverManager->FindServer("attic")->sourceTitle = "secret-friend@example.org";
+    auto state = process.serverManager->GetPersistenceState();
+    state.homeUsers = ToState(*ReadContainer("<MediaContainer><User email='secret-of-mia'/></MediaContainer>"));
+    state.serversOfAbsentUsers.emplace_back(8, state.servers.front());
+    state.serversOfAbsentUsers.back().second.name = "secret server of Mia";
+    process.serverManager->Restore(state);
+    state = process.serverManager->GetPersistenceState();
+    EXPECT_TRUE(state.homeUsers.items.front().xml.contains("secret-of-mia"));
+    EXPECT_EQ(state.serversOfAbsentUsers.size(), 1u);
     Await(process.preferences->CameraUploadEncryptedAccessToken.SetAsync("secret-of-photos"));
     process.preferences->SubtitleSize.Set(120);
 
