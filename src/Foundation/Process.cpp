@@ -132,6 +132,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
+    QObject::connect(&*serverManager, &Manager::userLeaving, networkLogging.get(),
+                     [logging = networkLogging.get()] { logging->SetValue(false); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
     syncStorage = Async::Make<SyncStorage>(*preferences);

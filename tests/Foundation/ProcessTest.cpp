@@ -1,4 +1,5 @@
 #include <Foundation/Process.h>
+#include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
@@ -43,6 +44,24 @@ TEST(ProcessTest, WorksInTheBackgroundForWhoeverIsSignedIn) {
     EXPECT_EQ(OutputOf(BuiltFile("tests/Probes/tavu-background")),
               "SubtitleSize=120\nuser=tom\nserver=this device\nserver=attic (primary)\n");
     EXPECT_EQ(OutputOf("ldd", {BuiltFile("tests/Probes/tavu-background")}).find("Qt6Gui"), std::string::npos);
+}
+
+TEST(ProcessTest, SendsNoLogOfTheNextUser) {
+    Tavu::Process application(ProcessRole::Window, LogIdentifier::Tavu);
+    Await(application.RestoreAsync());
+    const auto& logging = *application.networkLogging;
+    int changes = 0;
+    QObject::connect(&*application.serverManager, &TavuServerManager::myTavuAccountChanged, &*application.serverManager,
+                     [&] {
+                         ++changes;
+                         EXPECT_FALSE(logging.Value());
+                     });
+    for (const auto change : {AccountChange::SignedIn, AccountChange::Switched, AccountChange::SignedOut}) {
+        application.networkLogging->SetValue(true);
+        application.serverManager->SetMyTavuAccount({.userName = "tom", .id = 7}, change);
+    }
+    EXPECT_EQ(changes, 3);
+    EXPECT_EQ(application.End(), std::vector<std::string>());
 }
 
 TEST(ProcessTest, ReportsNoCrashOnceTheUserForbidsIt) {

@@ -1,6 +1,5 @@
 #include "PapertrailManager.h"
 
-#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -18,8 +17,6 @@ PapertrailManager::PapertrailManager(const Platform::InstallationSettings& insta
     preferences.LogFileTraceLevel.Follow(this, [this, &preferences] {
         if (preferences.LogFileTraceLevel() == TavuEventLevel::Off) SetValue(false);
     });
-    for (const auto userChanged : {&EventManager::myTavuSignOut, &EventManager::myTavuAccountSwitched})
-        connect(EventManager::Current(), userChanged, this, [this] { SetValue(false); });
     connect(this, &PapertrailManager::valueChanged, this, &PapertrailManager::OnValueChanged);
 }
 

@@ -14,8 +14,8 @@ namespace Tavu {
 class Preferences;
 
 /// "Network logging", which a user switches on to get help: for twenty minutes the log is also sent to the collector of
-/// the installation, and the user's own servers are asked to send theirs. It ends early when the user signs out, when
-/// another user of the home takes over, or when logging is switched off. Without a collector it does nothing.
+/// the installation, and the user's own servers are asked to send theirs. It ends early when logging is switched off,
+/// and the process ends it before the user changes. Without a collector it does nothing.
 class PapertrailManager : public TavuNet::ObservableTimeoutBoolean,
                           public TavuNet::ITraceSink,
                           public Platform::ProcessWide<PapertrailManager> {

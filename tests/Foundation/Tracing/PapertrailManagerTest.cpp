@@ -49,11 +49,6 @@ TEST(PapertrailManagerTest, SendsTheLogForAWhileAndAsksTheUsersServers) {
 
     clock.Advance(20min);
     EXPECT_FALSE(logging->IsEnabled());
-    for (const auto userChanged : {&EventManager::myTavuSignOut, &EventManager::myTavuAccountSwitched}) {
-        logging->SetValue(true);
-        emit(events.*userChanged)();
-        EXPECT_FALSE(logging->IsEnabled());
-    }
     logging->SetValue(true);
     preferences->LogFileTraceLevel.Set(TavuEventLevel::Off);
     EXPECT_TRUE(Eventually([&] { return !logging->IsEnabled(); }));
