@@ -204,8 +204,12 @@ void CameraUploadPreferencesDataSource::SelectLibrary(int index) {
     if (index < 0 || index >= int(libraries_.size()) || index == selectedLibrary_) return OnPropertiesChanged();
     lastChoice_ = ++choices_;
     selectedLibrary_ = index;
-    const auto& library = libraries_[std::size_t(index)];
-    if (!library.server->id.isEmpty()) Store(library);  // otherwise it was chosen before
+    Store(libraries_[std::size_t(index)]);
+    // The entry for a library that is not available has no data to choose it again.
+    if (libraries_.front().server->id.isEmpty()) {
+        libraries_.erase(libraries_.begin());
+        --selectedLibrary_;
+    }
     albums_.clear();
     OnPropertiesChanged();
     LogExceptionIfFaulted(LoadAlbumsAsync(albumLoad_.Begin()));

@@ -78,7 +78,7 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     section.SelectAlbum(int(section.Albums().indexOf("Up north")));
     ASSERT_TRUE(Shows("Album"));
     TakeFinishedPicture("camera-upload-settings");
-    const auto chosen = Target();
+    auto chosen = Target();
     const QString cabinId = QString::fromLatin1(cabin.Identifier());
     EXPECT_EQ(chosen, std::tuple(cabinId, QString("4"), QString("Photos"), QString("Up north")));
     Close();
@@ -89,7 +89,12 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     EXPECT_EQ(offline.Libraries().value(offline.SelectedLibrary()), "Photos on Cabin (offline)");
     EXPECT_GT(offline.Libraries().size(), 1);
     EXPECT_EQ(Target(), chosen);
+    offline.SelectLibrary(1);
+    EXPECT_NE(Target(), chosen);
+    EXPECT_EQ(offline.Libraries().value(offline.SelectedLibrary()).section(" on ", 0, 0), std::get<2>(Target()));
+    EXPECT_FALSE(offline.Libraries().contains("Photos on Cabin (offline)")) << "it could not be chosen again";
     Close();
+    chosen = Target();
 
     Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
     auto& others = Open();
