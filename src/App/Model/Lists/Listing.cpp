@@ -23,10 +23,11 @@ IncrementalLoadingContainer::IncrementalLoadingContainer(TavuNet::TavuClient::Po
 Async::Task<Listing::Container> IncrementalLoadingContainer::ReadAsync(int count, std::stop_token token) {
     const Container window = co_await Reach(client_)->GetContainerAsync(address_, start_, count, token);
     const int size = int(window->Children().size());
-    start_ += std::max(count, size);
+    start_ += size;
     // A server that does not support windows sends everything at once, whatever was asked for, and mostly no total.
+    // Others send smaller windows than they were asked for.
     const auto total = window->Get<std::optional<int>>("totalSize");
-    isComplete_ = !total || size < count || start_ >= *total;
+    isComplete_ = !total || size == 0 || start_ >= *total;
     co_return window;
 }
 

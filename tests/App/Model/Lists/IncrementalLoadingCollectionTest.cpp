@@ -130,6 +130,23 @@ TEST_F(IncrementalLoadingCollectionTest, KeepsThePlaceOfWhoRefreshesALongList) {
     EXPECT_EQ(tiles->Count(), int(before.size()));
 }
 
+TEST_F(IncrementalLoadingCollectionTest, ReadsOnWhenTheServerSendsSmallerWindows) {
+    constexpr int largestWindow = 50;
+    std::vector<std::pair<int, int>> windows;
+    const QByteArray films = QByteArray(R"(<Video type="movie" key="/1"/>)").repeated(largestWindow);
+    server.On("/films", HttpAnswer::Xml(R"(<MediaContainer totalSize="130">)" + films + "</MediaContainer>"));
+    const auto listing = Async::Make<IncrementalLoadingContainer>(client, "/films");
+    int count = 0;
+    for (; !listing->IsComplete(); ++count) Await(listing->ReadAsync(1'000, {}));
+    EXPECT_EQ(count, 3);
+    EXPECT_EQ(server.Log("/films").back().Header("X-Tavu-Container-Start"), "100");
+
+    server.On("/films", HttpAnswer::Xml(R"(<MediaContainer totalSize="130"/>)"));
+    const auto shorter = Async::Make<IncrementalLoadingContainer>(client, "/films");
+    Await(shorter->ReadAsync(1'000, {}));
+    EXPECT_TRUE(shorter->IsComplete()) << "although the total is wrong";
+}
+
 TEST_F(IncrementalLoadingCollectionTest, StaysAheadOfTheView) {
     QQuickView view;
     for (const char* type : {"ListView", "GridView", "TableView"}) {
