@@ -209,6 +209,16 @@ bool MediaFiltersDataSource::IsUnwatchedFilterEnabled() const {
     return filter && filter->IsEnabled();
 }
 
+bool MediaFiltersDataSource::DependsOnPlayback() const {
+    static const QStringList dependentFilters{"unwatched", "unwatchedLeaves", "inProgress"};
+    static const QStringList dependentSortFields{"lastViewedAt", "viewCount", "viewOffset"};
+    const auto field = SortField();
+    return (field && dependentSortFields.contains(field->Key())) ||
+           std::ranges::any_of(*filters_, [](const auto& filter) {
+               return filter->IsEnabled() && dependentFilters.contains(filter->Filter());
+           });
+}
+
 std::shared_ptr<MediaFilterDataSource> MediaFiltersDataSource::FindFilter(const QString& filter) const {
     const auto found = std::ranges::find(*filters_, filter, &MediaFilterDataSource::Filter);
     return found == filters_->end() ? nullptr : *found;

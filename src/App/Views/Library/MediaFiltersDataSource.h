@@ -57,6 +57,8 @@ public:
     std::vector<Value> GetEnabledFilters() const;
     bool HasEnabledFilters() const { return !GetEnabledFilters().empty(); }
     bool IsUnwatchedFilterEnabled() const;
+    /// Whether playing an item changes which items the choice leads to, or their order.
+    bool DependsOnPlayback() const;
     /// Whether only the copies on this device are listed. Other filters and the sort field have no effect then, because
     /// that list is always complete.
     bool IsSyncFilterEnabled() const;

@@ -59,6 +59,8 @@ bool ViewType::IsOnSecondaryServers() const {
     }
 }
 
+bool ViewType::DependsOnPlayback() const { return viewType == RecentlyViewed || viewType == OnDeck; }
+
 QString ViewType::ToString() const {
     return QString::fromLatin1(TavuNet::EnumName(viewType)) + '/' +
            QString::fromLatin1(TavuNet::EnumName(metadataType));

@@ -19,6 +19,8 @@ struct ViewType {
     }
     /// Whether secondary servers have this list. The copies on this device have the same lists.
     bool IsOnSecondaryServers() const;
+    /// Whether playing an item changes which items are in this list, or their order.
+    bool DependsOnPlayback() const;
     /// "All/Movie", for the log.
     QString ToString() const;
 };

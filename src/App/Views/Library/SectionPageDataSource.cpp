@@ -459,6 +459,7 @@ Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
         co_await windowed->RefreshAsync(run);
     } else if (auto* list = dynamic_cast<IncrementalLoadingList*>(List())) {
+    co_await TimelineSenderManager::WaitForReportsAsync(section_->ServerId(), run);
         list->Refresh(MakeListing(shownAddress_));
         co_await list->LoadMoreItemsAsync(run);
     }
@@ -547,14 +548,19 @@ std::vector<ListModel*> SectionPageDataSource::ItemLists() const {
     return lists;
 }
 
-void SectionPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+/// What depends on it is loaded again when the user comes back: nothing moves on a page that is on show.
+void SectionPageDataSource::OnPlayed() {
     hasPlayed_ = true;
-    isListStale_ = isListStale_ || shownAddress_.contains("unwatched");  // watched items have to disappear from it
+    isListStale_ = isListStale_ || View().DependsOnPlayback() || mediaFilters_->DependsOnPlayback();
+}
+
+void SectionPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+    OnPlayed();
     IncrementalLoadingDataSource::OnItemWatched(item, viewCount);
 }
 
 void SectionPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
-    hasPlayed_ = true;
+    OnPlayed();
     IncrementalLoadingDataSource::OnItemViewed(item, offset);
 }
 

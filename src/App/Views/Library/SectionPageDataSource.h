@@ -150,6 +150,7 @@ private:
     Async::Task<> RefreshListAsync(std::stop_token run);
 
     using RowFactory = std::function<std::shared_ptr<SectionItemDataSource>(const std::shared_ptr<TavuNet::TavuItem>&)>;
+    void OnPlayed();
     RowFactory MakeRowFactory() const;
     bool IsIntersection(const QString& address) const;
     std::shared_ptr<Listing> MakeListing(const QString& address) const;

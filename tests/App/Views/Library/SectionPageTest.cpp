@@ -330,6 +330,18 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
     watchAndComeBack(unseen->Children()[1]);
     EXPECT_TRUE(Eventually([&] { return Count() == left - 1; }));
 
+    Press("All movies");
+    Press("Recently viewed");
+    const auto history = "/library/sections/1/recentlyViewed?type=1";
+    const auto viewed = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync(history))->Children().size();
+    ASSERT_TRUE(Eventually([&] { return Count() == int(viewed); }));
+    watchAndComeBack(*std::find_if(unseen->Children().begin() + 3, unseen->Children().end(),
+                                   [](const auto& film) { return !film->Has("lastViewedAt"); }));
+    EXPECT_TRUE(Eventually([&] { return Count() == int(viewed) + 1; }));
+    Press("Recently viewed");
+    Press("All movies");
+    ASSERT_TRUE(Eventually([&] { return Count() == left - 2; })) << "the filter is still on";
+
     Await(NavigateByItemAsync(*Page(), unseen->Children()[2]));
     for (const auto& film : unseen->Children()) {
         Await(TavuNet::ItemOperationClient(film).DeleteAsync());
