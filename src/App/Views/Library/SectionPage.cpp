@@ -53,8 +53,7 @@ MetricsRecord SectionPage::GetMetricsPageProperties() const {
 
 void SectionPage::OnNavigatedTo(NavigationMode mode) {
     IncrementalLoadingPage::OnNavigatedTo(mode);
-    const bool isFiltered = DataSource().IsInBrowseMode() && DataSource().MediaFilters()->HasEnabledFilters();
-    if (mode == NavigationMode::Back && DataSource().IsEmpty() && !isFiltered)
+    if (mode == NavigationMode::Back && DataSource().IsLibraryEmpty())
         LogExceptionIfFaulted(SkipEmptySectionAsync(PageScope().Token()));
 }
 

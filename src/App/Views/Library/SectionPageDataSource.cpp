@@ -169,6 +169,10 @@ bool SectionPageDataSource::HasNoHubs() const {
     return hubContainer_ && std::ranges::none_of(*hubs_, [](const auto& hub) { return hub->HasItems(); });
 }
 
+bool SectionPageDataSource::IsLibraryEmpty() const {
+    return IsEmpty() && HasNoItems() && ViewType() == LibraryViewType::All && !mediaFilters_->HasEnabledFilters();
+}
+
 QString SectionPageDataSource::Subtitle() const {
     const bool isCounted = List() && List()->LastContainer();
     return Kind().GetSubtitle(View(), isCounted ? std::optional(totalLibraryItems_) : std::nullopt);
@@ -455,11 +459,11 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
 /// moved to other rows.
 Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     playQueue_->Selection().Clear();
+    co_await TimelineSenderManager::WaitForReportsAsync(section_->ServerId(), run);
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
         co_await windowed->RefreshAsync(run);
     } else if (auto* list = dynamic_cast<IncrementalLoadingList*>(List())) {
-    co_await TimelineSenderManager::WaitForReportsAsync(section_->ServerId(), run);
         list->Refresh(MakeListing(shownAddress_));
         co_await list->LoadMoreItemsAsync(run);
     }

@@ -92,6 +92,8 @@ public:
     bool AreHubsSupported() const;
     /// The visible tab is loaded and has no items.
     bool IsEmpty() const { return IsInBrowseMode() ? HasNoItems() : HasNoHubs(); }
+    /// The section itself is known to have no items, and not only the visible tab, view type or filter.
+    bool IsLibraryEmpty() const;
 
     LibraryViewType ViewType() const override { return View().viewType; }
     TavuNet::MetadataType MetadataType() const { return View().metadataType; }
@@ -148,9 +150,9 @@ private:
     QString WantedAddress() const { return mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType()); }
     bool IsListCurrent() const;
     Async::Task<> RefreshListAsync(std::stop_token run);
+    void OnPlayed();
 
     using RowFactory = std::function<std::shared_ptr<SectionItemDataSource>(const std::shared_ptr<TavuNet::TavuItem>&)>;
-    void OnPlayed();
     RowFactory MakeRowFactory() const;
     bool IsIntersection(const QString& address) const;
     std::shared_ptr<Listing> MakeListing(const QString& address) const;

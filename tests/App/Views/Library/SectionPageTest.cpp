@@ -351,6 +351,26 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
     EXPECT_TRUE(Shows("Nothing matches the filters")) << "the section still has items without the filter";
 }
 
+TEST_F(SectionPageTest, IsPassedOverOnTheWayBackOnlyWhenItIsEmpty) {
+    const auto comesBack = [&] {
+        GoTo(1);
+        EXPECT_TRUE(Eventually([&] { return Page() && Data().LibraryType() == TavuNet::TavuItemType::ShowSection; }));
+        Page()->GoBack();
+        QCoreApplication::processEvents();
+        Async::Home::Settle();
+        return Page() && Data().LibraryType() == TavuNet::TavuItemType::MovieSection;
+    };
+    server.On("/hubs/sections/1", HttpAnswer::Xml("<MediaContainer/>"));
+    Open(0);
+    ASSERT_TRUE(Shows("Nothing here yet"));
+    EXPECT_TRUE(comesBack()) << "the server recommends nothing, but has films";
+
+    server.On("/library/sections/1/all", HttpAnswer::Xml("<MediaContainer totalSize='0'/>"));
+    Data().SetActivePivot(LibraryPivot::Browse);
+    ASSERT_TRUE(Eventually([&] { return Data().IsLibraryEmpty(); }));
+    EXPECT_FALSE(comesBack());
+}
+
 TEST_F(SectionPageTest, IsMarkedInTheMenu) {
     const auto isMarked = [&](const char* title) {
         return Eventually([&] {
