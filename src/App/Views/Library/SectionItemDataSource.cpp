@@ -23,7 +23,7 @@ QString SectionItemDataSource::Subtitle() const {
         case SectionTile::Video:
         case SectionTile::Photo: return sorted;
         case SectionTile::Show: return sorted.isEmpty() ? Item()->Get("year") : sorted;
-        case SectionTile::Episode: return FormatEpisodeNumber(*Item());
+        case SectionTile::Episode: return ToEpisodeNumberString(*Item());
         case SectionTile::Music: break;
     }
     if (sortKey_ == "rating") return sorted;
