@@ -15,6 +15,7 @@ Card {
     default property alias content: body.data
     property alias buttons: foot.data
     readonly property bool isPage: width === Window.width
+    function reveal(part: Item) { scroller.reveal(part) }
 
     implicitWidth: 400
     implicitHeight: Math.ceil(column.implicitHeight) + Theme.s2 + (foot.visible ? foot.height + margin : 0)

@@ -35,10 +35,13 @@ Popup {
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
         const isAbove = isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
         const last = room.height - margin
+        const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
         // When there is little room above the button, the popup covers the button.
-        const bottom = isAbove ? Math.min(last, Math.max(parent.mapFromItem(null, dialog.buttonOriginPoint).y, 320))
-            : last
-        const height = Math.min(implicitHeight, bottom - margin)
+        const bottom = isAbove ? Math.min(last, Math.max(button.y, 320)) : last
+        // With much room below its button, the popup stays there while its content grows.
+        const below = last - button.y
+        const most = isAtButton && !isAbove && below >= 480 ? below : bottom
+        const height = Math.min(implicitHeight, most, bottom - margin)
         const wanted = isAtButton ? placeAtButton(width, height)
             : Qt.point((room.width - width) / 2, (room.height - height) / 2)
         const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))

@@ -52,7 +52,7 @@ PopupFrame {
                     // for screen readers
                     readonly property bool chosen: entry.item.isBoolean && entry.item.isEnabled
                     width: parent.width
-                    height: entry.item.subtitle ? 56 : Theme.control
+                    height: Math.max(48, Math.round(40 * Theme.textScale))     // has room for the chosen values
                     text: entry.item.title
                     Accessible.name: text + (entry.item.subtitle ? ", " + entry.item.subtitle : "")
                     onClicked: frame.press(entry.item)
@@ -149,9 +149,11 @@ PopupFrame {
                 id: values
 
                 readonly property int lineHeight: 40
+                readonly property real openHeight: Math.min(6.5, count) * lineHeight
 
                 width: parent.width
-                height: entry.isOpen ? Math.min(6.5, count) * lineHeight : 0
+                height: entry.isOpen ? openHeight : 0
+                onHeightChanged: if (entry.isOpen && height === openHeight) Qt.callLater(frame.reveal, entry)
                 visible: height > 0
                 enabled: entry.isOpen
                 activeFocusOnTab: true

@@ -43,18 +43,24 @@ protected:
 };
 
 TEST_F(AdvancedFilteringPopupTest, FiltersWithEveryChoice) {
+    const auto isOpen = [&] { return Find("Genre")->mapRectToScene({0, 0, 100, 1}).width() == 100; };
+    ASSERT_TRUE(Eventually(isOpen)) << "it grows a little while it opens";
+    const auto placeOf = [&](const char* filter) { return Find(filter)->mapToScene({}).y(); };
+    const qreal genre = placeOf("Genre"), year = placeOf("Year");
     Click(*Find("Genre"));
     ASSERT_TRUE(
         Eventually([&] { return filters->FindFilter("genre")->State() == MediaFilterDataSource::LoadState::Loaded; }));
     const QString first = Value("genre", 0), second = Value("genre", 1);
     ASSERT_TRUE(Shows(second));
     EXPECT_TRUE(Eventually([&] { return Find(second)->parentItem()->parentItem()->height() == 260; }));
+    EXPECT_EQ(placeOf("Genre"), genre) << "the next press must hit what the user sees";
     Click(*Find(first));
     EXPECT_EQ(choices, 1);
     QTest::keyClick(window, Qt::Key_Down);
     QTest::keyClick(window, Qt::Key_Space);
     EXPECT_EQ(choices, 2);
     EXPECT_TRUE(Shows(first + ", " + second));
+    EXPECT_EQ(placeOf("Year"), year + 260);
     TakePicture(*window, "filters");
 
     Click(*Find("Year"));
