@@ -8,7 +8,8 @@ TextBox {
     signal querySubmitted(string query)
 
     glyph: "search"
-    isReplaced: focusReason !== Qt.PopupFocusReason        // a user who comes back from the results goes on typing
+    isReplaced: true
+    isContinued: focusReason === Qt.PopupFocusReason       // a user who comes back from the results goes on typing
     placeholderText: qsTr("Search")
     inputMethodHints: Qt.ImhNoPredictiveText
 

@@ -10,6 +10,15 @@ TextField {
     property string problem
     property real corner: height / 2
     property bool isReplaced: false            // typing replaces the text that was there before
+    property bool isContinued: false           // but not now: the user has only looked at something else
+
+    // The user is done with the text. The next press begins a new one, although the box has kept the focus.
+    function finish() {
+        selectAll()
+        isFinished = true
+    }
+    property bool isFinished: false
+    property bool isEntered: false             // by the present press, which sets the cursor only later
 
     function openMenu(place: point) {
         menu.active = true
@@ -31,10 +40,20 @@ TextField {
     selectedTextColor: Theme.accentInk
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: placeholderText
-    property bool isEntered: false                     // got the focus by a press, which sets the cursor only later
-    onActiveFocusChanged: if (activeFocus && isReplaced && !menu.active) selectAll()
-    onPressed: isEntered = !activeFocus
-    onReleased: if (isEntered && isReplaced && !selectedText) selectAll()
+    onActiveFocusChanged: {
+        if (isContinued) isFinished = true
+        else if (activeFocus && isReplaced && !menu.active) selectAll()
+    }
+    onTextEdited: isFinished = false
+    onPressed: {
+        isEntered = !activeFocus || isFinished
+        isFinished = false
+    }
+    onReleased: {
+        if (!isEntered || !isReplaced) return
+        if (!selectedText) selectAll()
+        else if (selectedText === text) Qt.callLater(selectAll)        // the end of the press clears the selection
+    }
     Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))
 
     background: Rectangle {

@@ -179,7 +179,7 @@ Popup {
     }
     onAboutToHide: {
         if (focus) InputMode.ReturnFocus(focusBefore)
-        else (focused as TextField)?.selectAll()         // what is typed next replaces the text
+        else (focused as TextBox)?.finish()              // what is typed next replaces the text
     }
 
     // Screen readers call the popup by its heading.

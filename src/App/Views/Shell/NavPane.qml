@@ -25,7 +25,7 @@ Item {
     function takeKeyboard() { serverButton.forceActiveFocus(Qt.PopupFocusReason) }
     function takeSearchBox() {
         searchBox.forceActiveFocus(Qt.ShortcutFocusReason)
-        searchBox.selectAll()                  // also when it had the focus already
+        searchBox.finish()                     // also when it had the focus already
     }
 
     TavuMetricsBehavior.paneName: "sidebar"
@@ -52,7 +52,11 @@ Item {
             onQuerySubmitted: { search.Submit(); pane.searched() }
             onActiveFocusChanged: if (!activeFocus) search.Leave()
             Keys.onDownPressed: event => event.accepted = search.EnterResults()
-            Keys.onEscapePressed: event => { search.Leave(); selectAll(); event.accepted = false }
+            Keys.onPressed: event => {         // the keys for a search reach no shortcut from here
+                event.accepted = !event.modifiers && (event.key === Qt.Key_F3 || event.key === Qt.Key_Search)
+                if (event.accepted) finish()
+            }
+            Keys.onEscapePressed: event => { search.Leave(); finish(); event.accepted = false }
         }
         NavEntry {
             Layout.fillWidth: true

@@ -133,6 +133,21 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_EQ(Searches().size(), 5);
 }
 
+TEST_F(QuickSearchTest, BeginsAnewInABoxThatHasKeptTheFocus) {
+    const auto text = [&] { return Window().activeFocusItem()->property("text").toString(); };
+    LookFor("ember");
+    ASSERT_TRUE(Eventually([&] { return FindResult("Ember & Tide") != nullptr; }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !Panel(); }));
+    Click(*Window().activeFocusItem());
+    QCoreApplication::processEvents();
+    Type("dust");
+    EXPECT_EQ(text(), "dust") << "after a press";
+    QTest::keyClick(&Window(), Qt::Key_F3);
+    Type("rain");
+    EXPECT_EQ(text(), "rain") << "after F3";
+}
+
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
     using enum QuickSearchFlyoutDataSource::Outcome;
     const auto search = Async::Make<QuickSearchFlyoutDataSource>();
