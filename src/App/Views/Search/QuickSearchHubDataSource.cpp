@@ -59,7 +59,9 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
     // Many shows have an episode "Pilot", so the show is named, too.
     if (hubIdentifier_ == "episode")
         return JoinFacts({Item()->Get("grandparentTitle"), ToEpisodeNumberString(*Item()), place});
-    return JoinFacts({Item()->Get("year"), place});
+    // Many albums and songs have the same title, too.
+    const char* artist = hubIdentifier_ == "album" ? "parentTitle" : "grandparentTitle";
+    return JoinFacts({Item()->Get(artist), Item()->Get("year"), place});
 }
 
 QString QuickSearchHubItemDataSource::Image() const {

@@ -41,6 +41,24 @@ TEST(QuickSearch, KnowsTheSameThingInAnotherPlace) {
     }
 }
 
+TEST(QuickSearch, TellsNamesakesApart) {
+    const struct {
+        const char* hub;
+        QByteArray item;
+        const char* subtitle;
+    } cases[] = {
+        {"album", "title='The Best' parentTitle='Rain' year='2001'", "Rain · 2001 · Attic"},
+        {"track", "title='The Best' grandparentTitle='Rain' parentTitle='Snow'", "Rain · Attic"},
+        {"episode", "type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'",
+         "Rain · S2 · E1 · Attic"},
+        {"movie", "title='Rain' year='2001'", "2001 · Attic"},
+    };
+    const auto client = Attic().Client();
+    for (const auto& [hub, item, subtitle] : cases)
+        EXPECT_EQ(QuickSearchHubItemDataSource(ReadItem("<Video " + item + "/>", {}, client), hub).Subtitle(),
+                  subtitle);
+}
+
 /// Searches with the box of the shell in the whole application, connected to a stand-in server.
 class QuickSearchTest : public WindowTest {
 protected:
