@@ -44,8 +44,8 @@ Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer clie
     co_return nullptr;
 }
 
-/// Finds the page of a result: for a track its album, for a genre its section with that filter, for anything else the
-/// item's own page. The returned `item` is null when the album no longer exists.
+/// Finds the page of a result: for a track its album, for a genre its section with that filter, for anything else, such
+/// as a folder of a channel, the item's own page. The returned `item` is null when the album no longer exists.
 Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem> result, QString hubIdentifier,
                                                         std::stop_token token) {
     TavuItemPageNavigationParams page{.item = result, .origin = "search"};
@@ -54,7 +54,7 @@ Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem
     if (isPartOfAlbum && !result->Get("parentKey").isEmpty()) {  // a photo may be in no album
         const auto albums = co_await client->GetContainerAsync(result->Get("parentKey"), token);
         page.item = albums->Children().empty() ? nullptr : albums->Children().front();
-    } else if (result->Type() == TavuItemType::Directory) {
+    } else if (result->Type() == TavuItemType::Directory && hubIdentifier != channelHub) {
         const auto list = co_await client->GetContainerAsync(result->Address(), token);
         page.item = GetItem(co_await NavigationItem::ForSectionOf(*list).GetNavigationItemAsync());
         page.additionalContext =

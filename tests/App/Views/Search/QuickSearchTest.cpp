@@ -267,6 +267,19 @@ TEST_F(QuickSearchTest, OpensWhatWasFound) {
     EXPECT_TRUE(Eventually([&] { return !Panel() && !IsShown("tin roof"); })) << "another user must not see the search";
 }
 
+TEST_F(QuickSearchTest, OpensAFolderOfAChannel) {
+    server.On("/system/search", HttpAnswer::Xml("<MediaContainer><Provider key='/rain'/></MediaContainer>"));
+    server.On("/rain", HttpAnswer::Xml("<MediaContainer><Directory title='Rainy days' key='/rain/days'/>"
+                                       "</MediaContainer>"));
+    server.On("/rain/days", HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Drizzle'/></MediaContainer>"));
+    LookFor("rainy");
+    ASSERT_TRUE(Shows("Nothing was found"));
+    Press("What to search");
+    Press("Also in channels");
+    PressResult("Rainy days");
+    EXPECT_TRUE(Shows("Drizzle"));
+}
+
 TEST_F(QuickSearchTest, OpensAPhotoThatLiesInNoAlbum) {
     LookFor("moon");
     PressResult("Moon");
