@@ -65,7 +65,14 @@ Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem
 
 }  // namespace
 
-QString QuickSearchFlyoutDataSource::GetHeader() const { return Resources::GetString("QuickSearch_Control_Title"); }
+QString QuickSearchFlyoutDataSource::GetHeader() const {
+    return header_.isEmpty() ? Resources::GetString("QuickSearch_Control_Title") : header_;
+}
+
+void QuickSearchFlyoutDataSource::SetHeader(const QString& header) {
+    header_ = header;
+    OnPropertiesChanged();
+}
 
 QString QuickSearchFlyoutDataSource::ViewMoreResultsButtonText() {
     return Resources::GetString("QuickSearch_ViewMoreResultsButton_Title");

@@ -30,6 +30,8 @@ public:
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Search/QuickSearchControl.qml"); }
     QString GetHeader() const override;
+    /// For a search that the search box does not show; empty otherwise.
+    void SetHeader(const QString& header);
     void OnFlyoutLoaded() override;
     void OnFlyoutUnloaded() override;
 
@@ -68,6 +70,7 @@ private:
     Async::Task<> NavigateToPageAsync(Item item, QString hubIdentifier, std::stop_token opening);
 
     QString query_;
+    QString header_;
     bool includeChannels_ = false;
     Outcome outcome_ = Outcome::Unknown;
     const std::shared_ptr<Hubs> hubs_ = Async::Make<Hubs>();
