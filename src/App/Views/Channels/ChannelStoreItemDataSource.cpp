@@ -6,6 +6,7 @@
 #include <App/Pages/SelectedItem.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/GenericProgressPopup.h>
+#include <App/Popups/TryOrTell.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -26,12 +27,14 @@ Async::Task<> OpenAsync(PageBase& page, std::shared_ptr<ChannelStoreItemDataSour
     page.SetSelectedItem(tile.get());
     const auto channel = co_await Async::Make<ChannelPopup>(tile->Item())->ShowAsync(visit);
     if (!channel) co_return;
-    const auto opening = Async::Make<GenericProgressPopup>(QObject::tr("Opening %1").arg(tile->Title()),
-                                                           [channel] { return GetRootAsync(channel); });
-    const std::any root = co_await opening->ShowAsync(visit);
-    if (const auto* container = std::any_cast<TavuClient::Container>(&root))
-        co_await NavigateBySelectedItemAsync(page, tile.get(),
-                                             TavuItemPageNavigationParams{.item = channel, .container = *container});
+    const auto load = GetRootAsync(channel);
+    const QString title = QObject::tr("Opening %1").arg(tile->Title());
+    co_await Async::Make<GenericProgressPopup>(title, [load] { return load; })->ShowAsync(visit);
+    const bool isGivenUp = !load.IsDone();
+    if (isGivenUp || !co_await TryOrTellAsync(QObject::tr("Error"), load)) co_return;
+    const auto container = std::any_cast<TavuClient::Container>(load.Get());
+    co_await NavigateBySelectedItemAsync(page, tile.get(),
+                                         TavuItemPageNavigationParams{.item = channel, .container = container});
 }
 
 }  // namespace

@@ -51,6 +51,13 @@ TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
     ASSERT_TRUE(Shows("Jump to"));
     TakeFinishedPicture("channel-popup");
     EXPECT_EQ(Badges("Lantern Shorts"), (QList{true, true}));
+    server.Disturb("/:/plugins/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Jump to");
+    ASSERT_TRUE(Shows("Error"));
+    Press("OK");
+    server.EndDisturbances();
+    server.ClearLog();
+    Press("Lantern Shorts");
     Press("Jump to");
     ASSERT_TRUE(IsOn(NavigationPage::GenericContainerPage));
     EXPECT_TRUE(Shows("Building the lamp"));
