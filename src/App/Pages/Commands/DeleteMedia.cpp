@@ -39,7 +39,8 @@ Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
         co_await ItemOperationClient(item).DeleteAsync();
         co_return true;
     } catch (const TavuHttpException& failure) {
-        if (failure.statusCode != 404 || item->IsMyTavuItem()) throw;
+        if (failure.statusCode != 404) throw;
+        if (item->IsMyTavuItem()) co_return false;  // another device took it off the list
         refusal = std::current_exception();
     }
     if (!co_await ItemOperationClient(item).IsGoneAsync()) std::rethrow_exception(refusal);

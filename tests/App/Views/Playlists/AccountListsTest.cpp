@@ -140,6 +140,8 @@ TEST_F(AccountListsTest, NeedNoMediaServer) {
 
 TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
     Open(NavigationPage::WatchLaterPage);
+    // Another device has taken it off the list meanwhile.
+    account.Disturb("DELETE /tms/playlists/queue/items/*", [](HttpAnswer& answer) { answer = {.status = 404}; });
     Press("Trailer");
     ASSERT_TRUE(Eventually([] {
         const auto* clip = dynamic_cast<const MoviePage*>(PageNavigation::Current());
