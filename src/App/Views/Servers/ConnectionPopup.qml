@@ -20,7 +20,6 @@ PopupFrame {
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isBusy; onClicked: frame.popup.Close() },
         ActionButton {
-            id: connect
             highlighted: true
             text: qsTr("Connect")
             enabled: frame.popup.canSend
@@ -59,7 +58,7 @@ PopupFrame {
                 inputMethodHints: Qt.ImhDigitsOnly
                 readOnly: frame.popup.isBusy
                 onTextEdited: frame.popup.port = text
-                onAccepted: connect.forceActiveFocus(Qt.TabFocusReason)
+                onAccepted: frame.popup.Send()
             }
         }
         FormError { popup: frame.popup }

@@ -107,7 +107,7 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; }))
         << "the form has taken the focus from the panel";
     Type("10.0.0.5");
-    for (int i = 0; i < 3; ++i) QTest::keyClick(&Window(), Qt::Key_Return);
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Continue watching"));
 }
 
