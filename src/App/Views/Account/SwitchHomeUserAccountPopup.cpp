@@ -271,8 +271,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
             co_await Async::Clock::Current().DelayAsync(1s, token);
             [[fallthrough]];
         default:
-            if (answer == Answer::None && (isSilent || users_->IsHomeMissing()) && users_->Users().Count() > 1)
-                co_return ChooseAgain();
+            if (answer == Answer::None && users_->Users().Count() > 1) co_return ChooseAgain();
             co_await FailAsync(answer != Answer::None);
     }
 }

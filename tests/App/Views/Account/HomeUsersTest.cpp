@@ -41,7 +41,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     bool isRefused = false;
     QObject::connect(&program->process.events, &Tavu::EventManager::myTavuUnauthorizedError, &Window(),
                      [&] { isRefused = true; });
-    enum End { In, AskedAgain, Failed, Refused };
+    enum End { In, AskedAgain, MayChooseAgain, Refused };
     const auto refusal = AccountService::Refusal;
     const struct {
         const char* user;
@@ -67,7 +67,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "4711", HttpAnswer{.hangsUp = true}, In},
         {"Tom", "4711", HttpAnswer::Html("<p>Welcome to the hotel"), In},
         {"Tom", "1234", refusal(504, "Late"), AskedAgain},
-        {"Mia", "", refusal(502, "Oh"), Failed},
+        {"Mia", "", refusal(502, "Oh"), MayChooseAgain},
     };
     for (const auto& [user, pin, answer, end, text] : cases) {
         SCOPED_TRACE(std::string(user) + ' ' + pin.toStdString() + ' ' + std::to_string(answer ? answer->status : 0));
@@ -93,10 +93,14 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
             EXPECT_FALSE(isChosen.IsDone());
             selection->Close();
         } else if (end != In) {
-            const QString failure = "Couldn’t switch to this user.";
-            const QString next = " Tavu will close now to protect the other user’s data.";
-            ASSERT_TRUE(Shows(end == Failed ? failure + next : failure));
+            ASSERT_TRUE(Shows("Couldn’t switch to this user."));
             Press("OK");
+        }
+        if (end == MayChooseAgain) {
+            EXPECT_TRUE(Shows("Who’s watching?"));
+            EXPECT_TRUE(Manager().MyTavuAccount().isLocked);
+            EXPECT_FALSE(isChosen.IsDone());
+            selection->Close();
         }
         EXPECT_EQ(Await(isChosen), end == In);
         EXPECT_EQ(isRefused, end == Refused);

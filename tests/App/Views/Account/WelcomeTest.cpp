@@ -293,17 +293,21 @@ TEST_P(Pause, LetsPeopleChooseAgainWhileTheServiceIsAway) {
     service.EndDisturbances();
 }
 
-TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
+TEST_P(Pause, LetsTheLastUserContinueAfterAWrongTap) {
     SignInAsTom();
     Sleep(6s);
     ASSERT_TRUE(Shows("Who’s watching?"));
-    const auto news = ShowSimpleDialogAsync("Attic", "It waits for Tom, and keeps nothing else waiting.");
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Mia");
-    ASSERT_TRUE(Shows("Couldn’t switch to this user. Tavu will close now to protect the other user’s data."));
+    ASSERT_TRUE(Shows("Couldn’t switch to this user."));
     Press("OK");
-    EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
-    EXPECT_FALSE(Find("Attic"));
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Enter your PIN") && !Manager().MyTavuAccount().isLocked; }));
+    EXPECT_FALSE(program->hasEnded);
+    service.EndDisturbances();
 }
 
 TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
