@@ -134,6 +134,12 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     QObject::connect(&*serverManager, &Manager::userLeaving, networkLogging.get(),
                      [logging = networkLogging.get()] { logging->SetValue(false); });
+    preferences->DeviceName.Follow(&*serverManager, [this] {
+        const auto self = serverManager->SelfServer();
+        if (!self) return;
+        self->name = preferences->DeviceName();
+        emit self->changed();
+    });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
     syncStorage = Async::Make<SyncStorage>(*preferences);
