@@ -22,11 +22,9 @@ TileGrid {
     Item {
         width: parent.width
         height: 0.6 * channels.height
-        visible: channels.dataSource.hasLoadFailed || channels.isEmpty
+        visible: channels.isEmpty
 
-        LoadFailure { page: channels.page; visible: channels.dataSource.hasLoadFailed }
         PageMessage {
-            visible: channels.isEmpty
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"

@@ -26,9 +26,7 @@ TileGrid {
         height: 0.6 * store.height
         visible: !store.isBusy && !store.dataSource.groups.count
 
-        LoadFailure { page: store.page; visible: store.dataSource.hasLoadFailed }
         PageMessage {
-            visible: !store.dataSource.hasLoadFailed
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"

@@ -93,13 +93,6 @@ TileGrid {
     Item {
         width: parent.width
         height: 0.6 * grid.height
-        visible: grid.dataSource.hasLoadFailed
-
-        LoadFailure { page: grid.page }
-    }
-    Item {
-        width: parent.width
-        height: 0.6 * grid.height
         visible: grid.dataSource.isDataLoaded && !grid.page.chrome.progressBar.isBusy && grid.model?.count === 0
 
         PageMessage {

@@ -9,6 +9,7 @@ FocusScope {
     required property SectionPage page
     required property SectionPageDataSource dataSource
     readonly property bool isBusy: page.chrome.progressBar.isBusy
+    readonly property bool showsFailure: true      // one tab may have loaded
     readonly property bool isBlank: dataSource.isInBrowseMode ? !grid.model?.count : !dataSource.hubs.count
 
     // The visible side takes the focus, except when the user is choosing the tab with the arrow keys.

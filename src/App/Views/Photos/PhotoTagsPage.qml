@@ -17,12 +17,5 @@ TileGrid {
     onItemClicked: item => grid.page.Open(item)
     delegate: PhotoTagTile {}
 
-    Item {
-        width: parent.width
-        height: 0.6 * grid.height
-        visible: grid.dataSource.hasLoadFailed
-
-        LoadFailure { page: grid.page }
-    }
     LoadingShapes { view: grid; isLoading: grid.page.chrome.progressBar.isBusy && !grid.model?.count }
 }

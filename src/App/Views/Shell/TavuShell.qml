@@ -19,6 +19,9 @@ FocusScope {
     // The height that toasts leave free at the bottom. A page with buttons there has a `footHeight`.
     readonly property var pageItem: host.item
     readonly property real footHeight: heading.bottomRoom + (pageItem?.footHeight ?? 0)
+    // The page never got its data. One that tells the user by itself has `showsFailure`.
+    readonly property bool hasPageFailed: (pageItem?.dataSource?.hasLoadFailed ?? false) &&
+        !(pageItem.showsFailure ?? false)
     readonly property string pageState: dataSource.refresh.pageState
 
     // The user's choice to fold or unfold the menu holds for all pages that want it folded, or for all others, in a
@@ -51,7 +54,7 @@ FocusScope {
     }
     // The item where the keyboard focus begins. It does not take the focus from anything over the page, such as popups,
     // nor from a user who is typing in the menu.
-    readonly property Item start: (warning.visible ? warning : host) as Item
+    readonly property Item start: (warning.visible ? warning : failure.visible ? failure : host) as Item
     onStartChanged: if (!isCovered && !isWithin(focused, menu)) start.focus = true
 
     // The focused item may become hidden, like the menu of a window that becomes narrow. Arrow keys find no way from
@@ -165,7 +168,7 @@ FocusScope {
             anchors.fill: parent
             frame: shell.page.innerFrame
             focus: true
-            visible: !warning.visible
+            visible: !warning.visible && !failure.visible
         }
         // A press on the page also folds the menu again. Everything moves then, so it folds at the end of the press, and
         // not when that has opened a popup at its button.
@@ -187,6 +190,13 @@ FocusScope {
             running: shell.pageState === "Loading" || shell.pageState === "Refreshing" ||
                 (shell.chrome?.progressBar.isBusy ?? false)
                      || (warning.visible && shell.dataSource.refresh.isSearching)
+        }
+        LoadFailure {
+            id: failure
+            page: shell.page.innerFrame?.currentPage ?? null
+            visible: shell.hasPageFailed && !warning.visible
+            otherAction: shell.hasMenu ? "" : qsTr("Back")     // the button of a player is hidden with it
+            onOtherActionRequested: failure.page.GoBack()
         }
         PageMessage {
             id: warning

@@ -8,6 +8,7 @@ FocusScope {
 
     required property StatusPage page
     required property StatusPageDataSource dataSource
+    readonly property bool showsFailure: true      // in the pane that failed
 
     Tabs {
         id: tabs

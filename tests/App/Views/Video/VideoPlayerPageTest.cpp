@@ -381,6 +381,22 @@ TEST_F(VideoPlayerPageTest, GoesOnWithTheShowOfALinkWhereItWasLeft) {
     EXPECT_GT(player->sources.back().startPosition, 10min);
 }
 
+TEST_F(VideoPlayerPageTest, OffersToTryAgainWhenItCouldNotLoad) {
+    const auto playQueue = Page().DataSource().GetPlayQueue();
+    Page().GoBack();
+    server.Disturb("/library/metadata/91", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
+                                                         PlayQueuePageNavigationParams{.queue = playQueue}));
+    ASSERT_TRUE(Shows("Connection error"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Connection error") && IsShown("Retry"); }));
+    EXPECT_TRUE(IsShown("Back"));
+    TakePicture(Window(), "player-failed");
+    server.EndDisturbances();
+    Press("Retry");
+    EXPECT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+}
+
 TEST_F(VideoPlayerPageTest, GivesWayToALinkWhenItCouldNotLoad) {
     const auto playQueue = Page().DataSource().GetPlayQueue();
     const auto client = TavuNet::TavuClient::FromPrimaryServer();
