@@ -30,7 +30,7 @@ public:
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Search/QuickSearchControl.qml"); }
     QString GetHeader() const override;
-    /// For a search that the search box does not show; empty otherwise.
+    /// Names what is searched, where the search box does not show it; empty otherwise.
     void SetHeader(const QString& header);
     void OnFlyoutLoaded() override;
     void OnFlyoutUnloaded() override;

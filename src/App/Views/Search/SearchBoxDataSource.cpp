@@ -66,7 +66,7 @@ void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
     const QString query = text_.trimmed();  // phone keyboards add a space, and servers don't ignore it
     if (query.isEmpty()) return FlyoutContainer::CloseFlyouts();
     const bool keepFocus = keyboard == Keyboard::InBox;
-    quickSearch_->SetHeader(keepFocus ? QString() : tr("Results for “%1”").arg(query));
+    quickSearch_->SetHeader(keepFocus ? QString() : query);
     if (!Panel())
         LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(quickSearch_, {.keepFocus = keepFocus}, Token()));
     if (!Panel()) return;  // it cannot open while something covers the pages
