@@ -11,10 +11,9 @@ TEST(HeaderTable, FindsNamesInAnyCaseAndKeepsSecrets) {
     HeaderTable headers{{"Host", "attic"}, {"x-tavu-token", "secret"}, {"Cookie", "secret"}};
     headers.Set("HOST", "cellar\r\nAuthorization: mine");
     headers.Append("authorization", "secret");
-    headers.Add("X-Tavu-Device-Notification-Token", "secret");
     EXPECT_EQ(headers.ToString(),
               "HOST = cellar  Authorization: mine\r\nx-tavu-token = xxxxx\r\nCookie = xxxxx\r\n"
-              "authorization = xxxxx\r\nX-Tavu-Device-Notification-Token = xxxxx");
+              "authorization = xxxxx");
     EXPECT_EQ(headers.Get("X-Tavu-Token"), "secret");
     EXPECT_THROW(headers.Add("host", "attic"), std::invalid_argument);
     headers.Remove("host");

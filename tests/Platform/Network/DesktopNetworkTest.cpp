@@ -213,6 +213,6 @@ TEST(KernelNetwork, TellsOfEachChange) {
     EXPECT_TRUE(Eventually([&] { return changes > 0; }));
     const NetworkState now = Platform::ReadKernelNetwork();
     EXPECT_TRUE(now.hostNames.contains("127.0.0.1"));
-    EXPECT_TRUE(now.subnets.contains(QHostAddress::parseSubnet("127.0.0.1/8")));
+    EXPECT_TRUE(now.subnets.contains({QHostAddress("127.0.0.1"), 8}));
     EXPECT_FALSE(now.internetConnection);
 }
