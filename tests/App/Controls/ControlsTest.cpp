@@ -420,7 +420,9 @@ TEST_F(Controls, AScreenReaderHearsWhatIsChosen) {
 TEST_F(Controls, AScreenReaderFollowsTheKeyboardThroughAListOfValues) {
     static QStringList heard;
     const auto listen = [](QAccessibleEvent* event) {
-        if (event->type() == QAccessible::Focus) heard << event->accessibleInterface()->text(QAccessible::Name);
+        if (event->type() == QAccessible::ObjectDestroyed) return;
+        const auto* interface = event->accessibleInterface();  // a screen reader looks at everything that appears
+        if (event->type() == QAccessible::Focus) heard << interface->text(QAccessible::Name);
     };
     Show("Select { focus: true; Accessible.name: 'Quality: ' + displayText; model: ['Low', 'Middle', 'High'] }");
     QAccessible::setActive(true);

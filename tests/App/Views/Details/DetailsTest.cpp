@@ -99,7 +99,7 @@ TEST_F(DetailsTest, ShowsExtrasOfAKindThatIsNewerThanTavu) {
     EXPECT_TRUE(Shows("Building the lamp"));
     EXPECT_TRUE(Shows("Interview"));
     EXPECT_FALSE(IsShown("Behind the scenes"));
-    EXPECT_TRUE(Shows("100 %"));
+    EXPECT_TRUE(Shows("100%"));
 }
 
 TEST_F(DetailsTest, PlaysAnExtraThoughTheServerMakesNoQueues) {

@@ -288,7 +288,8 @@ TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
     auto& data = PageAs<MusicPlayerPage>()->DataSource();
     ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
-    attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song itself is shown
+        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
     const QString trouble = "Error: content unavailable: HTTP error code 500";
     // A song that changes while the queue is still loading is found in that queue, without an error. So this may need
     // more than one.
