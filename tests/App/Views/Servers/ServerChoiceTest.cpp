@@ -11,7 +11,13 @@ using namespace TavuNet;
 /// A first start in a network with a server that has no certificate, which is the usual case.
 class BesidePlainServer : public WindowTest {
 protected:
-    void SetUp() override { Start(); }
+    void SetUp() override {
+        Start();
+        network.emplace(Platform::NetworkState{
+            .internetConnection =
+                Platform::ConnectionProfile{.connectivity = Platform::ConnectivityLevel::InternetAccess},
+            .subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
+    }
 
     /// What the search in the local network makes of an announcement.
     void Announce() {
@@ -26,6 +32,7 @@ protected:
 
     StandIn::MediaServer server;
     const OtherHost attic{"10.0.0.5", server};
+    std::optional<FakeNetwork> network;
 };
 
 TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
