@@ -273,9 +273,9 @@ TEST_F(QuickSearchTest, OpensAFolderOfAChannel) {
                                        "</MediaContainer>"));
     server.On("/rain/days", HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Drizzle'/></MediaContainer>"));
     LookFor("rainy");
-    ASSERT_TRUE(Shows("Nothing was found"));
-    Press("What to search");
-    Press("Also in channels");
+    ASSERT_TRUE(Shows("No results"));
+    Press("Search options");
+    Press("Search channels");
     PressResult("Rainy days");
     EXPECT_TRUE(Shows("Drizzle"));
 }

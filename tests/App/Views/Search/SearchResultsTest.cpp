@@ -101,7 +101,7 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
 
     attic.On("/search", HttpAnswer{.status = 500});
     Await(Page()->RefreshAsync());
-    EXPECT_TRUE(Shows("No server answered")) << "a failure is not the same as no results";
+    EXPECT_TRUE(Shows("No server responded")) << "a failure is not the same as no results";
     EXPECT_TRUE(Shows("Retry"));
 }
 

@@ -53,7 +53,6 @@ TEST_F(Servers, AddsOneByItsAddressForGood) {
     for (const char* port : {"70000", "32400"}) {  // typing replaces the wrong one
         Type(port);
         QTest::keyClick(&Window(), Qt::Key_Return);
-        QTest::keyClick(&Window(), Qt::Key_Return);
         EXPECT_TRUE(Shows(port == QByteArray("70000") ? "Please enter a valid port" : "Continue watching"));
     }
 
