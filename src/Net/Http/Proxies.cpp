@@ -1,5 +1,6 @@
 #include "Proxies.h"
 
+#include "NetworkPlace.h"
 #include "RequestRules.h"
 
 #include <Net/Devices/Addresses.h>
@@ -23,9 +24,20 @@ bool IsReachedDirectly(const QUrl& url) {
 
 Platform::Route RouteTo(const QUrl& url) {
     const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
-    if (proxy.type() == QNetworkProxy::HttpProxy)
-        return {.proxy = "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port())};
+    if (proxy.type() == QNetworkProxy::HttpProxy) {
+        QUrl address;
+        address.setScheme("http");
+        address.setHost(proxy.hostName());
+        address.setPort(proxy.port());
+        address.setUserName(proxy.user(), QUrl::DecodedMode);
+        address.setPassword(proxy.password(), QUrl::DecodedMode);
+        return {.proxy = address.toEncoded().replace(',', "%2C")};  // the player takes a list of options
+    }
     if (const QHostAddress ip = AddressInHostName(url); !ip.isNull()) return {.address = ip};
+    // A player connects again by itself. By then this machine may be in another network, where the same address belongs
+    // to a stranger, who must not get the access token.
+    if (url.scheme() == "http" && IsNearby(url) && PlaceOf(url) != NetworkPlace::ThisMachine)
+        return {.mayResolveTo = [url](const QHostAddress&) { return IsNearby(url); }};
     if (IsWellKnown(url)) return {};
     return {.mayResolveTo = [](const QHostAddress& address) { return !IsOfThisMachine(address); }};
 }

@@ -62,8 +62,11 @@ private:
         for (const QByteArray& line : lines)
             if (const QByteArray name = line.toLower(); !name.startsWith("connection:") && !name.startsWith("host:"))
                 head_ += line.trimmed() + "\r\n";
+        const QString user = proxy.userName(), password = proxy.password();
+        if (asksProxy && !user.isEmpty())
+            head_ += "Proxy-Authorization: Basic " + (user + ':' + password).toUtf8().toBase64() + "\r\n";
         if (!proxy.isEmpty() && !asksProxy)
-            upstream_.setProxy(QNetworkProxy(QNetworkProxy::HttpProxy, proxy.host(), quint16(PortOf(proxy))));
+            upstream_.setProxy({QNetworkProxy::HttpProxy, proxy.host(), quint16(PortOf(proxy)), user, password});
         const QUrl& next = asksProxy ? proxy : server_;
         upstream_.connectToHost(route_.address.isNull() ? next.host() : route_.address.toString(),
                                 quint16(PortOf(next)));

@@ -10,7 +10,7 @@ namespace Platform {
 
 /// How to reach a server.
 struct Route {
-    QByteArray proxy = {};  ///< the proxy to the internet, "http://proxy.example:3128"; empty for a direct connection
+    QByteArray proxy = {};      ///< the proxy to the internet, "http://user:password@proxy.example:3128"; or empty
     QHostAddress address = {};  ///< the server's address, when its name need not be resolved
     /// Whether the server may have this address, asked each time that its name is resolved. Empty when it may have any.
     std::function<bool(const QHostAddress&)> mayResolveTo = {};

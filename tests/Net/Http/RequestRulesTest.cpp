@@ -2,6 +2,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/Proxies.h>
 #include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/RecordingAdapter.h>
@@ -272,4 +273,15 @@ TEST(AccessToken, AsksForNoPermissionWithoutAToken) {
     server->AddOrReplaceConnection(std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400")));
     EXPECT_EQ(TavuClient::FromDevice(server)->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x");
     EXPECT_TRUE(reports->reports.empty());
+}
+
+/// It connects again by itself, with the user's token.
+TEST(RouteTo, LeadsAPlayerToANeighbourOnlyInTheSameNetwork) {
+    FakeNetwork network({.subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
+    const QHostAddress attic("10.0.0.5");
+    const auto route = RouteTo(QUrl("http://10.0.0.5:32400/film.mkv"));
+    ASSERT_TRUE(route.mayResolveTo);
+    EXPECT_TRUE(route.mayResolveTo(attic));
+    network.state.subnets = {QHostAddress::parseSubnet("172.20.0.0/16")};
+    EXPECT_FALSE(route.mayResolveTo(attic)) << "somebody else has this address in the hotel";
 }
