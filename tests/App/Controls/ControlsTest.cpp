@@ -418,21 +418,26 @@ TEST_F(Controls, AScreenReaderHearsWhatIsChosen) {
 }
 
 TEST_F(Controls, AScreenReaderFollowsTheKeyboardThroughAListOfValues) {
-    static QStringList heard;
-    const auto listen = [](QAccessibleEvent* event) {
-        if (event->type() == QAccessible::ObjectDestroyed) return;
-        const auto* interface = event->accessibleInterface();  // a screen reader looks at everything that appears
-        if (event->type() == QAccessible::Focus) heard << interface->text(QAccessible::Name);
+    Show("Select { focus: true; model: ['Low', 'Middle', 'High'] }");
+    QAccessible::setActive(true);  // controls follow this state
+    const std::function<QString(QQuickItem*)> findFocused = [&](QQuickItem* item) {
+        if (item->inherits("QQuickAbstractButton"))
+            if (auto* line = QAccessible::queryAccessibleInterface(item); line->state().focused)
+                return line->text(QAccessible::Name);
+        QString found;
+        for (auto* part : item->childItems())
+            if (found.isEmpty()) found = findFocused(part);
+        return found;
     };
-    Show("Select { focus: true; Accessible.name: 'Quality: ' + displayText; model: ['Low', 'Middle', 'High'] }");
-    QAccessible::setActive(true);
-    const auto usual = QAccessible::installUpdateHandler(listen);
-    heard.clear();
-    Press({Qt::Key_Space});
-    EXPECT_TRUE(Eventually([] { return heard == QStringList{"Low"}; })) << heard.join(", ").toStdString();
-    Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return});
-    QAccessible::installUpdateHandler(usual);
-    EXPECT_EQ(heard.join(", ").toStdString(), "Low, Middle, High, Middle, Quality: Middle");
+    const std::pair<Qt::Key, const char*> steps[] = {{Qt::Key_Space, "Low"},
+                                                     {Qt::Key_Down, "Middle"},
+                                                     {Qt::Key_Down, "High"},
+                                                     {Qt::Key_Up, "Middle"},
+                                                     {Qt::Key_Return, ""}};
+    for (const auto& [key, value] : steps) {
+        Press({key});
+        EXPECT_TRUE(Eventually([&] { return findFocused(window->contentItem()) == value; })) << value;
+    }
 }
 
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {

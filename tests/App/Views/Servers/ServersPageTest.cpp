@@ -24,7 +24,6 @@ protected:
         Type(host);
         QTest::keyClick(&Window(), Qt::Key_Return);  // to the port, which is already right
         QTest::keyClick(&Window(), Qt::Key_Return);
-        QTest::keyClick(&Window(), Qt::Key_Return);
     }
     void TakePictureAt(QSize size, const QString& name) {
         Window().resize(size);
