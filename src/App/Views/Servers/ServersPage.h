@@ -35,8 +35,8 @@ protected:
     void SetBreadcrumbs() override;
 
 private:
-    const std::shared_ptr<ModelessMessageDataSource> loopbackAdapterWarning_ =
-        Async::Make<ModelessMessageDataSource>(MessageType::Error, tr("Can’t connect to servers on this computer."));
+    const std::shared_ptr<ModelessMessageDataSource> loopbackAdapterWarning_ = Async::Make<ModelessMessageDataSource>(
+        MessageType::Information, tr("No media server is running on this computer."));
 };
 
 /// The page that shows how servers are reached, and where the user adds one by its address.

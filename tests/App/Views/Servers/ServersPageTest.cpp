@@ -72,7 +72,7 @@ TEST_F(Servers, HasCommandsForTheChosenOne) {
     OpenServers();
     ASSERT_TRUE(Shows("Available, secure, owned, 3.2.0.14, 1 connection, LAN"));
     EXPECT_TRUE(IsShown("Server must be version 0.9.8.14 or higher to be used"));
-    EXPECT_TRUE(IsShown("Can’t connect to servers on this computer."));
+    EXPECT_TRUE(IsShown("No media server is running on this computer."));
     EXPECT_FALSE(IsShown("Delete"));
     Press(Manager().SelfServer()->name + " (Secondary)");
     ASSERT_TRUE(Shows("Test"));
