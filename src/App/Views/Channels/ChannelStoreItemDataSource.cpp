@@ -31,7 +31,7 @@ Async::Task<> OpenAsync(PageBase& page, std::shared_ptr<ChannelStoreItemDataSour
     const QString title = QObject::tr("Opening %1").arg(tile->Title());
     co_await Async::Make<GenericProgressPopup>(title, [load] { return load; })->ShowAsync(visit);
     const bool isGivenUp = !load.IsDone();
-    if (isGivenUp || !co_await TryOrTellAsync(QObject::tr("Error"), load)) co_return;
+    if (isGivenUp || !co_await TryOrTellAsync(QObject::tr("Can’t open %1").arg(tile->Title()), load)) co_return;
     const auto container = std::any_cast<TavuClient::Container>(load.Get());
     co_await NavigateBySelectedItemAsync(page, tile.get(),
                                          TavuItemPageNavigationParams{.item = channel, .container = container});

@@ -53,7 +53,7 @@ TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
     EXPECT_EQ(Badges("Lantern Shorts"), (QList{true, true}));
     server.Disturb("/:/plugins/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Jump to");
-    ASSERT_TRUE(Shows("Error"));
+    ASSERT_TRUE(Shows("Can’t open Lantern Shorts"));
     Press("OK");
     server.EndDisturbances();
     server.ClearLog();
