@@ -99,6 +99,9 @@ FocusScope {
              : !pane.dataSource.isEnabled ? qsTr("Camera upload is off")
              : pane.dataSource.uploadStatus
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to upload new photos and videos to your own server.")
+            : !pane.dataSource.isEnabled
+                ? qsTr("Turn it on to upload new photos and videos from the “Camera” folder of your " +
+                       "pictures automatically.")
             : pane.dataSource.description
         action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Set up") : ""
         onActionRequested: pane.dataSource.isSignedIn ? pane.dataSource.ShowSettings() : pane.dataSource.SignIn()
