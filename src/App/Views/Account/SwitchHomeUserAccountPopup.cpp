@@ -82,6 +82,11 @@ QString Text(const char* name) {
     return Resources::GetString(QStringLiteral("SwitchHomeUserAccountPopupDataSource_") + name);
 }
 
+/// For when the account service has given no usable answer.
+QString NoAnswerText() {
+    return Text("OutcomeMessage_FailedToSwitchAccount") + ' ' + QObject::tr("Check that this device is online.");
+}
+
 }  // namespace
 
 SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
@@ -278,15 +283,16 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
 
 /// The account service is still silent, and without it only the last user can go on.
 void SwitchHomeUserAccountPopup::ChooseAgain() {
-    LogExceptionIfFaulted(ShowNoticeAsync(tr("Error"), Text("OutcomeMessage_FailedToSwitchAccount")));
+    LogExceptionIfFaulted(ShowNoticeAsync(tr("Error"), NoAnswerText()));
     SetState(AccountSelection);
 }
 
 Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
     SetState(FailedToSwitchAccount);
     outcome_ = SwitchHomeUserAccountPopupOutcome::Failed;
-    QString message = Text("OutcomeMessage_FailedToSwitchAccount");
-    if (!isRefused) message += ' ' + tr("Tavu will close now to protect the other user’s data.");
+    const QString message = isRefused
+                                ? Text("OutcomeMessage_FailedToSwitchAccount")
+                                : NoAnswerText() + ' ' + tr("Tavu will close now to protect the other user’s data.");
     const auto isRead = ShowNoticeAsync(tr("Error"), message);
     EventManager& events = *EventManager::Current();
     if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this

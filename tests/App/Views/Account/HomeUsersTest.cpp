@@ -93,7 +93,8 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
             EXPECT_FALSE(isChosen.IsDone());
             selection->Close();
         } else if (end != In) {
-            ASSERT_TRUE(Shows("Couldn’t switch to this user."));
+            const QString hint = end == MayChooseAgain ? " Check that this device is online." : "";
+            ASSERT_TRUE(Shows("Couldn’t switch to this user." + hint));
             Press("OK");
         }
         if (end == MayChooseAgain) {

@@ -282,7 +282,7 @@ TEST_P(Pause, LetsPeopleChooseAgainWhileTheServiceIsAway) {
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     service.Release();
     Press("Mia");
-    ASSERT_TRUE(Shows("Couldn’t switch to this user."));
+    ASSERT_TRUE(Shows("Couldn’t switch to this user. Check that this device is online."));
     Press("OK");
     ASSERT_TRUE(Shows("Who’s watching?"));
     Press("Tom");
@@ -299,7 +299,7 @@ TEST_P(Pause, LetsTheLastUserContinueAfterAWrongTap) {
     ASSERT_TRUE(Shows("Who’s watching?"));
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Mia");
-    ASSERT_TRUE(Shows("Couldn’t switch to this user."));
+    ASSERT_TRUE(Shows("Couldn’t switch to this user. Check that this device is online."));
     Press("OK");
     ASSERT_TRUE(Shows("Who’s watching?"));
     Press("Tom");
