@@ -16,7 +16,7 @@ void Print(std::FILE* where, const QString& text) { std::fputs(qPrintable(text +
 QString Help() {
     return QObject::tr(
         "Usage: tavu [link | --tile]\n"
-        "Plays films, shows, music and photos from your own media server.\n"
+        "Plays movies, shows, music and photos from your own media server.\n"
         "\n"
         "  link           save the video on a web page to Watch Later, or play a tavu: link\n"
         "  --tile         open a small window that shows what’s new\n"

@@ -44,7 +44,7 @@ FocusScope {
         glyph: isError ? "exclamation-triangle" : list.emptyGlyph
         title: list.message?.message ?? ""
         text: isError ? qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")
-            : list.dataSource.isFiltered ? qsTr("Some may be hidden by the filter.")
+            : list.dataSource.isFiltered ? qsTr("Some items may be hidden by the filter.")
             : list.emptyText
         action: isError ? qsTr("Retry") : ""
         onActionRequested: list.page.OnRefreshPress()

@@ -60,7 +60,7 @@ FocusScope {
                 anchors.horizontalCenter: parent.horizontalCenter
                 width: Math.min(560, splash.width - 2 * Theme.s6)
                 text: splash.isShare ? qsTr("Sign in to save this video to Watch Later.")
-                    : qsTr("Your own films, shows, music and photos, wherever you are.")
+                    : qsTr("Your own movies, shows, music and photos, wherever you are.")
                 font: Theme.face(18, Font.Medium, 0)
                 color: Theme.textSoft
                 lineHeight: 1.4

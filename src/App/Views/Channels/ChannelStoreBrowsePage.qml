@@ -29,7 +29,7 @@ TileGrid {
             width: Math.min(implicitWidth, parent.width)
             glyph: "shop"
             title: qsTr("No channels")
-            text: channels.dataSource.isFiltered ? qsTr("Some may be hidden by the filter.")
+            text: channels.dataSource.isFiltered ? qsTr("Some channels may be hidden by the filter.")
                 : qsTr("No channels in this category right now.")
         }
     }

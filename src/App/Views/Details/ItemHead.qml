@@ -171,7 +171,7 @@ FocusScope {
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text
                     TavuMetricsBehavior.action: objectName
                     onClicked: modelData.triggered(mapToItem(null, 0, 0, width, height))
-                    onDoubleClicked: {}        // a second click would hit "Unwatched", which replaces "Watched"
+                    onDoubleClicked: {}        // a second click would hit the command that replaces this one
                 }
             }
         }

@@ -23,10 +23,8 @@ void PreplayFacet::AddWatchedCommands() {
     const auto mark = [this](bool isWatched) {
         return [this, isWatched](const QRectF&) { LogExceptionIfFaulted(MarkWatchedAsync(isWatched)); };
     };
-    markWatched_ = Add("markAsWatched", QObject::tr("Watched"), "check-lg", Place::NarrowBar, mark(true));
-    markWatched_->SetToolTip(QObject::tr("Mark as watched"));
-    markUnwatched_ = Add("markAsUnwatched", QObject::tr("Unwatched"), "eye-slash", Place::NarrowBar, mark(false));
-    markUnwatched_->SetToolTip(QObject::tr("Mark as unwatched"));
+    markWatched_ = Add("markAsWatched", QObject::tr("Mark watched"), "check-lg", Place::NarrowBar, mark(true));
+    markUnwatched_ = Add("markAsUnwatched", QObject::tr("Mark unwatched"), "eye-slash", Place::NarrowBar, mark(false));
 }
 
 void PreplayFacet::AddSyncCommand() {

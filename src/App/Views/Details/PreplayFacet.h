@@ -9,7 +9,7 @@
 
 namespace Tavu {
 
-/// The commands of an item's page, such as "Play" or "Mark as watched". A wide window shows them in the head of the
+/// The commands of an item's page, such as "Play" or "Mark watched". A wide window shows them in the head of the
 /// page, a narrow one in the app bar. Main thread only.
 class PreplayFacet : public PageFacet, public IPreplayControl {
 public:

@@ -52,7 +52,7 @@ FocusScope {
              : pane.dataSource.hasLoadFailed ? qsTr("Can’t load your friends") : qsTr("No friends yet")
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to see your friends and what they recommend.")
             : pane.dataSource.hasLoadFailed ? qsTr("Check your connection and try again.")
-            : qsTr("Invite friends to recommend films to each other.")
+            : qsTr("Invite friends to recommend movies to each other.")
         action: !pane.dataSource.isSignedIn ? "" : pane.dataSource.hasLoadFailed ? qsTr("Retry") : qsTr("Add friend")
         onActionRequested: {
             if (pane.dataSource.hasLoadFailed) pane.page.OnRefreshPress()

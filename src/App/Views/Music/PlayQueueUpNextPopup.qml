@@ -20,7 +20,7 @@ PopupFrame {
         property real ratio: 1
         property bool isPlaying: false
         property bool isOpen: isPlaying
-        readonly property string activity: isPlaying ? qsTr("Playing") : isOpen ? qsTr("Paused") : qsTr("Not playing")
+        readonly property string activity: isPlaying ? qsTr("Playing") : isOpen ? qsTr("Paused") : qsTr("Stopped")
 
         width: parent?.width ?? 0
         implicitHeight: 88
@@ -89,7 +89,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.busy && !frame.video && !frame.music
-        text: qsTr("Nothing is playing. Start a film, an episode or a song.")
+        text: qsTr("Nothing is playing. Start a movie, an episode or a song.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

@@ -50,7 +50,7 @@ FocusScope {
         glyph: isError ? "exclamation-triangle" : "collection-play"
         title: playlists.message?.message ?? ""
         text: isError ? qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")
-            : qsTr("To create a playlist, choose “Add to Playlist” in the menu of a film, album or song.")
+            : qsTr("To create a playlist, choose “Add to Playlist” in the menu of a movie, album or song.")
         action: isError ? qsTr("Retry") : ""
         onActionRequested: playlists.page.OnRefreshPress()
     }

@@ -2,6 +2,6 @@ import Tavu.App
 
 OnlineList {
     emptyGlyph: "bookmark"
-    emptyText: qsTr("Choose “Watch later” on a film or clip to save it here.")
+    emptyText: qsTr("Choose “Watch later” on a movie or clip to save it here.")
     delegate: ItemTile { ratio: Theme.sceneRatio; subtitle: item.itemSubtitle }
 }

@@ -17,7 +17,8 @@ InterfacePreferencesFlyoutDataSource::InterfacePreferencesFlyoutDataSource()
     Add(tr("Dim background art"), preferences.DimBackgroundArt);
     Add(tr("Show what’s new on the desktop"), preferences.LiveTileEnabled)
         .Explain(tr("In a small window. Open it with “What’s New” in the menu of Tavu’s icon."));
-    Add(tr("Don’t use mobile data"), preferences.LiveTileDisabledOnCellular).EnableWhile(preferences.LiveTileEnabled);
+    Add(tr("Don’t use mobile data for What’s New"), preferences.LiveTileDisabledOnCellular)
+        .EnableWhile(preferences.LiveTileEnabled);
 }
 
 }  // namespace Tavu

@@ -58,10 +58,10 @@ FocusScope {
         title: !pane.dataSource.isSignedIn ? qsTr("Take your media with you")
              : !pane.dataSource.isOwnerAccount ? qsTr("Synced by %1").arg(pane.dataSource.syncCurrentUserName)
              : qsTr("Nothing synced yet")
-        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to sync films, shows, music and photos to this device.")
+        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to sync movies, shows, music and photos to this device.")
             : !pane.dataSource.isOwnerAccount
                 ? qsTr("The synced media on this device belongs to another user. Delete it before you sync your own.")
-            : qsTr("Choose “Sync” on a film, season or album to watch or listen offline.")
+            : qsTr("Choose “Sync” on a movie, season or album to watch or listen offline.")
         action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
         onActionRequested: pane.dataSource.SignIn()
     }
