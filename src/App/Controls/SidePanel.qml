@@ -29,11 +29,13 @@ Rectangle {
             topMargin: Theme.s5
         }
         text: panel.heading
-        font: Theme.headline
+        font: whole.advanceWidth <= width ? Theme.headline : Theme.title
         color: Theme.text
         elide: Text.ElideRight
         horizontalAlignment: Text.AlignLeft
         Accessible.role: Accessible.Heading
+
+        TextMetrics { id: whole; font: Theme.headline; text: panel.heading }
     }
     Row {
         id: buttons
