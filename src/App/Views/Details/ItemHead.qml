@@ -232,6 +232,8 @@ FocusScope {
                     text: line.modelData[1]
                     font: Theme.caption
                     color: Theme.text
+                    wrapMode: Text.Wrap
+                    maximumLineCount: Theme.narrow ? 3 : 1
                     elide: Text.ElideRight
                     horizontalAlignment: Text.AlignLeft
                 }
