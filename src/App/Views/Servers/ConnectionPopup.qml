@@ -10,7 +10,10 @@ PopupFrame {
     Connections {
         target: frame.popup
         function onErrorTextChanged() {
-            if (frame.popup.errorText) (frame.popup.isPortWrong ? port : host).forceActiveFocus(Qt.TabFocusReason)
+            if (!frame.popup.errorText) return
+            const field = frame.popup.isPortWrong ? port : host
+            field.forceActiveFocus(Qt.TabFocusReason)
+            field.finish()                             // also when it had the focus already
         }
     }
 
