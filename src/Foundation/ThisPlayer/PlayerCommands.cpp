@@ -1,5 +1,8 @@
 #include "PlayerCommands.h"
 
+#include <Async/Together.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
@@ -158,6 +161,19 @@ std::shared_ptr<TavuItem> ChooseItem(const TavuContainer& container, const QStri
     return *found;
 }
 
+/// Ends the control of another player, so that this device plays itself. Does not wait for a person, who may be asked
+/// whether to continue here what plays there.
+Async::Task<> LeaveSelectedPlayerAsync(std::stop_token token) {
+    auto* players = PlayerSubscriptionManager::Current();
+    if (!players || !players->Player()) co_return;
+    Async::Scope wait(token);
+    const auto change = Async::Emitted(EventManager::Current(), &EventManager::selectedPlayerChanged, wait.Token());
+    const auto end = players->UnsubscribeAsync();
+    LogExceptionIfFaulted(end);
+    co_await Async::First(change, end);
+    Async::ThrowIfCanceled(token);
+}
+
 Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_token token) {
     const QString key = query.Get("key");
     QString containerKey = query.Get("containerKey");
@@ -180,6 +196,7 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_toke
     if (!item->IsMediaItem()) Refuse("Invalid item for play request: {0}", EnumName(item->Type()));
     const bool isClipAmongPhotos = item->IsVideoItem() && type == MediaType::Photo;
     const MediaType kind = isClipAmongPhotos ? MediaType::Photo : item->MediaType();
+    co_await LeaveSelectedPlayerAsync(token);
     if (isPlayQueue) co_await Target().PlayQueueAsync(container, item, kind, mediaIndex, offset);
     else if (kind == MediaType::Video) co_await Target().PlayVideoAsync(container, item, mediaIndex, offset);
     else if (kind == MediaType::Music) co_await Target().PlayMusicAsync(container, item, offset);

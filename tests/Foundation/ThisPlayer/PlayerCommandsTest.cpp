@@ -1,11 +1,15 @@
 #include "PlayerEndpointTest.h"
 
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/ThisPlayer/HttpPlayerRequestHandler.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Support/HttpServer.h>
+
+#include <QScopeGuard>
 
 using namespace Tavu;
 using namespace TavuNet;
@@ -163,6 +167,33 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
     EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400")
         << "the command names no address";
     EXPECT_EQ(page->commands.size(), 4);
+}
+
+TEST_F(PlayerEndpointTest, PlaysHereThoughTheUserHasChosenAnotherPlayer) {
+    HttpServer server, den({.address = "127.0.0.8"});
+    server.On("/identity", identity);
+    server.On("/library/metadata/7",
+              HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Low Tide'/></MediaContainer>"));
+    den.On("/player/timeline/subscribe", HttpAnswer());
+    den.On("/player/timeline/unsubscribe", HttpAnswer());
+    SetSelfServerPort(1);
+    const auto reset = qScopeGuard([] { SetSelfServerPort(std::nullopt); });
+    const auto chosen = std::make_shared<TavuPlayer>("den");
+    chosen->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
+    const auto players = Async::Make<PlayerSubscriptionManager>(events, clock);
+    Await(players->SubscribeAsync(chosen));
+
+    Async::Deferral question;  // whether to continue here, which nobody answers
+    const QObject context;
+    QObject::connect(&events, &EventManager::selectedPlayerChanged, &context,
+                     [&](const auto&, const auto&, const Async::Deferral& deferral) { question = deferral; });
+    bool isPlayedHere = false;
+    page->onCommand = [&] { isPlayedHere = !players->Player(); };
+    const QString film = "/player/playback/playMedia?key=/library/metadata/7&address=127.0.0.2&port=";
+    EXPECT_EQ(Ask(film + QString::number(server.Url().port())), "200");
+    EXPECT_EQ(page->commands, QStringList("playVideo Low Tide -1 0"));
+    EXPECT_TRUE(isPlayedHere);
+    EXPECT_EQ(den.Log("/player/timeline/unsubscribe").size(), 1);
 }
 
 TEST_F(PlayerEndpointTest, FollowsAQueueThatTheControllerHasChanged) {
