@@ -143,6 +143,10 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
         run_.EndIfDiskIsFullOrGone();
         if (run_.cancellationReason_ == CancellationReason::DiskFull) outcome = DiskFull;
     }
+    if (outcome == NetworkError) {
+        run_.EndIfNetworkCosts();
+        if (run_.HasLostFreeNetwork()) outcome = Cancelled;  // nothing is wrong with the file or its server
+    }
     emit run_.partTransferCompleted(synced, outcome);
     co_return outcome;
 }

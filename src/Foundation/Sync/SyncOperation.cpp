@@ -161,12 +161,18 @@ void SyncOperation::Cancel() {
     cancellation_.request_stop();
 }
 
+void SyncOperation::EndIfNetworkCosts() {
+    if (cancellationReason_ != CancellationReason::None) return;
+    if (!IsNetworkMetered() || Preferences::Current()->SyncUseCellularData()) return;
+    SetCancellationReason(CancellationReason::SwitchedToCellularNetwork);
+    cancellation_.request_stop();
+}
+
 void SyncOperation::CheckIfCancelled() {
     using enum CancellationReason;
     const NetworkType type = GetConnectionType(GetInternetConnectionProfile());
     if (std::exchange(lastNetworkType_, type) != type) syncOperationLog.Debug("Using {0} network", EnumName(type));
-    if (cancellationReason_ == None && IsNetworkMetered() && !Preferences::Current()->SyncUseCellularData())
-        SetCancellationReason(SwitchedToCellularNetwork);
+    EndIfNetworkCosts();
     if (cancellationReason_ == None && AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution())
         SetCancellationReason(CancelledByUser);
     if (cancellationReason_ == None) return;

@@ -71,12 +71,13 @@ public:
     SyncOperationState State() const { return state_; }
     /// Ends the run as cancelled by the user.
     void Cancel();
+    /// Ends the run at once when only a network that costs money is left, and the user does not want to sync over it.
+    void EndIfNetworkCosts();
     /// Whether the run ended because the process was suspended. The user still wants the rest.
     bool WasSuspended() const {
         return cancellationReason_ == CancellationReason::CancelledByUser && !isCancelRequested_;
     }
-    /// Whether the run ended because only a network that costs money was left, and the user does not want to sync over
-    /// it.
+    /// Whether the run ended because of `EndIfNetworkCosts`.
     bool HasLostFreeNetwork() const { return cancellationReason_ == CancellationReason::SwitchedToCellularNetwork; }
     /// Whether the run ended because the account service did not send the sync list.
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }

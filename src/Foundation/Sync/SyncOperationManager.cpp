@@ -117,6 +117,7 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     if (IsEnding()) co_return;
     operation_ = operation;
     PassOn(*operation_);
+    FollowNetwork(*operation_);
     emit operationStarted(operation_);
     const quint64 limit = preferences_.SyncStorageLimit();
     QStringList servers;
@@ -136,6 +137,13 @@ void SyncOperationManager::PassOn(const SyncOperation& operation) {
     pass(&SyncOperation::partTransferProgress, &SyncOperationManager::partTransferProgress);
     pass(&SyncOperation::partTransferCompleted, &SyncOperationManager::partTransferCompleted);
     pass(&SyncOperation::diskSpaceUtilizationChanged, &SyncOperationManager::diskSpaceUtilizationChanged);
+}
+
+void SyncOperationManager::FollowNetwork(SyncOperation& operation) const {
+    if (const auto* network = Platform::NetworkInformation::Current())
+        connect(network, &Platform::NetworkInformation::networkStatusChanged, &operation,
+                &SyncOperation::EndIfNetworkCosts);
+    preferences_.SyncUseCellularData.Follow(&operation, [&operation] { operation.EndIfNetworkCosts(); });
 }
 
 Async::Task<> SyncOperationManager::EndForStorageChangeAsync([[maybe_unused]] Async::Deferral deferral) {

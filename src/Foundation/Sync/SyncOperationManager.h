@@ -76,6 +76,8 @@ private:
     /// The servers among `all` from which the ended run should have brought more.
     QStringList FindUnfinishedServers(const QStringList& all) const;
     void PassOn(const SyncOperation& operation);
+    /// Ends the run as soon as `MayUseNetwork` becomes false.
+    void FollowNetwork(SyncOperation& operation) const;
     /// Ends the run before the storage is moved or deleted.
     Async::Task<> EndForStorageChangeAsync(Async::Deferral deferral);
 

@@ -624,22 +624,26 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
     }
 }
 
+/// Wi-Fi that begins to cost money, such as the hotspot of a phone.
+struct Hotspot : FakeNetwork {
+    std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
+        return Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::WiFi, .isMetered = isMetered};
+    }
+    std::atomic<bool> isMetered = false;
+};
+
 TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {
-    struct : FakeNetwork {
-        std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
-            return Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::WiFi, .isMetered = isMetered};
-        }
-        std::atomic<bool> isMetered = false;
-    } network;
-    Want(1);
+    Hotspot network;
+    const TavuSyncItem item = Want(1);
     attic.Disturb("GET /sync/*/*/library/parts/**", [&](HttpAnswer& answer) {
         answer.cutAfter = 500'000;
-        network.isMetered = true;  // the hotspot of a phone
+        network.isMetered = true;
     });
     Async::ManualClock clock;
     StartAutomatically();
     manager->StartSync();
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+    EXPECT_TRUE(Await(process->localDatabase.GetLocalSyncErrorsAsync(item.id)).empty()) << "no transfer has failed";
     attic.EndDisturbances();
     const auto requests = attic.Log().size();
     clock.Advance(5min);
@@ -648,6 +652,36 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {
     network.isMetered = false;
     EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+}
+
+TEST_F(SyncOperationTest, StopsWithinAFileWhenItBeginsToCostMoney) {
+    Hotspot network;
+    auto& mayCost = process->preferences->SyncUseCellularData;
+    const TavuSyncItem item = Want(1);
+    const QString files = "GET /sync/*/*/library/parts/**";
+    attic.Disturb(files, [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+    const auto begins = [&] {
+        const auto before = Requests(files);
+        manager->StartSync();
+        return Eventually([&] { return Requests(files) > before; });
+    };
+    const auto ends = [&] { return Eventually([&] { return !manager->IsBusy(); }); };
+    ASSERT_TRUE(begins());
+    network.isMetered = true;
+    emit network.networkStatusChanged();
+    EXPECT_TRUE(ends());
+    mayCost.Set(true);
+    ASSERT_TRUE(begins());
+    mayCost.Set(false);
+    EXPECT_TRUE(ends()) << "the user has changed the setting";
+    EXPECT_TRUE(Await(process->localDatabase.GetLocalSyncErrorsAsync(item.id)).empty()) << "no transfer has failed";
+
+    attic.EndDisturbances();
+    Async::ManualClock clock;
+    StartAutomatically();
+    network.isMetered = false;
+    EXPECT_TRUE(GoesOn(clock));
+    EXPECT_TRUE(ends());
 }
 
 TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
