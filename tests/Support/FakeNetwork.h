@@ -19,3 +19,18 @@ struct FakeNetwork : Platform::NetworkInformation {
     Platform::NetworkState state;
     std::atomic<int> lostAddresses = 0;
 };
+
+/// Wi-Fi that may begin to cost money, such as the hotspot of a phone.
+struct Hotspot : FakeNetwork {
+    std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
+        return Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::WiFi,
+                                           .connectivity = Platform::ConnectivityLevel::InternetAccess,
+                                           .isMetered = isMetered};
+    }
+    void SetMetered(bool value) {
+        isMetered = value;
+        emit networkStatusChanged();
+    }
+
+    std::atomic<bool> isMetered = false;
+};

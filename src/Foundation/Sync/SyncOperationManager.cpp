@@ -68,6 +68,12 @@ StartSyncOutcome SyncOperationManager::StartSync() {
 
 bool SyncOperationManager::MayUseNetwork() const { return preferences_.SyncUseCellularData() || !IsNetworkMetered(); }
 
+void SyncOperationManager::FollowNetworkUse(const QObject* context, const std::function<void()>& react) const {
+    if (const auto* network = Platform::NetworkInformation::Current())
+        connect(network, &Platform::NetworkInformation::networkStatusChanged, context, react);
+    preferences_.SyncUseCellularData.Follow(context, react);
+}
+
 void SyncOperationManager::CancelSync() { End(Course::Cancelled); }
 
 void SyncOperationManager::End(Course course) {
@@ -117,7 +123,7 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     if (IsEnding()) co_return;
     operation_ = operation;
     PassOn(*operation_);
-    FollowNetwork(*operation_);
+    FollowNetworkUse(operation_.get(), [run = operation_.get()] { run->EndIfNetworkCosts(); });
     emit operationStarted(operation_);
     const quint64 limit = preferences_.SyncStorageLimit();
     QStringList servers;
@@ -137,13 +143,6 @@ void SyncOperationManager::PassOn(const SyncOperation& operation) {
     pass(&SyncOperation::partTransferProgress, &SyncOperationManager::partTransferProgress);
     pass(&SyncOperation::partTransferCompleted, &SyncOperationManager::partTransferCompleted);
     pass(&SyncOperation::diskSpaceUtilizationChanged, &SyncOperationManager::diskSpaceUtilizationChanged);
-}
-
-void SyncOperationManager::FollowNetwork(SyncOperation& operation) const {
-    if (const auto* network = Platform::NetworkInformation::Current())
-        connect(network, &Platform::NetworkInformation::networkStatusChanged, &operation,
-                &SyncOperation::EndIfNetworkCosts);
-    preferences_.SyncUseCellularData.Follow(&operation, [&operation] { operation.EndIfNetworkCosts(); });
 }
 
 Async::Task<> SyncOperationManager::EndForStorageChangeAsync([[maybe_unused]] Async::Deferral deferral) {

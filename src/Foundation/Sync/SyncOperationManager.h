@@ -45,6 +45,8 @@ public:
     Async::Task<> Work() const;
     /// False on a network that costs money, unless the user wants to sync over it.
     bool MayUseNetwork() const;
+    /// Calls `react` now, and on the thread of `context` whenever `MayUseNetwork` may have changed.
+    void FollowNetworkUse(const QObject* context, const std::function<void()>& react) const;
 
 signals:
     void operationStarted(const std::shared_ptr<Tavu::SyncOperation>& operation);
@@ -76,8 +78,6 @@ private:
     /// The servers among `all` from which the ended run should have brought more.
     QStringList FindUnfinishedServers(const QStringList& all) const;
     void PassOn(const SyncOperation& operation);
-    /// Ends the run as soon as `MayUseNetwork` becomes false.
-    void FollowNetwork(SyncOperation& operation) const;
     /// Ends the run before the storage is moved or deleted.
     Async::Task<> EndForStorageChangeAsync(Async::Deferral deferral);
 

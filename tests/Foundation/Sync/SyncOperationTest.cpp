@@ -624,14 +624,6 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
     }
 }
 
-/// Wi-Fi that begins to cost money, such as the hotspot of a phone.
-struct Hotspot : FakeNetwork {
-    std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
-        return Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::WiFi, .isMetered = isMetered};
-    }
-    std::atomic<bool> isMetered = false;
-};
-
 TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {
     Hotspot network;
     const TavuSyncItem item = Want(1);
@@ -667,8 +659,7 @@ TEST_F(SyncOperationTest, StopsWithinAFileWhenItBeginsToCostMoney) {
     };
     const auto ends = [&] { return Eventually([&] { return !manager->IsBusy(); }); };
     ASSERT_TRUE(begins());
-    network.isMetered = true;
-    emit network.networkStatusChanged();
+    network.SetMetered(true);
     EXPECT_TRUE(ends());
     mayCost.Set(true);
     ASSERT_TRUE(begins());

@@ -65,6 +65,11 @@ QString DescribeObstacle() {
     return {};
 }
 
+QString DescribeWait(const QString& usual) {
+    const auto* runs = SyncOperationManager::Current();  // null when the application ends
+    return runs && !runs->MayUseNetwork() ? QObject::tr("waiting for an unmetered network") : usual;
+}
+
 Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
     if (!HasInternetConnectivity()) {
         co_await ShowSimpleDialogAsync(Resources::GetString("DeleteSyncItemAsync_UnableToDeleteItemDialog_Title"),

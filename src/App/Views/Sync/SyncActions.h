@@ -11,6 +11,8 @@ namespace Tavu {
 Async::Task<> StartSyncOperationAsync();
 /// Why the last run did not bring everything: "sync is out of disk space". Empty when it did.
 QString DescribeObstacle();
+/// What is said about media that are ready to be downloaded: `usual`, unless sync waits for another network.
+QString DescribeWait(const QString& usual);
 
 /// Asks for confirmation first. False when the item stays; fails like `SyncListManager::DeleteSyncItemAsync`.
 Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar);

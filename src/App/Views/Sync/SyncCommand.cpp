@@ -62,6 +62,8 @@ public:
 private:
     void FollowRuns() {
         const auto* runs = SyncOperationManager::Current();
+        if (!runs) return;  // a page of the last session may come back before sync has started
+        runs->FollowNetworkUse(this, [this] { Show(); });
         connect(runs, &SyncOperationManager::operationStarted, this, [this] { Show(); });
         connect(runs, &SyncOperationManager::idle, this, [this] {
             transferred_ = 0;
@@ -133,6 +135,7 @@ private:
         const auto* runs = SyncOperationManager::Current();  // null when the application ends
         if (!runs || runs->IsBusy()) return {};
         QString text = IsLocalError(failure_) ? ToOutcomeString(failure_) : DescribeObstacle();
+        if (text.isEmpty()) text = DescribeWait({});
         return text.isEmpty() ? text : text.replace(0, 1, text.front().toUpper());
     }
 

@@ -226,6 +226,9 @@ Async::Task<> SyncItemDetailsPageDataSource::LeaveAsync(std::stop_token) {
 
 void SyncItemDetailsPageDataSource::FollowRuns(QObject* context) {
     auto* runs = SyncOperationManager::Current();
+    runs->FollowNetworkUse(context, [this] {
+        for (const auto& row : Items()) row->OnPropertiesChanged();
+    });
     connect(runs, &SyncOperationManager::stateChanged, context,
             [this](SyncOperationState, SyncOperationState state) { OnSyncOperationStateChanged(state); });
     connect(runs, &SyncOperationManager::partTransferBeginning, context,

@@ -220,6 +220,10 @@ void SyncStatusPageDataSource::FollowRuns(QObject* context) {
                 [this, handler](const auto&... news) { (this->*handler)(news...); });
     };
     using Pane = SyncStatusPageDataSource;
+    SyncOperationManager::Current()->FollowNetworkUse(context, [this] {
+        for (const auto& row : *items_) row->OnPropertiesChanged();
+        OnPropertiesChanged();
+    });
     connect(SyncOperationManager::Current(), &SyncOperationManager::operationStarted, context,
             [this] { OnPropertiesChanged(); });
     follow(&SyncOperationManager::idle, &Pane::OnSyncManagerIdle);

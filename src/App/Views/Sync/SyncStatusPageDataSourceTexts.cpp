@@ -53,7 +53,7 @@ QString SyncStatusPageDataSource::Subtitle() const {
         const QString failure = FailureOfLastRun();
         if (!failure.isEmpty()) return failure;
         if (const auto job = FindRelevantTranscodeJob()) return tr("converting %1").arg(job->Get("title"));
-        return IsAwaitingTransfer() ? tr("sync now to transfer your media") : tr("idle");
+        return IsAwaitingTransfer() ? DescribeWait(tr("sync now to transfer your media")) : tr("idle");
     }
     using enum SyncOperationState;
     switch (Operation()->State()) {

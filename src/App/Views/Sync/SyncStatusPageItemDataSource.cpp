@@ -1,5 +1,7 @@
 #include "SyncStatusPageItemDataSource.h"
 
+#include "SyncActions.h"
+
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Sync/LocalDatabase.h>
@@ -31,7 +33,7 @@ SyncLineDataSource::StatusText SyncStatusPageItemDataSource::GetStatus() const {
     if (WorstTransferOutcome() != SyncTransferOutcome::Success) return {ToOutcomeString(WorstTransferOutcome())};
     if (Transfer()) return {tr("transferring")};
     if (IsConverting()) return {tr("converting")};
-    if (IsAwaitingTransfer()) return {tr("awaiting transfer")};
+    if (IsAwaitingTransfer()) return {DescribeWait(tr("awaiting transfer"))};
     if (syncItem_.IsComplete() && syncItem_.IsDownloaded()) return {tr("sync complete"), false};
     if (!IsServerAvailable()) return {tr("server is not available")};
     return {syncItem_.state == TavuSyncItemState::Processing ? tr("processing") : tr("pending"), false};

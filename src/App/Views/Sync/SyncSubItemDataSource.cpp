@@ -1,5 +1,7 @@
 #include "SyncSubItemDataSource.h"
 
+#include "SyncActions.h"
+
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Sync/TranscodeState.h>
@@ -64,7 +66,7 @@ SyncLineDataSource::StatusText SyncSubItemDataSource::GetStatus() const {
     const auto state = GetTranscodeState(*content_.media);
     if (!state) return {tr("unknown")};
     if (IsFailed(state->state)) return {Explain(state->context)};
-    if (IsReady(state->state)) return {tr("awaiting transfer")};
+    if (IsReady(state->state)) return {DescribeWait(tr("awaiting transfer"))};
     return {Tavu::IsComplete(state->state) ? tr("sync complete") : tr("pending"), false};
 }
 

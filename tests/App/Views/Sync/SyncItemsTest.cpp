@@ -14,6 +14,7 @@
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/SyncLists.h>
+#include <Support/FakeNetwork.h>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -114,6 +115,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
 }
 
 TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
+    Hotspot network;
     auto& limit = program->process.preferences->SyncStorageLimit;
     limit.Set(quint64(1'000'000));
     Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
@@ -129,6 +131,10 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     limit.Reset();
     SyncStorage::Current()->ClearDiskObstacles();
     program->clock.Advance(1s);
+    EXPECT_TRUE(Shows("Syncing, 0%"));
+    network.SetMetered(true);
+    EXPECT_TRUE(Shows("Waiting for an unmetered network"));
+    network.SetMetered(false);
     EXPECT_TRUE(Shows("Syncing, 0%"));
 }
 

@@ -11,6 +11,7 @@
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
+#include <Support/FakeNetwork.h>
 
 #include <QDirIterator>
 
@@ -132,6 +133,23 @@ TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
     EXPECT_TRUE(Shows("Sync now to transfer your media"));
     Press("Sync now");
     EXPECT_TRUE(Shows("Sync complete"));
+}
+
+TEST_F(SyncStatusTest, SaysOnEachPageThatItWaitsForAnotherNetwork) {
+    Hotspot network;
+    const QString waits = "Waiting for an unmetered network";
+    Want(2);
+    OpenStatus();
+    ASSERT_TRUE(Shows("Sync now to transfer your media"));
+    network.SetMetered(true);
+    EXPECT_TRUE(Eventually([&] { return IsShown(waits) && !IsShown("Awaiting transfer"); }));
+    EXPECT_FALSE(IsShown("Sync now to transfer your media"));
+    TakeFinishedPicture("status-sync-metered");
+    Press(title);
+    EXPECT_TRUE(Shows(waits));
+    program->process.preferences->SyncUseCellularData.Set(true);
+    EXPECT_TRUE(Shows("Awaiting transfer"));
+    program->process.preferences->SyncUseCellularData.Reset();
 }
 
 TEST_F(SyncStatusTest, SaysWhatSomethingElseHasDeleted) {
