@@ -10,7 +10,7 @@ namespace Tavu {
 QObject* FindAccessible(const QObject& control);
 
 /// The accessibility interface of an item about which Qt's own one tells screen readers too much. Such an item can have
-/// the focus and has no accessible children. Qt's cache owns this object.
+/// the focus and has no accessible children, unless a subclass names them. Qt's cache owns this object.
 class ItemInterface : public QAccessibleObject, public QAccessibleActionInterface {
 public:
     explicit ItemInterface(QQuickItem& item);

@@ -49,6 +49,40 @@ private:
     }
 };
 
+/// The list that a combo box opens, which belongs to that combo box. Qt shows it as a dialog of its own: when it
+/// closes, screen readers would read everything around the combo box again before the new value.
+class ValueList : public ItemInterface {
+public:
+    /// The combo box whose list `popup` is, or null.
+    static QQuickItem* FindComboBox(const QObject& popup) {
+        auto* opener = popup.parent() ? popup.parent()->property("parent").value<QQuickItem*>() : nullptr;
+        return opener && opener->inherits("QQuickComboBox") ? opener : nullptr;
+    }
+
+    using ItemInterface::ItemInterface;
+
+    QAccessible::Role role() const override { return QAccessible::List; }
+    QAccessibleInterface* parent() const override {
+        return QAccessible::queryAccessibleInterface(FindComboBox(Item()));
+    }
+    QAccessibleInterface* child(int index) const override {
+        return QAccessible::queryAccessibleInterface(FindLines(Item()).value(index));
+    }
+    int childCount() const override { return int(FindLines(Item()).size()); }
+    int indexOfChild(const QAccessibleInterface* line) const override {
+        return int(FindLines(Item()).indexOf(static_cast<QQuickItem*>(line->object())));
+    }
+
+private:
+    static QList<QQuickItem*> FindLines(const QQuickItem& around) {
+        QList<QQuickItem*> lines;
+        for (QQuickItem* part : around.childItems()) {
+            if (part->isVisible()) lines += FindAccessible(*part) ? QList{part} : FindLines(*part);
+        }
+        return lines;
+    }
+};
+
 /// Called before a screen reader learns of a control for the first time.
 QAccessibleInterface* FollowControl(const QString& className, QObject* control) {
     static ScreenReaders readers;
@@ -56,6 +90,8 @@ QAccessibleInterface* FollowControl(const QString& className, QObject* control) 
         QObject::connect(control, SIGNAL(moved()), &readers, SLOT(OnTimeMoved()), Qt::UniqueConnection);
         return new TimeLine(static_cast<QQuickItem&>(*control));
     }
+    if (className == "QQuickPopupItem" && ValueList::FindComboBox(*control))
+        return new ValueList(static_cast<QQuickItem&>(*control));
     if (className != "QQuickAbstractButton" && className != "QQuickComboBox") return nullptr;
     QObject* accessible = FindAccessible(*control);
     if (!accessible) return nullptr;

@@ -440,6 +440,21 @@ TEST_F(Controls, AScreenReaderFollowsTheKeyboardThroughAListOfValues) {
     }
 }
 
+TEST_F(Controls, AScreenReaderStaysAtAControlWhoseListOpens) {
+    Show("Select { focus: true; model: ['Low', 'Middle', 'High'] }");
+    QAccessible::setActive(true);  // controls follow this state
+    const QQuickItem* control = window->activeFocusItem();
+    Press({Qt::Key_Space});
+    QQuickItem* line = nullptr;
+    ASSERT_TRUE(Eventually([&] { return (line = FindByText(window->contentItem(), "High")) != nullptr; }));
+    while (!line->inherits("QQuickAbstractButton")) line = line->parentItem();
+    const auto* value = QAccessible::queryAccessibleInterface(line);
+    const auto* list = value->parent();
+    EXPECT_EQ(list->parent()->object(), control) << "or all around the control is read again when the list closes";
+    EXPECT_EQ(list->childCount(), 3);
+    EXPECT_EQ(list->child(list->indexOfChild(value)), value);
+}
+
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {
     Show(
         "SearchBox { focus: true; text: 'tide'; onQuerySubmitted: play.forceActiveFocus() }"
