@@ -157,7 +157,7 @@ MediaDecisionEngine::Decision MediaDecisionEngine::CreatePartDecision(const Medi
             partIndex + 1, choice.mediaIndex + 1, choice.media->Get("id"));
         return nullptr;
     }
-    decision->transcodeProtocol = Preferences::Current()->VideoTranscodeProtocol();
+    decision->transcodeProtocol = GetTranscodeProtocol();
     SetTranscodeParameters(*decision);
     return decision;
 }
@@ -189,7 +189,7 @@ MediaDecisionEngine::Decision MediaDecisionEngine::ParseServerDecision(
 
     using enum StreamingTranscodeProtocol;
     const bool isPlayable = protocol != None && protocol != Dash;
-    decision->transcodeProtocol = isPlayable ? protocol : Preferences::Current()->VideoTranscodeProtocol();
+    decision->transcodeProtocol = isPlayable ? protocol : GetTranscodeProtocol();
     if (const auto refusal = serverDecision.DirectPlayDecision(); !refusal.IsSuccess()) {
         const bool isCopyAllowed = part->IsVideo() && !forceMediaDecision.testFlag(ForceMediaDecision::NoDirectStream);
         const auto isCopied = [&](const std::shared_ptr<TavuStream>& stream) {

@@ -39,7 +39,7 @@ void LimitQuality(PartDecision& decision) {
     const QString reason = QObject::tr("The network is either metered, roaming or over its data limit");
     decision.directPlay = false;
     decision.directPlayProtocol = StreamingTranscodeProtocol::None;
-    decision.transcodeProtocol = Preferences::Current()->VideoTranscodeProtocol();
+    decision.transcodeProtocol = GetTranscodeProtocol();
     decision.transcodeInfo =
         MediaTranscodeInfo{.transcodeReason = reason, .transcodeVideoReason = reason, .transcodeAudioReason = reason};
     decision.localProxyInfo.reset();

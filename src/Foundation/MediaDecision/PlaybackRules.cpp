@@ -208,7 +208,7 @@ Verdict PlaybackRules::CanRemuxVideoAudio(const TavuPart& part) const {
     if (const Verdict verdict = FitsUploadLimit(part, *audio); !verdict) return verdict;
 
     using enum StreamingTranscodeProtocol;
-    const auto protocol = Preferences::Current()->VideoTranscodeProtocol();
+    const auto protocol = GetTranscodeProtocol();
     const bool isSegmented = protocol == HttpLiveStreaming || protocol == Dash;
     const QString codec = audio->Get("codec");
     const QString name = ToFriendlyCodecName(codec);

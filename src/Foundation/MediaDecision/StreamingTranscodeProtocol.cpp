@@ -1,5 +1,7 @@
 #include "StreamingTranscodeProtocol.h"
 
+#include <Foundation/Preferences/Preferences.h>
+
 #include <Net/Tracing/Invariant.h>
 #include <Platform/Process/Format.h>
 
@@ -14,6 +16,12 @@ QString ToFriendlyString(StreamingTranscodeProtocol protocol) {
         case StreamingTranscodeProtocol::None: break;
     }
     return {};
+}
+
+StreamingTranscodeProtocol GetTranscodeProtocol() {
+    using enum StreamingTranscodeProtocol;
+    const auto protocol = Preferences::Current()->VideoTranscodeProtocol();
+    return protocol == Dash ? HttpLiveStreaming : protocol;
 }
 
 StreamingTranscodeProtocol ToDirectPlayProtocol(const QString& protocol) {

@@ -10,6 +10,10 @@ enum class StreamingTranscodeProtocol { Mpeg2Ts = 0, Matroska = 5, Dash = 6, Htt
 /// The name for users; empty for `None`.
 QString ToFriendlyString(StreamingTranscodeProtocol protocol);
 
+/// In which protocol servers convert films for this device. An old setting may say DASH, which our player does not
+/// play.
+StreamingTranscodeProtocol GetTranscodeProtocol();
+
 /// Reads the "protocol" of media that are played directly.
 StreamingTranscodeProtocol ToDirectPlayProtocol(const QString& protocol);
 

@@ -21,14 +21,29 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr Log automaticLog{"AutomaticSync"};
+constexpr Log automaticLog{"SyncListManager"};  // the sync list says what is ready
 
 constexpr auto whileConverting = 15s;
 constexpr auto afterFailure = 60s;
 constexpr auto usually = 5min;  // an episode that was watched makes room for the next one
 
 bool IsConverting(const TavuSyncItem& item) { return !item.IsComplete() && item.state != TavuSyncItemState::Failed; }
-bool IsAwaited(const TavuSyncItem& item) { return IsConverting(item) || item.HasReadyItems(); }
+bool HasReadyFiles(const TavuSyncItem& item) { return item.HasReadyItems(); }
+bool IsAwaited(const TavuSyncItem& item) { return IsConverting(item) || HasReadyFiles(item); }
+
+const char* Explain(StartSyncOutcome outcome) {
+    using enum StartSyncOutcome;
+    switch (outcome) {
+        case Started: return "started because items were ready";
+        case Queued: return "queued";
+        case AlreadyQueued: return "did not start: sync operation already queued";
+        case DisabledNotSignedIn: return "did not start: user is not signed in";
+        case DisabledWrongUserAccount: return "did not start: wrong user account";
+        case DisabledOnCellularNetwork: return "did not start: sync is disabled on a cellular network";
+        case DisabledDuringVideoPlayback: return "did not start: video playback is in progress";
+    }
+    return "";
+}
 
 }  // namespace
 
@@ -58,7 +73,7 @@ Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {
     while (true) {
         news_ = Async::Completion<>();
         try {
-            if (IsGoodMoment() && co_await IsRunDueAsync(token) && IsGoodMoment()) runs_.StartSync();
+            if (IsGoodMoment() && co_await IsRunDueAsync(token) && IsGoodMoment()) Start();
         } catch (const std::exception&) {  // such as a full disk: a run could not remember what goes wrong
             Async::ThrowIfCanceled(token);
             automaticLog.Failed("finding out whether a sync operation is due");
@@ -68,6 +83,13 @@ Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {
                               news_.Awaited(pause.Token()));
         Async::ThrowIfCanceled(token);
     }
+}
+
+void AutomaticSync::Start() {
+    const StartSyncOutcome outcome = runs_.StartSync();
+    const bool isRefused = outcome >= StartSyncOutcome::DisabledNotSignedIn;
+    automaticLog.Write(isRefused ? TavuEventLevel::Warning : TavuEventLevel::Debug, "Automatic sync operation {0}",
+                       Explain(outcome));
 }
 
 bool AutomaticSync::IsGoodMoment() const {
@@ -91,7 +113,11 @@ Async::Task<bool> AutomaticSync::IsRunDueAsync(std::stop_token token) {
         return std::ranges::any_of(answers, [&](const auto& answer) { return answer.Get() == wanted; });
     };
     if (isAny(Answer::Unfinished)) co_return true;
-    if (!isAny(Answer::Ready) || !preferences_.SyncWhenItemsReadyOnServer()) co_return false;
+    if (answers.empty() || !preferences_.SyncWhenItemsReadyOnServer()) co_return false;
+    if (!isAny(Answer::Ready)) {
+        automaticLog.Verbose("Automatic sync found no sync items with ready media items");
+        co_return false;
+    }
     const char* obstacle = co_await FindObstacleAsync();
     if (obstacle) automaticLog.Warning("Automatic sync operation did not start: {0}", obstacle);
     co_return !obstacle;
@@ -119,7 +145,8 @@ Async::Task<AutomaticSync::Answer> AutomaticSync::AskAsync(Server server, std::s
     std::optional<TavuSyncList> list;
     if (server->IsAvailable()) list = co_await lists_.TryGetServerSyncListAsync(server, token);
     visits_[server->id] = {Async::Clock::Current().Uptime(), !list};
-    if (!list) co_return Answer::NothingReady;
+    if (!list)
+        co_return server->IsAvailable() && HasItem(*server, HasReadyFiles) ? Answer::Ready : Answer::NothingReady;
     co_return isUnfinished ? Answer::Unfinished : list->ItemsReady() ? Answer::Ready : Answer::NothingReady;
 }
 
@@ -176,7 +203,7 @@ void AutomaticSync::OnRunEnded() {
     visits_.clear();
     for (const auto& server : lists_.GetServers()) {
         // The next run follows at once only if something has arrived: some servers call a file ready for good.
-        const bool isLost = lost.contains(server->id);
+        const bool isLost = run->WasInVain() || lost.contains(server->id);
         if (isLost || !(run->HasReceivedFiles() || wasCutOff)) visits_[server->id] = {now, isLost};
     }
     areFilesUnknown_ = lists_.MissesFiles();

@@ -34,6 +34,7 @@ private:
     };
 
     Async::Task<> FollowAsync(std::stop_token token);
+    void Start();
     /// Whether a run could begin now.
     bool IsGoodMoment() const;
     Async::Task<bool> IsRunDueAsync(std::stop_token token);

@@ -81,6 +81,8 @@ public:
     bool HasLostFreeNetwork() const { return cancellationReason_ == CancellationReason::SwitchedToCellularNetwork; }
     /// Whether the run ended because the account service did not send the sync list.
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
+    /// Whether the run could not even begin: without the sync list, or without the disk.
+    bool WasInVain() const { return IsListUnavailable() || cancellationReason_ == CancellationReason::DiskUnavailable; }
     /// When the disk was full: the bytes that must be free for the file that did not fit.
     quint64 MissingRoom() const { return missingRoom_; }
     /// Whether a file has arrived that was not here before.

@@ -105,8 +105,9 @@ Async::Task<> SyncOperationManager::RunAsync() {
     emit idle();
 }
 
-QStringList SyncOperationManager::FindUnfinishedServers(const QStringList& all) const {
+QStringList SyncOperationManager::FindUnfinishedServers(const QStringList& all, const QStringList& before) const {
     if (operation_->State() == SyncOperationState::Complete) return operation_->LostServers();
+    if (operation_->WasInVain()) return before;
     const bool isCutOff =
         course_ == Course::GivingWay || operation_->WasSuspended() || operation_->HasLostFreeNetwork();
     return isCutOff ? all : QStringList();
@@ -126,11 +127,12 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     FollowNetworkUse(operation_.get(), [run = operation_.get()] { run->EndIfNetworkCosts(); });
     emit operationStarted(operation_);
     const quint64 limit = preferences_.SyncStorageLimit();
+    const QStringList before = preferences_.SyncUnfinishedServers().split(',', Qt::SkipEmptyParts);
     QStringList servers;
     for (const auto& server : lists_.GetServers()) servers << server->id;
     preferences_.SyncUnfinishedServers.Set(servers.join(','));  // in case the process is killed
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
-    preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers).join(','));
+    preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers, before).join(','));
     const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run has used the limit from its start
     if (isRoomNew && preferences_.SyncLastSyncOperationDiskQuotaReached()) storage_.ClearDiskObstacles();
 }

@@ -75,8 +75,8 @@ private:
     bool IsEnding() const { return course_ == Course::Cancelled || course_ == Course::GivingWay; }
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
-    /// The servers among `all` from which the ended run should have brought more.
-    QStringList FindUnfinishedServers(const QStringList& all) const;
+    /// The servers among `all` from which the ended run should have brought more. `before` are those of the last run.
+    QStringList FindUnfinishedServers(const QStringList& all, const QStringList& before) const;
     void PassOn(const SyncOperation& operation);
     /// Ends the run before the storage is moved or deleted.
     Async::Task<> EndForStorageChangeAsync(Async::Deferral deferral);

@@ -614,6 +614,9 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
         manager->StartSync();
         ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
         attic.EndDisturbances();
+        service.Disturb("/**", [](HttpAnswer& answer) { answer.status = 503; });
+        Sync();  // in vain, since nobody sends the sync list
+        service.EndDisturbances();
         clock.Advance(30s);
         EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every connection must not be asked without a pause";
         if (count == 1) StartAutomatically();  // also after the next start

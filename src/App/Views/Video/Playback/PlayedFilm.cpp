@@ -137,8 +137,9 @@ void PlayedFilm::OpenPart(Time position) {
 }
 
 Async::Task<> PlayedFilm::GoToPartAsync(int part, Time position, std::stop_token) {
-    videoLog.Crumb(TavuEventLevel::Info, "Going to playlist item {0}", part);
     VideoPlayback& playback = *session_->playback;
+    if (part == playback.current + 1) videoLog.Crumb(TavuEventLevel::Info, "Going to next playlist item");
+    else videoLog.Crumb(TavuEventLevel::Info, "Going to playlist item {0}", part);
     const PartPlaybackContext over = playback.Current();
     part_.reset();
     screen_.player->Stop();
