@@ -9,8 +9,8 @@ class TavuContainer;
 
 namespace Tavu {
 
-/// Polls the conversion queues of servers while a page shows them. Does nothing before `Start`, and pauses while the
-/// application is suspended. Main thread only.
+/// Polls the conversion queues of servers while a page shows them, and less often while they are empty. Does nothing
+/// before `Start`, and pauses while the application is suspended. Main thread only.
 class TranscodeQueueClient : public QObject, public Async::Object {
     Q_OBJECT
 public:
@@ -31,7 +31,8 @@ signals:
 
 private:
     Async::Task<> PollAsync(Server server, std::stop_token token);
-    Async::Task<> TryAskAsync(Server server, std::stop_token token);
+    /// Whether the server has nothing to convert.
+    Async::Task<bool> IsIdleAsync(Server server, std::stop_token token);
 
     const QList<Server> servers_;
     const std::chrono::milliseconds frequency_;

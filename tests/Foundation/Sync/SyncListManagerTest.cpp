@@ -1,5 +1,6 @@
 #include "SyncTest.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Sync/TranscodeQueueClient.h>
 #include <Foundation/Sync/TranscodeState.h>
 #include <Net/Model/TavuContainer.h>
@@ -7,6 +8,7 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+using namespace std::chrono_literals;
 using namespace TavuNet;
 using namespace Tavu;
 
@@ -208,4 +210,23 @@ TEST_F(SyncListManagerTest, ServersTellAgainAndAgainWhatTheyConvert) {
     queue->Start();
     EXPECT_TRUE(Eventually([&] { return active.size() > 1; }));
     EXPECT_EQ(active.front(), "Attic2");
+}
+
+TEST_F(SyncListManagerTest, ServersAreAskedLessOftenWhileTheyConvertNothing) {
+    Async::ManualClock clock;
+    const auto server = process->serverManager->FindServer(attic.Identifier());
+    const auto queue = Async::Make<TranscodeQueueClient>(QList{server}, TranscodeQueueClient::UsualFrequency);
+    int answers = 0;
+    QObject::connect(queue.get(), &TranscodeQueueClient::transcodeQueueUpdated, [&] { ++answers; });
+    queue->Start();
+    ASSERT_TRUE(Eventually([&] { return answers == 1; }));
+    clock.Advance(9s);
+    Await(lists.TryGetServerSyncListAsync(server, {}));  // an earlier question has arrived, too
+    EXPECT_EQ(attic.Log("/sync/transcodeQueue").size(), 1);
+    attic.On("/sync/transcodeQueue", HttpAnswer::Xml("<MediaContainer><TranscodeJob/></MediaContainer>"));
+    for (const auto pause : {1s, 2s, 2s}) {
+        const int before = answers;
+        clock.Advance(pause);
+        EXPECT_TRUE(Eventually([&] { return answers > before; }));
+    }
 }
