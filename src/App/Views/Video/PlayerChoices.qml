@@ -18,14 +18,19 @@ KeyboardScroller {
         property string heading
         property alias lines: list.model
         property string textRole: "formattedTitle"
+        property int row: 0                // of the line that has the focus, or had it last
 
         signal chosen(row: int)
 
         width: menu.columnWidth
-        // In a wide window the lists stand side by side, and these keys stay in theirs.
+        // In a wide window the lists stand side by side. Up and Down stay in theirs.
         Keys.onPressed: event => {
-            event.accepted = !Theme.narrow && (event.key === Qt.Key_Up || event.key === Qt.Key_Down)
-            if (event.accepted) TwoDimensionalKeyboardNavigation.Move(choices, event.key)
+            const isAlong = event.key === Qt.Key_Up || event.key === Qt.Key_Down
+            event.accepted = !Theme.narrow && (isAlong || menu.moveAside(choices, row, event.key))
+            if (event.accepted && isAlong) TwoDimensionalKeyboardNavigation.Move(choices, event.key)
+        }
+        function focusLine(row: int) {
+            list.itemAt(Math.min(row, list.count - 1)).forceActiveFocus(Qt.OtherFocusReason)
         }
 
         InnerText {
@@ -48,9 +53,20 @@ KeyboardScroller {
                 width: choices.width
                 text: item[choices.textRole]
                 chosen: item.isSelected
+                onActiveFocusChanged: if (activeFocus) choices.row = index
                 onClicked: choices.chosen(index)
             }
         }
+    }
+
+    // Left and Right lead to the next list, also where that has fewer lines.
+    function moveAside(from: Item, row: int, key: int): bool {
+        const shown = Array.from(lists.children).filter(list => list.visible)
+        const step = key === Qt.Key_Left ? -1 : key === Qt.Key_Right ? 1 : 0
+        const next = shown[shown.indexOf(from) + (LayoutMirroring.enabled ? -step : step)]
+        if (!step || !next) return false
+        next.focusLine(row)
+        return true
     }
 
     implicitWidth: columns.width

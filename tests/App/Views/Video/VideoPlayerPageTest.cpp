@@ -179,6 +179,16 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     WaitForControlsToGo();
 }
 
+TEST_F(VideoPlayerPageTest, LeftLeadsToTheNextChoicesAlsoWhereTheyAreFewer) {
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("Norsk (SRT)"));
+    auto* line = Find("Norsk (SRT)");
+    while (!line->inherits("QQuickAbstractButton")) line = line->parentItem();
+    line->forceActiveFocus();
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    EXPECT_EQ(Window().activeFocusItem()->property("text").toString().toStdString(), "Norsk (AAC Stereo)");
+}
+
 TEST_F(VideoPlayerPageTest, ChoicesStayUnderThePointer) {
     server.On("/transcode/sessions/*",
               HttpAnswer::Xml("<MediaContainer size=\"1\"><TranscodeSession videoCodec=\"h264\" "
