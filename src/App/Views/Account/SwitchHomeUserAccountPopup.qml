@@ -9,7 +9,8 @@ FocusScope {
     id: view
 
     required property var popup
-    readonly property string heading: popup.header
+    // Screen readers say it before "Incorrect PIN", so it must not change to that, too.
+    readonly property string heading: isPinVisible ? qsTr("Enter your PIN") : popup.header
     readonly property bool isSmall: Theme.narrow || height < 600
     readonly property int uiState: popup.uiState
     readonly property bool isList: uiState === SwitchHomeUserAccountPopupDataSource.AccountSelection
@@ -24,7 +25,7 @@ FocusScope {
     component Heading: PlainText {
         anchors.horizontalCenter: parent.horizontalCenter
         width: view.width - 2 * Theme.pageMargin
-        text: view.heading
+        text: view.popup.header
         font: view.isSmall ? Theme.headline : Theme.display
         color: Theme.text
         wrapMode: Text.Wrap
