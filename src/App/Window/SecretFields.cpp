@@ -2,6 +2,7 @@
 
 #include "ItemInterface.h"
 
+#include <QLoggingCategory>
 #include <QMetaMethod>
 #include <QQuickItem>
 
@@ -40,7 +41,11 @@ QAccessibleInterface* MakeSecretField(const QString& className, QObject* object)
 
 }  // namespace
 
-void SecretFields::HideFromScreenReaders() { QAccessible::installFactory(&MakeSecretField); }
+void SecretFields::HideFromScreenReaders() {
+    QAccessible::installFactory(&MakeSecretField);
+    // With each key, Qt would warn that such a field does not tell where the cursor is in its text.
+    QLoggingCategory::setFilterRules("qt.accessibility.atspi.warning=false");
+}
 
 void SecretFields::Follow(QObject& field) {
     const QMetaObject& type = *field.metaObject();
