@@ -56,6 +56,23 @@ bool IsSameItem(const TimelineData& timeline, const TavuItem& item) {
     return !key.isEmpty() && key == ToComparableKey(timeline.key);
 }
 
+PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) {
+    if (timeline.playQueueId && timeline.playQueueId != queue.Id()) return nullptr;  // the former queue still plays
+    PlayQueue::Item found;
+    for (const auto& entry : queue.GetContainer()->Children()) {
+        if (entry->Get("key") != timeline.key) continue;
+        if (!timeline.playQueueItemId || entry->PlayQueueItemId() == timeline.playQueueItemId) return entry;
+        if (!found) found = entry;
+    }
+    return found;
+}
+
+std::optional<TimelineData::Time> GetPositionInItem(const TavuItem& item, const TimelineData& timeline) {
+    const auto version = std::size_t(timeline.mediaIndex.value_or(0));
+    if (!timeline.position || !timeline.partIndex || version >= item.Media().size()) return timeline.position;
+    return item.Media()[version]->GetPosition({*timeline.partIndex, *timeline.position});
+}
+
 bool IsSameContainer(const QString& containerKey, const QString& otherKey, ContainerSource source) {
     if (containerKey == otherKey) return true;
     if (containerKey.isEmpty() || otherKey.isEmpty()) return false;

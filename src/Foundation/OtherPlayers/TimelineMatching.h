@@ -11,6 +11,14 @@ QString ContainerKeyOf(const TavuNet::TimelineData& timeline);
 
 bool IsSameItem(const TavuNet::TimelineData& timeline, const TavuNet::TavuItem& item);
 
+/// The entry of the queue that the player plays. If its timeline has no entry number, the first entry with the same
+/// item. Null when the player plays something else.
+PlayQueue::Item FindEntry(const PlayQueue& queue, const TavuNet::TimelineData& timeline);
+
+/// Where the player is in `item`, as a whole: it reports the position in the part that plays.
+std::optional<TavuNet::TimelineData::Time> GetPositionInItem(const TavuNet::TavuItem& item,
+                                                             const TavuNet::TimelineData& timeline);
+
 /// Compares play queues only by their path, and ignores the parameter "checkFiles" of library containers.
 enum class ContainerSource { Library, Other };
 bool IsSameContainer(const QString& containerKey, const QString& otherKey, ContainerSource source);

@@ -16,19 +16,6 @@ namespace {
 /// What a player that has stopped can still do.
 constexpr PlayerControllable controllableWhenStopped = PlayerControl::PlayPause;
 
-/// The entry of the queue that the player plays. If its timeline has no entry number, the first entry with the same
-/// track.
-PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) {
-    if (timeline.playQueueId && timeline.playQueueId != queue.Id()) return nullptr;  // the former queue still plays
-    PlayQueue::Item found;
-    for (const auto& entry : queue.GetContainer()->Children()) {
-        if (entry->Get("key") != timeline.key) continue;
-        if (!timeline.playQueueItemId || entry->PlayQueueItemId() == timeline.playQueueItemId) return entry;
-        if (!found) found = entry;
-    }
-    return found;
-}
-
 }  // namespace
 
 RemoteControlMusicPlayerFacet::RemoteControlMusicPlayerFacet(RemotePlayQueueManager& queues)

@@ -8,11 +8,13 @@
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -103,6 +105,29 @@ Async::Task<> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing
     }
 }
 
+/// Asks the player where it is now, because it has gone on behind a question. What it does not tell stays as it was.
+Async::Task<Playing> CatchUpAsync(RemotePlayer player, Playing playing) {
+    std::optional<TimelineDataContainer> timelines;
+    try {
+        timelines = co_await TrySendPollCommandAsync(player, nullptr, {});
+        if (timelines) co_await CreateRemoteControlClient(player)->UnsubscribeAsync();  // a poll subscribes, too
+    } catch (const TavuException&) {
+        Log("HandOver").Failed("asking {0} where it is", player->name);
+    }
+    for (Start& each : playing) {
+        const auto timeline = timelines ? timelines->GetTimeline(each.queue->Type()) : std::nullopt;
+        if (!timeline || timeline->playState.value_or(TimelineState::Stopped) == TimelineState::Stopped) continue;
+        const auto entry = FindEntry(*each.queue, *timeline);
+        if (!entry) continue;
+        if (entry != each.queue->SelectedItem()) {
+            each.queue->SetSelectedItemId(entry->PlayQueueItemId());
+            each.mediaIndex = timeline->mediaIndex;
+        }
+        each.viewOffset = GetPositionInItem(*entry, *timeline);
+    }
+    co_return playing;
+}
+
 /// Continues on this device what a player has played that was left or lost, if the user agrees. Otherwise a page that
 /// controlled the player closes.
 Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral) {
@@ -114,11 +139,13 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
         Toast::Show({.title = QObject::tr("Players"),
                      .content = QObject::tr("Disconnected from %1. Playback continues there.").arg(player->name)});
     if (playing.empty()) co_return LeaveRemoteControlPage(page);
-    auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, players.ReasonOfLoss());
+    const QString reasonOfLoss = players.ReasonOfLoss();
+    auto question = ResumePlaybackLocallyDialog(playing.back().queue->Type(), player->name, reasonOfLoss);
     question.token = page.PageScope().Token();
     const auto answer = co_await Dialogs::AskAsync(question);
     if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
     if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return LeaveRemoteControlPage(page);
+    if (reasonOfLoss.isEmpty()) playing = co_await CatchUpAsync(player, playing);
 
     // Photos that were never sent to the player are still shown on this device, and their page stays open.
     const bool isWatching = page.IsMediaPlayerPage() && !page.IsRemoteControlPage();

@@ -3,6 +3,7 @@
 #include "Playback/VideoPlayback.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -10,17 +11,6 @@ namespace Tavu {
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
-
-namespace {
-
-/// Players report the position in the part that plays.
-std::optional<TimelineData::Time> GetPositionInItem(const TavuItem& item, const TimelineData& timeline) {
-    const auto version = std::size_t(timeline.mediaIndex.value_or(0));
-    if (!timeline.position || !timeline.partIndex || version >= item.Media().size()) return timeline.position;
-    return item.Media()[version]->GetPosition({*timeline.partIndex, *timeline.position});
-}
-
-}  // namespace
 
 void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
     data_ = std::move(data);

@@ -100,12 +100,11 @@ protected:
         Press("No");
         EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     }
-    /// Stops the player as somebody does who sits before it.
-    void StopThere(const char* type) {
+    /// Gives the player an order as somebody does who sits before it: "stop?type=video".
+    void OrderThere(const QByteArray& order) {
         const QByteArray command = QByteArray::number(Players().SubscriptionCommandId() + 1000);
-        Await(
-            TavuHttpClient().SendAsync({.url = den->Url("/player/playback/stop?commandID=" + command + "&type=" + type),
-                                        .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
+        Await(TavuHttpClient().SendAsync({.url = den->Url("/player/playback/" + order + "&commandID=" + command),
+                                          .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
     }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
@@ -328,10 +327,11 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(Eventually([&] { return data.initialPosition > 30min; }));
     LogExceptionIfFaulted(Players().UnsubscribeAsync());
     ASSERT_TRUE(Shows("Disconnect from Den"));
+    OrderThere("seekTo?offset=2400000&type=video");
     Press("Yes");
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 2; }));
-    EXPECT_GE(here->sources.back().startPosition, 30min);
-    EXPECT_LT(here->sources.back().startPosition, 31min);
+    EXPECT_GE(here->sources.back().startPosition, 40min) << "it has gone on behind the question";
+    EXPECT_LT(here->sources.back().startPosition, 41min);
     EXPECT_TRUE(Got("stop"));
 }
 
@@ -487,7 +487,7 @@ TEST_F(PlayThereTest, AShowIsControlledWhileThePlayerCountsDownToTheNextEpisode)
     const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     Play("/library/metadata/" + shows->Children().front()->Get("ratingKey") + "/allLeaves", 0);
     ASSERT_TRUE(Shows("Pause"));
-    StopThere("video");
+    OrderThere("stop?type=video");
     ASSERT_TRUE(Shows("Play"));
     program->clock.Advance(11s);
     QTest::qWait(200);  // no event shows that it stays
@@ -686,7 +686,7 @@ TEST_F(PlayThereTest, PhotosEndWhereTheyAreControlledToo) {
         return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().Status() == "Controlling Den";
     }));
     ASSERT_TRUE(Eventually([] { return PageAs<PhotoGalleryPage>()->DataSource().CanStop(); }));
-    StopThere("photo");
+    OrderThere("stop?type=photo");
     Await(Async::Emitted(&Players(), &PlayerSubscriptionManager::timelineReceived));
     program->clock.Advance(RemoteControlPhotoGalleryFacet::LongestPause);
     EXPECT_TRUE(Eventually([] { return !PageAs<PhotoGalleryPage>(); }));
