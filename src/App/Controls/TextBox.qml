@@ -52,8 +52,10 @@ TextField {
     onReleased: {
         if (!isEntered || !isReplaced) return
         if (!selectedText) selectAll()
-        else if (selectedText === text) Qt.callLater(selectAll)        // the end of the press clears the selection
+        else if (selectedText === text) selectingAgain.start()
     }
+    // The end of the press clears the selection.
+    Timer { id: selectingAgain; interval: 0; onTriggered: box.selectAll() }
     Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))
 
     background: Rectangle {

@@ -153,7 +153,8 @@ PopupFrame {
 
                 width: parent.width
                 height: entry.isOpen ? openHeight : 0
-                onHeightChanged: if (entry.isOpen && height === openHeight) Qt.callLater(frame.reveal, entry)
+                onHeightChanged: if (entry.isOpen && height === openHeight) revealing.start()
+                Timer { id: revealing; interval: 0; onTriggered: frame.reveal(entry) }
                 visible: height > 0
                 enabled: entry.isOpen
                 activeFocusOnTab: true
