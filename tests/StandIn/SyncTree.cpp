@@ -3,7 +3,6 @@
 #include "Files.h"
 
 #include <algorithm>
-#include <set>
 
 namespace StandIn {
 
@@ -37,6 +36,7 @@ Items Wanted(Library& library, const SyncLists::Item& syncItem) {
 struct Preparation {
     Item item;
     int syncItemId = 0;
+    QByteArray quality;   // as the user has chosen it
     double progress = 1;  // from 0 to 1
     bool hasFailed = false;
     bool isDownloaded = false;
@@ -58,22 +58,29 @@ struct SyncServer {
     std::shared_ptr<Instructions> instructions;
     QByteArray identifier;
     qint64 convertedFilm = 0;
-    std::map<QByteArray, std::set<QByteArray>> downloaded = {};  // keys of items, by device
+    std::map<QByteArray, std::map<QByteArray, QByteArray>> downloaded = {};  // qualities by item, by device
 
     Preparations Prepare(const SyncLists::Item& syncItem) const {
         const Address pace = instructions->Take("conversion");
         const double seconds = pace.Value("seconds").toDouble();
         const std::chrono::duration<double> age = std::chrono::steady_clock::now() - syncItem.addedAt;
         const auto there = downloaded.find(syncItem.device);
+        const QByteArray quality = syncItem.Option("MediaSettings/videoQuality");
+        const auto isThere = [&](const QByteArray& key) {
+            if (there == downloaded.end()) return false;
+            const auto file = there->second.find(key);
+            return file != there->second.end() && file->second == quality;
+        };
         Preparations preparations;
         for (Item leaf : Wanted(*library, syncItem)) {
             const QByteArray key = Text(leaf, "ratingKey");
             const double done = seconds > 0 ? age.count() / seconds - double(preparations.size()) : 1;
             preparations.push_back({.item = leaf,
                                     .syncItemId = syncItem.id,
+                                    .quality = quality,
                                     .progress = std::clamp(done, 0.0, 1.0),
                                     .hasFailed = done >= 1 && key == pace.Value("fails"),
-                                    .isDownloaded = there != downloaded.end() && there->second.contains(key)});
+                                    .isDownloaded = isThere(key)});
         }
         return preparations;
     }
@@ -236,7 +243,11 @@ std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identi
                           return server.Ask(request);
                       });
     server.On("PUT /sync/*/*/files/*/downloaded", [=](const HttpRequest& request) {
-        sync->downloaded[request.wildcards[0]].insert(request.wildcards[2]);
+        const auto& [device, key] = std::pair(request.wildcards[0], request.wildcards[2]);
+        const auto wanted = sync->WantedBy(device);
+        const auto file = wanted.find(key);
+        if (file == wanted.end()) return HttpAnswer{.status = 404};
+        sync->downloaded[device][key] = file->second.quality;
         return HttpAnswer();
     });
     server.On("GET /sync/items/*", [=](const HttpRequest& request) {

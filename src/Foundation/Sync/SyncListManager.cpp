@@ -27,13 +27,6 @@ constexpr Log managerLog{"SyncListManager"};
 /// Cancels requests that must not delay the end of the application.
 std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(); }
 
-/// Counts downloaded media as ready to be downloaded again.
-void CountAsMissing(TavuSyncItem& item, int count) {
-    if (count == 0) return;
-    if (item.itemsDownloadedCount) *item.itemsDownloadedCount -= count;
-    item.itemsReadyCount = item.itemsReadyCount.value_or(0) + count;
-}
-
 /// Sends a command to a server. Any answer counts as success, whatever its status.
 Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Server server, QString path,
                                 const char* work) {
@@ -159,7 +152,6 @@ Async::Task<> SyncListManager::RefreshAsync() {
         const MyTavuAccount account = serverManager_.MyTavuAccount();
         TavuSyncList list = co_await Service().GetSyncListAsync(UntilSuspension());
         if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
-        CorrectCounts(list);
         list_ = std::move(list);
         if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
             SetCurrentSyncUser(account);
@@ -206,8 +198,9 @@ Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
     } else if (const auto known = std::ranges::find(list_->syncItems, item.id, &TavuSyncItem::id);
                known != list_->syncItems.end()) {
         if (item.version) ++*item.version;  // or the service would refuse the next change
+        item.TakeStatus(*known);
+        item.state = TavuSyncItemState::Pending;  // until its server has looked what the change needs
         *known = item;
-        known->state = TavuSyncItemState::Pending;  // until its server has looked what the change needs
     }
     co_return answer.id;
 }
@@ -299,11 +292,14 @@ Async::Task<SyncedLeaves> SyncListManager::FindFilesAsync(TavuSyncItem item) {
     }
     const auto isStorageThere = [&storage = storage_] { return storage.Initialized(); };
     const bool isAllMissing = isNothingHere && co_await Async::RunInBackground(isStorageThere, Async::DiskPool());
-    const int expected = isAllMissing ? std::numeric_limits<int>::max() : files.count;
-    if (const auto known = GetSyncItem(item.id); known && known->itemsDownloadedCount) {
-        const int present = files.present ? int(files.present->Children().size()) : 0;
-        const int downloaded = *known->itemsDownloadedCount + MissingCount(item.id);
-        SetMissing(item.id, std::max(0, std::min(downloaded, expected) - present));
+    const auto before = GetSyncItem(item.id);
+    files_[item.id] = {.present = files.present ? int(files.present->Children().size()) : 0,
+                       .count = isAllMissing ? std::numeric_limits<int>::max() : files.count};
+    const auto now = GetSyncItem(item.id);
+    if (now && now->itemsReadyCount != before->itemsReadyCount) {
+        const auto received = std::ranges::find(list_->syncItems, item.id, &TavuSyncItem::id);
+        managerLog.Info("{0} file(s) of sync item {1} are missing", MissingCount(*received), item.id);
+        emit syncListUpdated();
     }
     co_return files;
 }
@@ -312,21 +308,34 @@ Async::Task<> SyncListManager::LookForFilesAsync() {
     for (const auto& item : SyncItems()) co_await FindFilesAsync(item);
 }
 
-void SyncListManager::SetMissing(qint64 id, int count) {
-    const int before = MissingCount(id);
-    const auto item = std::ranges::find(list_->syncItems, id, &TavuSyncItem::id);
-    if (count == before || item == list_->syncItems.end()) return;
-    managerLog.Info("{0} file(s) of sync item {1} are missing", count, id);
-    CountAsMissing(*item, count - before);
-    missing_.erase(id);
-    if (count) missing_[id] = count;
-    emit syncListUpdated();
+int SyncListManager::MissingCount(const TavuSyncItem& received) const {
+    const auto files = files_.find(received.id);
+    if (files == files_.end()) return 0;
+    return std::max(0,
+                    std::min(received.itemsDownloadedCount.value_or(0), files->second.count) - files->second.present);
 }
 
-/// For a list as it was received.
-void SyncListManager::CorrectCounts(TavuSyncList& list) const {
-    for (TavuSyncItem& item : list.syncItems)
-        CountAsMissing(item, std::min(MissingCount(item.id), item.itemsDownloadedCount.value_or(0)));
+TavuSyncList SyncListManager::Corrected(TavuSyncList received) const {
+    for (TavuSyncItem& item : received.syncItems)
+        if (const int missing = MissingCount(item)) {
+            *item.itemsDownloadedCount -= missing;
+            item.itemsReadyCount = item.itemsReadyCount.value_or(0) + missing;
+        }
+    return received;
+}
+
+bool SyncListManager::MissesFiles() const {
+    return list_ && std::ranges::any_of(list_->syncItems, [&](const auto& item) { return MissingCount(item) > 0; });
+}
+
+void SyncListManager::CountDownload(qint64 id) {
+    if (!list_) return;
+    if (const auto files = files_.find(id); files != files_.end())
+        files->second.present = std::min(files->second.present + 1, files->second.count);
+    const auto item = std::ranges::find(list_->syncItems, id, &TavuSyncItem::id);
+    if (item == list_->syncItems.end() || !item->HasReadyItems()) return;
+    --*item->itemsReadyCount;
+    item->itemsDownloadedCount = item->itemsDownloadedCount.value_or(0) + 1;
 }
 
 Async::Task<> SyncListManager::TryWriteSyncListAsync() {
@@ -374,13 +383,12 @@ Async::Task<std::optional<TavuSyncList>> SyncListManager::TryGetServerSyncListAs
                                                                                     std::stop_token token) {
     const QString deviceId = preferences_.DeviceUuid();
     try {
-        TavuSyncList list = co_await ServerSyncClient(server->id).GetSyncListStatusAsync(deviceId, token);
-        CorrectCounts(list);
+        const TavuSyncList list = co_await ServerSyncClient(server->id).GetSyncListStatusAsync(deviceId, token);
         TakeStatus(list);
         QStringList ids;
         for (const auto& item : list.syncItems) ids << QString::number(item.id);
         managerLog.Verbose("Server {0} returned {1} sync item(s): {2}", server->name, ids.size(), ids.join(','));
-        co_return list;
+        co_return Corrected(list);
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         managerLog.Failed(TavuEventLevel::Warning, "getting sync list {0} status from server {1}", deviceId,

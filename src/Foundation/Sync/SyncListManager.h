@@ -37,7 +37,7 @@ public:
     /// Reads the list from the disk.
     Async::Task<> InitializeAsync();
 
-    QList<TavuSyncItem> SyncItems() const { return list_ ? list_->syncItems : QList<TavuSyncItem>(); }
+    QList<TavuSyncItem> SyncItems() const { return list_ ? Corrected(*list_).syncItems : QList<TavuSyncItem>(); }
     bool HasSyncItems() const { return list_ && !list_->syncItems.isEmpty(); }
     /// Whether the list was read, from the disk or from the account service.
     bool IsKnown() const { return list_.has_value(); }
@@ -69,7 +69,10 @@ public:
     /// Looks for the files of all sync items.
     Async::Task<> LookForFilesAsync();
     /// Whether files were missing when somebody looked last.
-    bool MissesFiles() const { return !missing_.empty(); }
+    bool MissesFiles() const;
+    /// Call it when a run has downloaded a file of the item, and its server knows. Without a signal: whoever shows the
+    /// progress follows the run.
+    void CountDownload(qint64 id);
 
     // Requests to the servers. Failures are logged.
 
@@ -87,6 +90,12 @@ signals:
     void syncItemDeleted(const Tavu::TavuSyncItem& item);
 
 private:
+    /// The files of an item, as somebody found them last.
+    struct Files {
+        int present = 0;
+        int count = 0;  ///< with those that were not downloaded yet
+    };
+
     MyTavuSyncClient Service() const;
     void SetCurrentSyncUser(const TavuNet::MyTavuAccount& account);
     Async::Task<> RestoreOwnerAsync();
@@ -98,9 +107,9 @@ private:
     Async::Task<> DeleteAtServiceAsync(qint64 id);
     Async::Task<> TryWriteSyncListAsync();
     void TakeStatus(const TavuSyncList& answer);
-    int MissingCount(qint64 id) const { return missing_.contains(id) ? missing_.at(id) : 0; }
-    void SetMissing(qint64 id, int count);
-    void CorrectCounts(TavuSyncList& list) const;
+    /// How many files of the item something else has deleted. `received` is the item as a server sent it.
+    int MissingCount(const TavuSyncItem& received) const;
+    TavuSyncList Corrected(TavuSyncList received) const;
     Async::Task<> TryRefreshServerOfAsync(TavuSyncItem item);
 
     Preferences& preferences_;
@@ -109,8 +118,8 @@ private:
     LocalDatabase& database_;
     const FileStorage<TavuSyncList> file_{"SyncStorage/SyncLists.xml"};
     bool isInitialized_ = false;
-    std::optional<TavuSyncList> list_;  ///< empty until a list was read
-    std::map<qint64, int> missing_;     ///< how many files of an item something else has deleted
+    std::optional<TavuSyncList> list_;  ///< as it was received; empty until a list was read
+    std::map<qint64, Files> files_;     ///< by item
     Async::Lock asking_;                ///< held during a request to the account service
 };
 

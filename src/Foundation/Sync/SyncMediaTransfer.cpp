@@ -239,7 +239,11 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
     try {
         const auto response = co_await client->PutAsync(
             GetServerPath(found_.serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.StopToken());
-        if (response->IsSuccessStatusCode() || response->StatusCode() == 404) co_return Success;  // known already
+        if (response->IsSuccessStatusCode() || response->StatusCode() == 404) {  // known already
+            co_await Async::RunAt(Async::Home::Main(),
+                                  [id = media_.syncItemId] { SyncListManager::Current()->CountDownload(id); });
+            co_return Success;
+        }
         syncOperationLog.Error("acknowledging server transfer: {0}", StatusName(response->StatusCode()));
         co_return ServerError;
     } catch (const std::exception&) {

@@ -13,6 +13,7 @@
 #include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Devices/TavuServer.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/TavuContainer.h>
@@ -110,9 +111,15 @@ private:
         const TavuSyncItem item = *item_;
         isPart_ = GetServerPathForSyncItem(item).contains('?');
         failure_ = co_await LocalDatabase::Current()->GetMostSevereLocalSyncErrorAsync(item.id);
-        const SyncedLeaves leaves = co_await SyncListManager::Current()->FindFilesAsync(item);
+        auto* lists = SyncListManager::Current();
+        const SyncedLeaves leaves = co_await lists->FindFilesAsync(item);
         present_ = leaves.present ? int(leaves.present->Children().size()) : 0;
         count_ = leaves.count;
+        // After a change of quality the old files are still here. Only the server knows that they are old.
+        const auto server = TavuServerManager::Current()->FindServer(item.serverId);
+        const auto known = lists->GetSyncItem(item.id);
+        if (server && server->IsAvailable() && known)
+            present_ = std::min(present_, known->itemsDownloadedCount.value_or(present_));
         Show();
     }
 

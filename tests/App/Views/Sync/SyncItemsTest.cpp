@@ -138,6 +138,25 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
     EXPECT_TRUE(Shows("Syncing, 0%"));
 }
 
+TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
+    Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
+    Press("Sync");
+    Press("Save");
+    ASSERT_TRUE(Shows("Syncing, 0%"));
+    auto& runs = *SyncOperationManager::Current();
+    runs.StartSync();
+    Await(runs.Work());
+    ASSERT_TRUE(Shows("Synced"));
+    Press("Synced");
+    Popup()->DataSource().SetQuality(3);
+    Press("Save");
+    EXPECT_TRUE(Shows("Syncing, 0%")) << "though the old file is still here";
+    runs.StartSync();
+    Await(runs.Work());
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    EXPECT_TRUE(Shows("Synced")) << "though the server cannot be asked any more";
+}
+
 TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
     Open<SectionPage>("/library/sections", "Movies");
     Press("Browse");

@@ -185,6 +185,8 @@ TEST_F(SyncStatusTest, FetchesByItselfWhatAServerHasConverted) {
     program->process.preferences->SyncWhenItemsReadyOnServer.Set(true);
     attic.Instruct("conversion?seconds=1000");
     Want(1);
+    ASSERT_TRUE(Eventually([] { return Lists().SyncItems()[0].state == TavuSyncItemState::Processing; }));
+    Async::Home::Settle();  // it now waits until it asks again
     attic.Instruct("conversion");
     program->clock.Advance(15s);
     EXPECT_TRUE(Eventually([&] { return !attic.Log("PUT /sync/*/*/files/*/downloaded").empty(); }));
