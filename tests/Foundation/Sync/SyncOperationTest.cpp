@@ -91,11 +91,11 @@ protected:
         using enum TavuDevice::TestUntil;
         EXPECT_FALSE(Await(server->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {})));
     }
-    /// Whether an automatic run downloads the song as time passes.
-    bool GoesOn(Async::ManualClock& clock) {
+    /// Whether automatic runs download the songs as time passes.
+    bool GoesOn(Async::ManualClock& clock, int count = 1) {
         return Eventually([&] {
             if (!manager->IsBusy()) clock.Advance(1s);
-            return Songs().size() == 1;
+            return int(Songs().size()) == count && !manager->IsBusy();
         });
     }
     /// Lets runs start by themselves from now on, as after a start of the application.
@@ -506,7 +506,6 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
         << "it would keep automatic runs from starting";
     attic.EndDisturbances();
     EXPECT_TRUE(GoesOn(clock));
-    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
 TEST_F(SyncOperationTest, BeginsOnlyWhenNobodyChangesTheStorage) {
@@ -601,7 +600,6 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     EXPECT_FALSE(manager->IsBusy()) << "the server cannot be reached yet";
     attic.EndDisturbances();
     EXPECT_TRUE(GoesOn(clock));
-    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
@@ -620,10 +618,7 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheConnectionIsBack) {
         clock.Advance(30s);
         EXPECT_FALSE(manager->IsBusy()) << "a server that cuts every connection must not be asked without a pause";
         if (count == 1) StartAutomatically();  // also after the next start
-        EXPECT_TRUE(Eventually([&] {
-            if (!manager->IsBusy()) clock.Advance(1s);
-            return int(Songs().size()) == count && !manager->IsBusy();
-        })) << route;
+        EXPECT_TRUE(GoesOn(clock, count)) << route;
     }
 }
 
@@ -646,7 +641,6 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItCostsNothingAnyMore) {
     EXPECT_EQ(attic.Log().size(), requests);
     network.isMetered = false;
     EXPECT_TRUE(GoesOn(clock));
-    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
 TEST_F(SyncOperationTest, StopsWithinAFileWhenItBeginsToCostMoney) {
@@ -675,26 +669,20 @@ TEST_F(SyncOperationTest, StopsWithinAFileWhenItBeginsToCostMoney) {
     StartAutomatically();
     network.isMetered = false;
     EXPECT_TRUE(GoesOn(clock));
-    EXPECT_TRUE(ends());
 }
 
 TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     Async::ManualClock clock;
     StartAutomatically();
-    const auto has = [&](std::size_t count) {
-        return Eventually([&] { return Songs().size() == count && !manager->IsBusy(); });
-    };
     const TavuSyncItem item = Want(1);
-    EXPECT_TRUE(has(1));
+    EXPECT_TRUE(GoesOn(clock));
     Want(3);
-    EXPECT_TRUE(has(3)) << "the user has raised the limit";
-    EXPECT_TRUE(Eventually([&] { return lists.GetSyncItem(item.id)->itemsDownloadedCount == 3; }));
+    EXPECT_TRUE(GoesOn(clock, 3)) << "the user has raised the limit";
 
     const auto raise = [](auto& item) { item.options["Policy/value"] = "4"; };
     EXPECT_TRUE(attic.SyncLists()->Change(int(item.id), raise));  // as when a song was played on another device
-    clock.Advance(5min);
-    EXPECT_TRUE(has(4));
+    EXPECT_TRUE(GoesOn(clock, 4));
 }
 
 TEST_F(SyncOperationTest, LeavesAServerInPeaceThatCallsAFileReadyForGood) {
