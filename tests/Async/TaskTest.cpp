@@ -154,9 +154,12 @@ TEST(Object, MayOutliveItsThread) {
 
 TEST(Cancellation, EndsAWaitFromAnotherThread) {
     std::stop_source stop;
-    const auto wait = Delay(1h, stop.get_token());
+    const auto wait = Delay(1h, stop.get_token()), end = Stopped(stop.get_token());
+    Await(Delay(1ms));
+    EXPECT_FALSE(end.IsDone());
     const auto stopping = RunInBackground([stop]() mutable { return stop.request_stop(); });
     EXPECT_THROW(Await(wait), OperationCanceled);
+    EXPECT_THROW(Await(end), OperationCanceled);
     EXPECT_TRUE(Await(stopping));
 }
 

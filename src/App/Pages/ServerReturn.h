@@ -40,7 +40,7 @@ public:
     static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit) {
         ServerReturn back(server, visit);
         back.Ask(server, std::chrono::seconds(10));
-        co_await Async::Completion<>().Awaited(back.Token()).Ended();
+        co_await Async::Stopped(back.Token()).Ended();
         Async::ThrowIfCanceled(visit);
     }
 

@@ -387,8 +387,7 @@ Async::Task<> DeviceDiscovery::FollowLanAsync(std::stop_token token) {
         connect(place, &LanDiscovery::deviceDeparted, &context,
                 [this](const ObservedDevice& observed) { OnDeviceDeparted(observed); });
     }
-    const Async::Completion<> never;
-    co_await never.Awaited(token);
+    co_await Async::Stopped(token);
 }
 
 void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {

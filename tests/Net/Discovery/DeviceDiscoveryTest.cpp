@@ -18,11 +18,7 @@ namespace {
 struct FakeLan : LanDiscovery {
     Async::Task<> DiscoverAsync(std::stop_token token) override {
         ++searches;
-        return Search(std::move(token));
-    }
-    static Async::Task<> Search(std::stop_token token) {
-        const Async::Completion<> never;
-        co_await never.Awaited(token);
+        return Async::Stopped(std::move(token));
     }
 
     template <class Device>

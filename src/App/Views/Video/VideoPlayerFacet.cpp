@@ -49,7 +49,7 @@ Async::Task<> ShowOpeningWhenSlowAsync(std::shared_ptr<VideoPlayerPageDataSource
     co_await Async::Clock::Current().DelayAsync(LongestQuietStart, wait);
     const auto message = MakeOpeningMessage();
     data->SetModelessMessage(message);
-    co_await Async::Completion<>().Awaited(wait).Ended();
+    co_await Async::Stopped(wait).Ended();
     if (data->ModelessMessage() == message.get()) data->SetModelessMessage({});
 }
 
