@@ -36,6 +36,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QGuiApplication>
@@ -64,7 +65,7 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
     LogWhenShown("window");
     AddBehaviors(window, serverFinder);
     core_->FollowSleep(*sleep_);
-    QObject::connect(&process.events, &EventManager::applicationLaunched, core_.get(),
+    Platform::Listen(&process.events, &EventManager::applicationLaunched, core_.get(),
                      [] { TavuNet::LogExceptionIfFaulted(ResumeSuspendedSyncCacheMoveProcessAsync()); });
     QObject::connect(process.serverStorage.get(), &ServerManagerStorage::userUnsaved, core_.get(),
                      [] { TavuNet::LogExceptionIfFaulted(PreferencesPageDataSource::TellUnsavedAsync()); });

@@ -20,6 +20,7 @@
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Desktop/ScreenSaver.h>
 #include <Platform/Storage/DataProtection.h>
 #include <Platform/Storage/Folders.h>
@@ -114,11 +115,11 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     heldKeys_.emplace(*window_);  // installed last, so its event filter runs first
     QObject::connect(window_.get(), &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
-    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,
+    Platform::Listen(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,
                      window_.get(), [this](const auto& server) {
                          if (server->IsAvailable()) pictures_->TryAgain();
                      });
-    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged,
+    Platform::Listen(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged,
                      rootFrame_.get(), [this](TavuNet::AccountChange change) {
                          if (IsAnotherUser(change)) TavuNet::LogExceptionIfFaulted(suspension_->ForgetAsync());
                      });

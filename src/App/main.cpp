@@ -11,6 +11,7 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Network/OneServerProxy.h>
 #include <Platform/Process/Process.h>
 #include <Platform/Process/SingleInstance.h>
@@ -40,7 +41,7 @@ std::shared_ptr<DisplayInfoService> ThisDisplay() {
 
 /// Publishes which user is signed in and unlocked, so that a process that shares a link can do so in that user's name.
 void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& user) {
-    QObject::connect(&serverManager, &TavuServerManager::myTavuAccountChanged, &user, [&] {
+    Platform::Listen(&serverManager, &TavuServerManager::myTavuAccountChanged, &user, [&] {
         const auto& account = serverManager.MyTavuAccount();
         user.Set(account.IsSignedIn() && !account.isLocked ? std::optional(account.id) : std::nullopt);
     });

@@ -19,6 +19,7 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 using TavuNet::CrashReportHelper;
 using TavuNet::LogExceptionIfFaulted;
@@ -246,10 +247,11 @@ void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
 }
 
 void PageBase::FollowSelectedPlayer() {
-    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, PageScope().Context(),
-            [this](const auto& oldPlayer, const auto& newPlayer) {
-                if (!AppLifetimeStatus::Current()->IsSuspending()) OnSelectedPlayerChanged(oldPlayer, newPlayer);
-            });
+    Platform::Listen(EventManager::Current(), &EventManager::selectedPlayerChanged, PageScope().Context(),
+                     [this](const auto& oldPlayer, const auto& newPlayer) {
+                         if (!AppLifetimeStatus::Current()->IsSuspending())
+                             OnSelectedPlayerChanged(oldPlayer, newPlayer);
+                     });
 }
 
 void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer) {
@@ -268,10 +270,10 @@ void PageBase::FollowServers() {
             LogExceptionIfFaulted(server->FetchLibrarySectionsAsync(manager->AppLifetimeCancellationToken()));
     };
     QObject* context = PageScope().Context();
-    connect(manager, &TavuServerManager::primaryServerChanged, context,
-            [manager, fetch] { fetch(manager->PrimaryServer()); });
-    connect(manager, &TavuServerManager::activeConnectionChanged, context, fetch);
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetch);
+    Platform::Listen(manager, &TavuServerManager::primaryServerChanged, context,
+                     [manager, fetch] { fetch(manager->PrimaryServer()); });
+    Platform::Listen(manager, &TavuServerManager::activeConnectionChanged, context, fetch);
+    Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, context, fetch);
     // Servers may have been found before the first page was opened.
     for (const auto& server : manager->AllServers())
         if (server->librarySectionInfo.isEmpty()) fetch(server);

@@ -13,6 +13,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 using TavuNet::TavuItem;
 
@@ -140,8 +141,7 @@ Async::Scope& PageDataSource::PageAndSubPageScope() {
 
 void PageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     const auto follow = [&](auto signal, auto handler) {
-        connect(EventManager::Current(), signal, scope.Context(),
-                [this, handler](const auto&... event) { (this->*handler)(event...); });
+        Platform::Listen(EventManager::Current(), signal, scope.Context(), std::bind_front(handler, this));
     };
     follow(&EventManager::itemWatched, &PageDataSource::OnItemWatched);
     follow(&EventManager::itemViewed, &PageDataSource::OnItemViewed);
@@ -150,9 +150,9 @@ void PageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
 
     const auto look = [this, token = scope.Token()] { TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
     if (const auto* storage = SyncStorage::Current())
-        connect(storage, &SyncStorage::changeEnded, scope.Context(), look);
+        Platform::Listen(storage, &SyncStorage::changeEnded, scope.Context(), look);
     if (const auto* runs = SyncOperationManager::Current())  // a sync operation also deletes copies
-        connect(runs, &SyncOperationManager::idle, scope.Context(), look);
+        Platform::Listen(runs, &SyncOperationManager::idle, scope.Context(), look);
 }
 
 void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {

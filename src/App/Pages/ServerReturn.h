@@ -4,6 +4,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -19,8 +20,8 @@ public:
         };
         using TavuNet::TavuServerManager;
         const auto* manager = TavuServerManager::Current();
-        QObject::connect(manager, &TavuServerManager::activeConnectionStateChanged, &context_, look);
-        QObject::connect(manager, &TavuServerManager::activeConnectionChanged, &context_,
+        Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, &context_, look);
+        Platform::Listen(manager, &TavuServerManager::activeConnectionChanged, &context_,
                          [look](const auto& device, const auto&, const auto& former) {
                              // A change between two connections that both work is no return.
                              const bool isGood = former && TavuNet::IsAvailableOrUntested(former->State()) &&

@@ -16,6 +16,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -181,27 +182,27 @@ void SuspendResumePageBase::FollowConnections() {
     auto* manager = TavuServerManager::Current();
     // On the home page, a server that was away from the beginning is no loss: the page itself says so.
     const auto wasUnreachable = std::make_shared<bool>(Kind() == NavigationPage::Home);
-    connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
-            [this, manager, wasUnreachable](const std::shared_ptr<TavuNet::TavuDevice>& device) {
-                const Server server = manager->PrimaryServer();
-                if (!server || device != server) return;
-                const bool isUnreachable = IsUnreachable(*server);
-                if (isUnreachable && !std::exchange(*wasUnreachable, isUnreachable))
-                    LogExceptionIfFaulted(OnPrimaryServerConnectivityLostAsync());
-                *wasUnreachable = isUnreachable;
-            });
+    Platform::Listen(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
+                     [this, manager, wasUnreachable](const std::shared_ptr<TavuNet::TavuDevice>& device) {
+                         const Server server = manager->PrimaryServer();
+                         if (!server || device != server) return;
+                         const bool isUnreachable = IsUnreachable(*server);
+                         if (isUnreachable && !std::exchange(*wasUnreachable, isUnreachable))
+                             LogExceptionIfFaulted(OnPrimaryServerConnectivityLostAsync());
+                         *wasUnreachable = isUnreachable;
+                     });
 
     // Requests that failed over HTTPS may work over plain HTTP, once the user has approved that. The shell refreshes
     // the home page.
     if (IsTavuShell() || Kind() == NavigationPage::Home) return;
-    connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
-            [this, manager](const auto& device, const auto& activated, const auto& deactivated) {
-                const bool wasLost = !deactivated || !TavuNet::IsAvailableOrUntested(deactivated->State());
-                if (!wasLost || !device->IsAvailable() || TavuNet::IsSecure(*activated)) return;
-                if (failedRuns_ > 0) return;  // failed loads try again by themselves
-                if (device == manager->PrimaryServer() || device == ServerBehind())
-                    LogExceptionIfFaulted(RefreshAsync());
-            });
+    Platform::Listen(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
+                     [this, manager](const auto& device, const auto& activated, const auto& deactivated) {
+                         const bool wasLost = !deactivated || !TavuNet::IsAvailableOrUntested(deactivated->State());
+                         if (!wasLost || !device->IsAvailable() || TavuNet::IsSecure(*activated)) return;
+                         if (failedRuns_ > 0) return;  // failed loads try again by themselves
+                         if (device == manager->PrimaryServer() || device == ServerBehind())
+                             LogExceptionIfFaulted(RefreshAsync());
+                     });
 }
 
 /// A failed request and the connection report the same loss: the later of them waits for the reaction that is under

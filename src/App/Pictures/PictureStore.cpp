@@ -14,6 +14,7 @@
 #include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Media/MediaFiles.h>
 
 #include <QFile>
@@ -126,7 +127,7 @@ struct PictureStore::Server {
 PictureStore::PictureStore(const Async::ServiceThread& thread, const PictureFiles& files, FindSyncedFile findSyncedFile)
     : thread_(thread.Place()), files_(files), findSyncedFile_(std::move(findSyncedFile)), memory_(mostBytes) {
     QThreadPool::globalInstance()->start([files] { files.RemoveOld(); });
-    QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_,
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_,
                      [this](AccountChange change) {
                          if (IsAnotherUser(change)) userToken_ = user_.Begin();
                          if (change != AccountChange::SignedOut) return;

@@ -25,6 +25,7 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QPointer>
 #include <QScopedValueRollback>
@@ -255,14 +256,15 @@ void AppCore::RegisterInitializationTask(Async::Task<> task) {
 void AppCore::FollowEvents() {
     coreLog.Crumb("Register for events");
     const auto& events = process_.events;
-    connect(&events, &EventManager::myTavuSignIn, this, &AppCore::OnSignIn);
-    connect(&events, &EventManager::myTavuAccountSwitched, this,
-            [this] { OnCurrentUserChanged("Switched Tavu Home account"); });
-    connect(&events, &EventManager::myTavuSignOut, this, [this] { OnCurrentUserChanged("Signed out of MyTavu"); });
-    connect(&events, &EventManager::myTavuAccountUnlocked, this,
-            [] { CrashReportHelper::LeaveBreadCrumb("Unlocked MyTavu account"); });
-    connect(&events, &EventManager::myTavuUnauthorizedError, this,
-            [this] { LogExceptionIfFaulted(OnUnauthorizedAsync(Token())); });
+    Platform::Listen(&events, &EventManager::myTavuSignIn, this, &AppCore::OnSignIn);
+    Platform::Listen(&events, &EventManager::myTavuAccountSwitched, this,
+                     [this] { OnCurrentUserChanged("Switched Tavu Home account"); });
+    Platform::Listen(&events, &EventManager::myTavuSignOut, this,
+                     [this] { OnCurrentUserChanged("Signed out of MyTavu"); });
+    Platform::Listen(&events, &EventManager::myTavuAccountUnlocked, this,
+                     [] { CrashReportHelper::LeaveBreadCrumb("Unlocked MyTavu account"); });
+    Platform::Listen(&events, &EventManager::myTavuUnauthorizedError, this,
+                     [this] { LogExceptionIfFaulted(OnUnauthorizedAsync(Token())); });
 }
 
 void AppCore::OnSignIn() {

@@ -5,22 +5,23 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
 void CameraUploadApplicationBehavior::OnInitializingProcess() {
     TavuNet::Log("CameraUploadManager").Crumb(TavuNet::TavuEventLevel::Verbose, "Initializing");
-    connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
         if (name == preferences_.CameraUploadIsEnabled.key) AssignOwner(serverManager_.MyTavuAccount());
     });
-    connect(&serverManager_, &TavuNet::TavuServerManager::myTavuAccountChanged, this, [this](auto change) {
+    Platform::Listen(&serverManager_, &TavuNet::TavuServerManager::myTavuAccountChanged, this, [this](auto change) {
         // After a sign-out nothing may be uploaded in this user's name. Switching to another user of the home changes
         // nothing.
         if (change == TavuNet::AccountChange::SignedOut)
             TavuNet::LogExceptionIfFaulted(preferences_.CameraUploadEncryptedAccessToken.SetAsync({}));
     });
     // The owner may sign in again; the server manager has the owner's new token only some time after that.
-    connect(&serverManager_, &TavuNet::TavuServerManager::stateChanged, this, [this] {
+    Platform::Listen(&serverManager_, &TavuNet::TavuServerManager::stateChanged, this, [this] {
         if (preferences_.CameraUploadIsEnabled()) TavuNet::LogExceptionIfFaulted(KeepOwnersTokenAsync());
     });
     if (!preferences_.CameraUploadIsEnabled()) return;

@@ -5,6 +5,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Desktop/Tile.h>
 
 namespace Tavu {
@@ -26,7 +27,7 @@ Async::Task<> ClearTileAsync() {
 
 void LiveTileApplicationBehavior::OnInitializingProcess() {
     userOnTile_ = serverManager_.MyTavuAccount().id;
-    connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
         if (name == preferences_.LiveTileEnabled.key || name == preferences_.LiveTileDisabledOnCellular.key) Renew();
     });
 }

@@ -5,6 +5,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -36,8 +37,8 @@ void KeepDisplayActiveAccordingToPreferenceApplicationBehavior::Update() {
 
 void UpdateSentryWithActiveServerConnectionStatusApplicationBehavior::OnInitializingProcess() {
     const auto update = [this] { UpdateSentryExtraData(); };
-    connect(&manager_, &TavuServerManager::primaryServerChanged, this, update);
-    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, this, update);
+    Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, this, update);
+    Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, this, update);
     preferences_.EnableCrashReporting.Follow(this, update);
 }
 

@@ -9,6 +9,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -16,7 +17,7 @@ using namespace TavuNet;
 
 void ApplicationPubSubBehavior::OnInitializingProcess() {
     isInitialized_ = true;
-    connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, &ApplicationPubSubBehavior::Update);
+    Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, this, &ApplicationPubSubBehavior::Update);
     Update();
 }
 

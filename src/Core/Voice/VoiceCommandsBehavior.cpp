@@ -6,6 +6,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/StopwatchTrace.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Desktop/VoiceCommands.h>
 
 #include <QFile>
@@ -63,8 +64,8 @@ QStringList TitlesIn(const TavuContainer& container) {
 }  // namespace
 
 void VoiceCommandsApplicationBehavior::OnInitializingProcess() {
-    connect(EventManager::Current(), &EventManager::applicationLaunched, this,
-            [this] { LogExceptionIfFaulted(SetUpAsync(Token())); });
+    Platform::Listen(EventManager::Current(), &EventManager::applicationLaunched, this,
+                     [this] { LogExceptionIfFaulted(SetUpAsync(Token())); });
 }
 
 Async::Task<> VoiceCommandsApplicationBehavior::SetUpAsync(std::stop_token) {
@@ -75,15 +76,16 @@ Async::Task<> VoiceCommandsApplicationBehavior::SetUpAsync(std::stop_token) {
         if (isUpdated || Platform::VoiceCommandDefinitions::Read().CommandSet() != commandSet) Install(language);
     });
     isSetUp_ = true;
-    connect(EventManager::Current(), &EventManager::playlistCreated, this,
-            &VoiceCommandsApplicationBehavior::RefreshPhraseLists);
-    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, this,
-            &VoiceCommandsApplicationBehavior::RefreshIfDue);
-    connect(&manager_, &TavuServerManager::primaryServerChanged, this, [this](const auto& previous, auto reason) {
-        const bool isOther = previous && reason != PrimaryServerChangeReason::Startup;
-        isRefreshDue_ = isRefreshDue_ || isOther;
-        RefreshIfDue();
-    });
+    Platform::Listen(EventManager::Current(), &EventManager::playlistCreated, this,
+                     &VoiceCommandsApplicationBehavior::RefreshPhraseLists);
+    Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, this,
+                     &VoiceCommandsApplicationBehavior::RefreshIfDue);
+    Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, this,
+                     [this](const auto& previous, auto reason) {
+                         const bool isOther = previous && reason != PrimaryServerChangeReason::Startup;
+                         isRefreshDue_ = isRefreshDue_ || isOther;
+                         RefreshIfDue();
+                     });
     RefreshForUser();
 }
 

@@ -5,6 +5,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -13,9 +14,10 @@ using TavuNet::TavuServerManager;
 
 AccountFollower::AccountFollower(TavuServerManager& manager, Preferences& preferences, EventManager& events)
     : manager_(manager), preferences_(preferences), events_(events) {
-    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, &AccountFollower::OnAccountChanged);
-    connect(&manager, &TavuServerManager::myTavuUnauthorizedError, &events, &EventManager::myTavuUnauthorizedError);
-    connect(&events, &EventManager::preferenceChanged, this, [this](const QString& name) {
+    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, &AccountFollower::OnAccountChanged);
+    Platform::Listen(&manager, &TavuServerManager::myTavuUnauthorizedError, &events,
+                     &EventManager::myTavuUnauthorizedError);
+    Platform::Listen(&events, &EventManager::preferenceChanged, this, [this](const QString& name) {
         if (name == preferences_.MyTavuAutomaticSignIn.key) KeepPinHash();
     });
 }

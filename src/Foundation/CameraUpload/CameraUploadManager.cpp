@@ -8,6 +8,7 @@
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/FileLock.h>
 #include <Platform/Storage/Folders.h>
 
@@ -55,9 +56,10 @@ Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget targe
     Async::Latest run(token);
     const std::stop_token running = run.Begin();
     const QObject context;
-    connect(EventManager::Current(), &EventManager::preferenceChanged, &context, [&run, choice = target.choice] {
-        if (choice != CameraUploadChoice::Current()) run.End();
-    });
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, &context,
+                     [&run, choice = target.choice] {
+                         if (choice != CameraUploadChoice::Current()) run.End();
+                     });
     co_await UploadAsync(std::move(target), std::move(files), running);
 }
 

@@ -4,6 +4,7 @@
 #include <Net/Devices/TavuPlayer.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -11,7 +12,9 @@ using TavuNet::Log;
 
 EventManager::EventManager() {
     // These listeners come before all others, and run on the thread that raises the event.
-    const auto first = [this](auto event, auto react) { connect(this, event, this, react, Qt::DirectConnection); };
+    const auto first = [this](auto event, auto react) {
+        Platform::Listen(this, event, this, react, Qt::DirectConnection);
+    };
 
     first(&EventManager::itemDeleted, [] { Log("EventManager").Verbose("Notifying that item has been deleted"); });
     first(&EventManager::itemViewed, [](const Item&, std::chrono::milliseconds offset) {

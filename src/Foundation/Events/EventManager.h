@@ -1,7 +1,6 @@
 #pragma once
 
 #include <Async/Completion.h>
-#include <Platform/Desktop/Announcer.h>
 #include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
@@ -20,11 +19,11 @@ namespace Tavu {
 ///
 ///     emit EventManager::Current()->itemRated(item, 7.5);
 ///
-///     connect(EventManager::Current(), &EventManager::itemRated, this, &HomePageDataSource::OnItemRated);
+///     Platform::Listen(EventManager::Current(), &EventManager::itemRated, this, &HomePageDataSource::OnItemRated);
 ///
 /// A listener is called on the thread of its context object (`this`), and no longer once that is destroyed. Players and
 /// items belong to the main thread, so their events are raised there; all others may be raised on any thread.
-class EventManager : public QObject, public Platform::Announcer, public Platform::ProcessWide<EventManager> {
+class EventManager : public QObject, public Platform::ProcessWide<EventManager> {
     Q_OBJECT
 public:
     using Item = std::shared_ptr<const TavuNet::TavuItem>;

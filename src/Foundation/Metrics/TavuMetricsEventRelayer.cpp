@@ -7,6 +7,7 @@
 #include <Foundation/Preferences/PreferenceTable.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -29,22 +30,23 @@ QString GetPrimaryServerChangeContext(PrimaryServerChangeReason reason) {
 }  // namespace
 
 TavuMetricsEventRelayer::TavuMetricsEventRelayer(const EventManager& events, const TavuServerManager& serverManager) {
-    connect(&events, &EventManager::myTavuSignIn, this, [](bool isUserInteraction) {
+    Platform::Listen(&events, &EventManager::myTavuSignIn, this, [](bool isUserInteraction) {
         if (isUserInteraction)
             TavuMetricsClient::Report({.name = "client:signin", .properties = {{"mode", "password"}}});
     });
-    connect(&events, &EventManager::myTavuSignOut, this, [] { TavuMetricsClient::Report({.name = "client:signout"}); });
-    connect(&events, &EventManager::myTavuAccountSwitched, this,
-            [] { TavuMetricsClient::Report({.name = "client:switchuser"}); });
-    connect(&events, &EventManager::preferenceSet, this, [](const QString& name, const QVariant& value) {
+    Platform::Listen(&events, &EventManager::myTavuSignOut, this,
+                     [] { TavuMetricsClient::Report({.name = "client:signout"}); });
+    Platform::Listen(&events, &EventManager::myTavuAccountSwitched, this,
+                     [] { TavuMetricsClient::Report({.name = "client:switchuser"}); });
+    Platform::Listen(&events, &EventManager::preferenceSet, this, [](const QString& name, const QVariant& value) {
         if (PreferenceTable::IsUserPreference(name))
             TavuMetricsClient::Report(
                 {.name = "client:setting", .properties = {{"setting", name}, {"value", value}, {"page", "settings"}}});
     });
-    connect(&serverManager, &TavuServerManager::primaryServerChanged, this,
-            [this, &serverManager](const auto&, PrimaryServerChangeReason reason) {
-                OnPrimaryServerChanged(serverManager, reason);
-            });
+    Platform::Listen(&serverManager, &TavuServerManager::primaryServerChanged, this,
+                     [this, &serverManager](const auto&, PrimaryServerChangeReason reason) {
+                         OnPrimaryServerChanged(serverManager, reason);
+                     });
 }
 
 void TavuMetricsEventRelayer::OnPrimaryServerChanged(const TavuServerManager& serverManager,

@@ -8,6 +8,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -30,23 +31,24 @@ QString NoLongerAvailable() { return PlayerSubscriptionManager::tr("The player i
 
 PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async::Clock& clock)
     : events_(events), clock_(clock) {
-    connect(&events, &EventManager::hasRemoteControllerChanged, this, [this](bool hasRemoteController) {
+    Platform::Listen(&events, &EventManager::hasRemoteControllerChanged, this, [this](bool hasRemoteController) {
         if (hasRemoteController) LogExceptionIfFaulted(UnsubscribeAsync());
     });
-    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto& device) {
-                // Ask for the present state: a player that has moved to another address was unavailable for a moment.
-                if (device == Player() && device->IsUnavailable())
-                    LogExceptionIfFaulted(LeaveDepartedAsync(subscription_));
-            });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
+                     [this](const auto& device) {
+                         // Ask for the present state: a player with a new address was unavailable for a moment.
+                         if (device == Player() && device->IsUnavailable())
+                             LogExceptionIfFaulted(LeaveDepartedAsync(subscription_));
+                     });
     // The next user must neither see nor control the player that the previous one has chosen.
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (!IsAnotherUser(change)) return;
-        if (pending_) LogExceptionIfFaulted(DropAsync(pending_, Farewell::Sent, {}));
-        if (!subscription_) return;
-        LogExceptionIfFaulted(TryUnsubscribeAsync(subscription_));
-        LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
-    });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
+                     [this](AccountChange change) {
+                         if (!IsAnotherUser(change)) return;
+                         if (pending_) LogExceptionIfFaulted(DropAsync(pending_, Farewell::Sent, {}));
+                         if (!subscription_) return;
+                         LogExceptionIfFaulted(TryUnsubscribeAsync(subscription_));
+                         LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
+                     });
 }
 
 RemotePlayer PlayerSubscriptionManager::Player() const {
@@ -213,7 +215,7 @@ void PlayerSubscriptionManager::Restore(const PlayerSubscriptionState& state) {
                 std::make_shared<const TimelineDataContainer>(TimelineDataContainer::FromXml(state.lastTimeline));
     } catch (const std::exception&) {  // the player sends a newer one soon
     }
-    connect(&events_, &EventManager::applicationLaunched, this, [this, restored = subscription_] {
+    Platform::Listen(&events_, &EventManager::applicationLaunched, this, [this, restored = subscription_] {
         if (subscription_ != restored) return;
         const auto token = renewal_.Begin();
         LogExceptionIfFaulted(ResubscribeAsync(restored, token));

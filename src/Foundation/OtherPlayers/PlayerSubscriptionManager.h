@@ -19,7 +19,6 @@ struct PlayerSubscriptionState;
 /// that holds a deferral must not await another change.
 class PlayerSubscriptionManager : public QObject,
                                   public Async::Object,
-                                  public Platform::Announcer,
                                   public Platform::ProcessWide<PlayerSubscriptionManager> {
     Q_OBJECT
 public:

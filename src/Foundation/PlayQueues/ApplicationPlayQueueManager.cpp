@@ -9,6 +9,7 @@
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -40,7 +41,7 @@ Async::Task<> WaitForServerAsync(TavuServerManager* manager, QString connectionD
 ApplicationPlayQueueManager::ApplicationPlayQueueManager(Preferences& preferences, TavuServerManager& serverManager)
     : preferences_(preferences), serverManager_(serverManager) {
     connect(&preferences, &Preferences::storeChanged, this, &ApplicationPlayQueueManager::OnUserChanged);
-    connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
+    Platform::Listen(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
         for (const MediaType type : {MediaType::Video, MediaType::Photo})
             LogExceptionIfFaulted(ForgetAsync(type, item));
     });

@@ -10,6 +10,7 @@
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -94,8 +95,9 @@ Difference Compare(const PlayQueue* queue, const TimelineData& timeline) {
 
 RemotePlayQueueManager::RemotePlayQueueManager(PlayerSubscriptionManager& players, EventManager& events)
     : players_(players) {
-    connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayQueueManager::OnTimelineReceived);
-    connect(&events, &EventManager::selectedPlayerChanged, this, &RemotePlayQueueManager::BeginAnew);
+    Platform::Listen(&players, &PlayerSubscriptionManager::timelineReceived, this,
+                     &RemotePlayQueueManager::OnTimelineReceived);
+    Platform::Listen(&events, &EventManager::selectedPlayerChanged, this, &RemotePlayQueueManager::BeginAnew);
     // The next user may not be allowed to see what the player plays, so the queue is loaded again in that user's name.
     connect(Preferences::Current(), &Preferences::storeChanged, this, &RemotePlayQueueManager::BeginAnew);
 }

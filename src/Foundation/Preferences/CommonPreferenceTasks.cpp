@@ -5,6 +5,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -18,7 +19,7 @@ void ExecuteCommonPreferenceTasks(Preferences& preferences) {
         headers.deviceName = preferences.DeviceName();
         TavuNet::TavuDefaultHttpHeaders::SetCurrent(headers);
     });
-    QObject::connect(
+    Platform::Listen(
         EventManager::Current(), &EventManager::preferenceSet, &preferences, [](const auto& name, const auto& value) {
             if (Preferences::IsUserPreference(name))
                 TavuNet::CrashReportHelper::LeaveBreadCrumb("{0} value changed to {1}", name, value.toString());

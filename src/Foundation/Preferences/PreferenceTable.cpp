@@ -4,6 +4,7 @@
 #include <Net/TavuException.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 #include <QThread>
@@ -47,7 +48,7 @@ void PreferenceRow::Follow(const QObject* context, std::function<void()> react) 
     const auto reactToOwn = [key = key, react](const QString& name) {
         if (name == key) react();
     };
-    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, context, reactToOwn);
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, context, reactToOwn);
     react();
 }
 

@@ -5,6 +5,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -27,10 +28,10 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(players_->OpenAsync());
     discovery_->SetAppLifetimeCancellationToken(lifetime);
 
-    QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
+    Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
         if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
     });
-    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context_, [this](const QString& name) {
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, &context_, [this](const QString& name) {
         if (name == Preferences::Current()->AllowInsecureConnections.key) OnPlainHttpAllowedChanged();
     });
     if (!manager_.PrimaryServer())

@@ -3,6 +3,7 @@
 #include <Async/Sampling.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -52,10 +53,10 @@ Async::Task<> ServerManagerStorage::RestoreAsync() {
 }
 
 void ServerManagerStorage::FollowChanges() {
-    connect(&manager_, &TavuServerManager::stateChanged, this,
-            Async::Sampled(std::chrono::milliseconds(250), Async::Clock::Current(),
-                           [this] { LogExceptionIfFaulted(TrySaveAsync()); }));
-    connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+    Platform::Listen(&manager_, &TavuServerManager::stateChanged, this,
+                     Async::Sampled(std::chrono::milliseconds(250), Async::Clock::Current(),
+                                    [this] { LogExceptionIfFaulted(TrySaveAsync()); }));
+    Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
         unreadableTokens_.clear();  // they belonged to the user before
         LogExceptionIfFaulted(SaveUserAsync());

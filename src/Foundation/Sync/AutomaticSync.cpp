@@ -10,6 +10,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QScopedValueRollback>
@@ -50,22 +51,23 @@ const char* Explain(StartSyncOutcome outcome) {
 AutomaticSync::AutomaticSync(Preferences& preferences, TavuServerManager& serverManager, SyncListManager& lists,
                              SyncStorage& storage, SyncOperationManager& runs)
     : preferences_(preferences), serverManager_(serverManager), lists_(lists), storage_(storage), runs_(runs) {
-    connect(&lists, &SyncListManager::syncListUpdated, this, &AutomaticSync::AskAgain);
-    connect(&lists, &SyncListManager::syncItemAdded, this, &AutomaticSync::AskAgain);
-    connect(&storage, &SyncStorage::changeEnded, this, &AutomaticSync::AskAgain);
+    Platform::Listen(&lists, &SyncListManager::syncListUpdated, this, &AutomaticSync::AskAgain);
+    Platform::Listen(&lists, &SyncListManager::syncItemAdded, this, &AutomaticSync::AskAgain);
+    Platform::Listen(&storage, &SyncStorage::changeEnded, this, &AutomaticSync::AskAgain);
     // Waits a second, since a run uses the limit from its start, and the user may still be raising it.
-    connect(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
+    Platform::Listen(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
         LogExceptionIfFaulted(lists.TryRefreshAsync());
     }));
-    connect(&serverManager, &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto& device, const auto&, ConnectionState, ConnectionState state) {
-                const auto visit = visits_.find(device->id);
-                if (state != ConnectionState::Available || visit == visits_.end() || !visit->second.hasFailed) return;
-                visits_.erase(visit);
-                news_.Set();
-            });
-    connect(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) { run_ = run; });
-    connect(&runs, &SyncOperationManager::idle, this, &AutomaticSync::OnRunEnded);
+    Platform::Listen(&serverManager, &TavuServerManager::activeConnectionStateChanged, this,
+                     [this](const auto& device, const auto&, ConnectionState, ConnectionState state) {
+                         const auto visit = visits_.find(device->id);
+                         if (state != ConnectionState::Available || visit == visits_.end() || !visit->second.hasFailed)
+                             return;
+                         visits_.erase(visit);
+                         news_.Set();
+                     });
+    Platform::Listen(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) { run_ = run; });
+    Platform::Listen(&runs, &SyncOperationManager::idle, this, &AutomaticSync::OnRunEnded);
 }
 
 Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {

@@ -18,6 +18,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <fmt/chrono.h>
 
@@ -155,23 +156,23 @@ Async::Task<> UpdateWatchedCountsAsync(std::shared_ptr<TavuContainer> copies, QS
 }  // namespace
 
 void LocalViewStateManager::Follow(SyncOperationManager& runs) {
-    connect(
+    Platform::Listen(
         &lists_, &SyncListManager::syncListUpdated, this, [this] { LogExceptionIfFaulted(DeleteStaleRowsAsync()); },
         Qt::SingleShotConnection);
-    connect(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) {
+    Platform::Listen(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) {
         LogExceptionIfFaulted(RememberCleanRowsAsync());
-        connect(run.get(), &SyncOperation::stateChanged, this, [this](auto, SyncOperationState state) {
+        Platform::Listen(run.get(), &SyncOperation::stateChanged, this, [this](auto, SyncOperationState state) {
             // The run has updated the copies from their servers, which knew the clean rows before it began.
             if (state == SyncOperationState::Complete && !Preferences::Current()->SyncLastSyncOperationMetadataFailed())
                 LogExceptionIfFaulted(database_.DeleteCleanLocalViewStatesAsync(cleanRows_));
         });
     });
-    connect(&servers_, &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto& device, auto, auto, ConnectionState state) {
-                const auto* server = dynamic_cast<const TavuServer*>(device.get());
-                if (server && state == ConnectionState::Available) OnServerAvailable(*server);
-            });
-    connect(&servers_, &TavuServerManager::connectionDiscovered, this, [this](const auto& connection) {
+    Platform::Listen(&servers_, &TavuServerManager::activeConnectionStateChanged, this,
+                     [this](const auto& device, auto, auto, ConnectionState state) {
+                         const auto* server = dynamic_cast<const TavuServer*>(device.get());
+                         if (server && state == ConnectionState::Available) OnServerAvailable(*server);
+                     });
+    Platform::Listen(&servers_, &TavuServerManager::connectionDiscovered, this, [this](const auto& connection) {
         const auto device = connection->Device();
         const auto* server = dynamic_cast<const TavuServer*>(device.get());
         if (server && connection->type == TavuConnectionType::Local) OnServerAvailable(*server);

@@ -3,7 +3,6 @@
 #include "SyncPaths.h"
 
 #include <Foundation/Storage/FileStorage.h>
-#include <Platform/Desktop/Announcer.h>
 #include <Platform/Process/ProcessWide.h>
 
 namespace TavuNet {
@@ -23,10 +22,7 @@ struct SyncedLeaves;
 /// The sync list of this device: the items that the user wants to have here. The account service keeps it; a copy on
 /// the disk serves while there is no network. The first user who adds an item owns the synced content of this device,
 /// until all of it is deleted. Main thread only; other threads get copies with `Async::RunAt`.
-class SyncListManager : public QObject,
-                        public Async::Object,
-                        public Platform::Announcer,
-                        public Platform::ProcessWide<SyncListManager> {
+class SyncListManager : public QObject, public Async::Object, public Platform::ProcessWide<SyncListManager> {
     Q_OBJECT
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;

@@ -57,7 +57,7 @@ struct SyncOperationCancelledException : TavuNet::TavuException {
 /// One sync run: downloads what is on the sync list of this device, and deletes the files of what is no longer on it.
 /// Lives on a service thread; call its functions there unless they say otherwise. The process may be killed at any
 /// moment: a file gets its final name only when it is complete, and the next run resumes the downloads.
-class SyncOperation : public QObject, public Async::Object, public Platform::Announcer {
+class SyncOperation : public QObject, public Async::Object {
     Q_OBJECT
 public:
     /// `screen` is the resolution that pictures are scaled to, the longer side first.

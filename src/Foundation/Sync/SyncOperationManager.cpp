@@ -12,6 +12,7 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -26,9 +27,10 @@ constexpr Log operationsLog{"SyncOperationManager"};
 SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerManager& serverManager,
                                            SyncListManager& lists, SyncStorage& storage)
     : preferences_(preferences), serverManager_(serverManager), lists_(lists), storage_(storage) {
-    connect(&storage, &SyncStorage::changeBegins, this,
-            [this](Async::Deferral deferral) { LogExceptionIfFaulted(EndForStorageChangeAsync(std::move(deferral))); });
-    connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+    Platform::Listen(&storage, &SyncStorage::changeBegins, this, [this](Async::Deferral deferral) {
+        LogExceptionIfFaulted(EndForStorageChangeAsync(std::move(deferral)));
+    });
+    Platform::Listen(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) End(Course::GivingWay);  // the synced content is not theirs
     });
 }
@@ -138,7 +140,7 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
 }
 
 void SyncOperationManager::PassOn(const SyncOperation& operation) {
-    const auto pass = [&](auto signal, auto ownSignal) { connect(&operation, signal, this, ownSignal); };
+    const auto pass = [&](auto signal, auto ownSignal) { Platform::Listen(&operation, signal, this, ownSignal); };
     pass(&SyncOperation::stateChanged, &SyncOperationManager::stateChanged);
     pass(&SyncOperation::mediaTransferCompleted, &SyncOperationManager::mediaTransferCompleted);
     pass(&SyncOperation::partTransferBeginning, &SyncOperationManager::partTransferBeginning);

@@ -25,10 +25,7 @@ enum class StartSyncOutcome {
 
 /// Runs sync operations, one at a time. One more can be queued. The user starts them, and `AutomaticSync` when one is
 /// due. Main thread only.
-class SyncOperationManager : public QObject,
-                             public Async::Object,
-                             public Platform::Announcer,
-                             public Platform::ProcessWide<SyncOperationManager> {
+class SyncOperationManager : public QObject, public Async::Object, public Platform::ProcessWide<SyncOperationManager> {
     Q_OBJECT
 public:
     SyncOperationManager(Preferences& preferences, TavuNet::TavuServerManager& serverManager, SyncListManager& lists,

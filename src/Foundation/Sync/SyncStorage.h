@@ -5,7 +5,6 @@
 
 #include <Async/Completion.h>
 #include <Async/Lock.h>
-#include <Platform/Desktop/Announcer.h>
 #include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
@@ -22,10 +21,7 @@ struct AvailableDiskSpace {
 
 /// The files of synced content. They lie in "SyncStorage/sync/<device>/<server>", in our data folder or in a folder
 /// that the user chose, which may be on a disk that is not mounted.
-class SyncStorage : public QObject,
-                    public Async::Object,
-                    public Platform::Announcer,
-                    public Platform::ProcessWide<SyncStorage> {
+class SyncStorage : public QObject, public Async::Object, public Platform::ProcessWide<SyncStorage> {
     Q_OBJECT
 public:
     /// The free space is unknown, for example because the disk is missing.

@@ -13,6 +13,7 @@
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -100,11 +101,11 @@ PlayerRequestHandler::PlayerRequestHandler(Dependencies dependencies)
       subscriptions_(Async::Make<ControllerSubscriptions>(dependencies.events, dependencies.clock)),
       timelines_(Async::Make<TimelineSenderManager>(subscriptions_, dependencies.events, dependencies.lifetime,
                                                     dependencies.clock)) {
-    connect(&dependencies.events, &EventManager::selectedPlayerChanged, this,
-            [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
-                if (newPlayer)  // that player reports its own playback
-                    LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
-            });
+    Platform::Listen(&dependencies.events, &EventManager::selectedPlayerChanged, this,
+                     [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
+                         if (newPlayer)  // that player reports its own playback
+                             LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));
+                     });
     const auto& isListening = dependencies.preferences.ListenForRemoteControlCommands;
     isListening.Follow(this, [this, &isListening] {
         if (!isListening()) LogExceptionIfFaulted(DisconnectSubscriptionsAsync(MediaType::All));

@@ -12,6 +12,7 @@
 #include <Net/RemoteControl/TimelineClient.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <fmt/chrono.h>
 
@@ -91,8 +92,10 @@ TimelineSenderManager::TimelineSenderManager(std::shared_ptr<ControllerSubscript
                                              EventManager& events, const AppLifetimeStatus& lifetime,
                                              Async::Clock& clock)
     : subscriptions_(std::move(subscriptions)), lifetime_(lifetime), clock_(clock) {
-    connect(&events, &EventManager::hasRemoteControllerChanged, this, &TimelineSenderManager::OnTargetsChanged);
-    connect(TavuServerManager::Current(), &TavuServerManager::userLeaving, this, &TimelineSenderManager::OnUserLeaving);
+    Platform::Listen(&events, &EventManager::hasRemoteControllerChanged, this,
+                     &TimelineSenderManager::OnTargetsChanged);
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::userLeaving, this,
+                     &TimelineSenderManager::OnUserLeaving);
 }
 
 // Targets.

@@ -3,7 +3,6 @@
 #include "TavuConnection.h"
 
 #include <Async/Changes.h>
-#include <Platform/Desktop/Announcer.h>
 
 #include <QList>
 #include <QObject>
@@ -23,11 +22,11 @@ Q_DECLARE_FLAGS(TavuProvides, TavuProvide)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TavuProvides)
 
 /// The signals of a device, on the main thread. A copy of a device sends none.
-class TavuDeviceSignals : public QObject, public Platform::Announcer {
+class TavuDeviceSignals : public QObject {
     Q_OBJECT
 public:
     TavuDeviceSignals() = default;
-    TavuDeviceSignals(const TavuDeviceSignals&) : QObject(), Announcer() {}
+    TavuDeviceSignals(const TavuDeviceSignals&) : QObject() {}
 
 signals:
     /// Something about the device or one of its connections has changed. Sent before the signal that says what, for

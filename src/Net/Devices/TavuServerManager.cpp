@@ -4,6 +4,7 @@
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QPointer>
 
@@ -31,8 +32,8 @@ TavuServerManager::TavuServerManager(Process process) : process_(process), sessi
     UpdateSelfServer();
     if (process == Process::Background) return;
     const auto review = [this] { ReviewPrimaryServer(PresentSearch()); };
-    connect(this, &TavuServerManager::activeConnectionStateChanged, this, review);
-    connect(this, &TavuServerManager::serverDiscoveryStopped, this, review);
+    Platform::Listen(this, &TavuServerManager::activeConnectionStateChanged, this, review);
+    Platform::Listen(this, &TavuServerManager::serverDiscoveryStopped, this, review);
 }
 TavuServerManager::~TavuServerManager() { SetPublished(std::make_shared<NoDevices>()); }
 
@@ -174,19 +175,19 @@ void TavuServerManager::UpdateSelfServer() {
 
 void TavuServerManager::Follow(TavuDevice& device) {
     const auto self = [&device] { return device.shared_from_this(); };
-    connect(&device, &TavuDevice::changed, this, &TavuServerManager::Publish);
-    connect(&device, &TavuDevice::activeConnectionChanged, this,
-            [this, self](const Connection& activated, const Connection& deactivated) {
-                emit activeConnectionChanged(self(), activated, deactivated);
-            });
-    connect(&device, &TavuDevice::activeConnectionStateChanged, this,
-            [this, self](const Connection& connection, ConnectionState previous, ConnectionState now) {
-                OnActiveConnectionStateChanged(self(), connection, previous, now);
-            });
-    connect(&device, &TavuDevice::connectionChangeApprovalRequested, this,
-            &TavuServerManager::RequestConnectionChangeApproval);
+    Platform::Listen(&device, &TavuDevice::changed, this, &TavuServerManager::Publish);
+    Platform::Listen(&device, &TavuDevice::activeConnectionChanged, this,
+                     [this, self](const Connection& activated, const Connection& deactivated) {
+                         emit activeConnectionChanged(self(), activated, deactivated);
+                     });
+    Platform::Listen(&device, &TavuDevice::activeConnectionStateChanged, this,
+                     [this, self](const Connection& connection, ConnectionState previous, ConnectionState now) {
+                         OnActiveConnectionStateChanged(self(), connection, previous, now);
+                     });
+    Platform::Listen(&device, &TavuDevice::connectionChangeApprovalRequested, this,
+                     &TavuServerManager::RequestConnectionChangeApproval);
     if (auto* server = dynamic_cast<TavuServer*>(&device))
-        connect(server, &TavuServer::customPropertiesChanged, this, &TavuServerManager::stateChanged);
+        Platform::Listen(server, &TavuServer::customPropertiesChanged, this, &TavuServerManager::stateChanged);
 }
 
 void TavuServerManager::OnActiveConnectionStateChanged(const Device& device, const Connection& connection,

@@ -4,7 +4,6 @@
 #include "PrimaryServerRule.h"
 
 #include <Async/Scope.h>
-#include <Platform/Desktop/Announcer.h>
 #include <Platform/Process/ProcessWide.h>
 
 namespace TavuNet {
@@ -35,10 +34,7 @@ constexpr bool IsAnotherUser(AccountChange change) {
 ///
 /// Its signals are sent when a change is complete, in order and one at a time: a change that a listener makes is
 /// signalled after all listeners have heard of the one before. By then, requests on all threads see the new state.
-class TavuServerManager : public QObject,
-                          public KnownDevices,
-                          public Platform::Announcer,
-                          public Platform::ProcessWide<TavuServerManager> {
+class TavuServerManager : public QObject, public KnownDevices, public Platform::ProcessWide<TavuServerManager> {
     Q_OBJECT
 public:
     using Device = std::shared_ptr<TavuDevice>;

@@ -16,6 +16,7 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -96,15 +97,15 @@ void Test(const ConnectionPointer& connection, std::stop_token token) {
 DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
     : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {
     // The new user needs a search of their own: what the present one found was removed with the previous user.
-    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) currentTypes_ = {};
         if (change == AccountChange::Updated) account_->UpdateWhenOutOfDate();  // there may be a new access token
     });
-    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto& device, const auto&, ConnectionState previous) {
-                if (previous == ConnectionState::Available && device == manager_.PrimaryServer())
-                    account_->UpdateWhenOutOfDate();
-            });
+    Platform::Listen(&manager, &TavuServerManager::activeConnectionStateChanged, this,
+                     [this](const auto& device, const auto&, ConnectionState previous) {
+                         if (previous == ConnectionState::Available && device == manager_.PrimaryServer())
+                             account_->UpdateWhenOutOfDate();
+                     });
 }
 
 void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {

@@ -8,6 +8,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Process/Battery.h>
 #include <Platform/Process/MemoryPressure.h>
 
@@ -58,7 +59,7 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
         if (!isNetworkFree()) run.End();
     });
     // A sign-out in the window does not sign out this process, but removes the owner's token from the preferences.
-    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context, [&](const QString& name) {
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, &context, [&](const QString& name) {
         const auto& ownersToken = process->preferences->CameraUploadEncryptedAccessToken;
         if (name == ownersToken.key && ownersToken.ToString().isEmpty()) run.End();
     });

@@ -1,7 +1,9 @@
 #include <Async/Cancellation.h>
 #include <Async/Changes.h>
 #include <Foundation/CrashReporting/SentryAdapter.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogIdentifier.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
@@ -88,7 +90,15 @@ TEST(UnobservedFailures, ReachTheLogWithoutCrashReportsAndStopNobody) {
         change.Tell([&] { isNextTold = true; });
     }
     EXPECT_TRUE(isNextTold);
-    for (const char* failure : {"posted", "dropped", "told"})
+    using TavuNet::TavuServerManager;
+    TavuServerManager servers;
+    bool hasNextHeard = false;
+    Platform::Listen(&servers, &TavuServerManager::myTavuAccountChanged, &servers,
+                     [] { throw std::runtime_error("heard"); });
+    Platform::Listen(&servers, &TavuServerManager::myTavuAccountChanged, &servers, [&] { hasNextHeard = true; });
+    servers.SetMyTavuAccount({.userName = "tom", .id = 7});
+    EXPECT_TRUE(hasNextHeard);
+    for (const char* failure : {"posted", "dropped", "told", "heard"})
         EXPECT_TRUE(Eventually([&] {
             QFile log(Platform::StateFolder() + "/Logs/Tavu.log");
             return log.open(QIODevice::ReadOnly) &&

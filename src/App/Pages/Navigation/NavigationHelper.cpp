@@ -11,6 +11,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <deque>
 
@@ -56,7 +57,7 @@ Async::Task<> WaitForOtherPageAsync(std::stop_token token) {
     const QObject context;
     const auto notify = [came = arrival->came] { came.Set(); };
     QObject::connect(PopupHost::Current(), &PopupHost::changed, &context, notify);
-    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, &context,
+    Platform::Listen(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, &context,
                      notify);
     co_await arrival->came.Awaited(token);
 }

@@ -5,6 +5,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QBuffer>
 #include <QFile>
@@ -38,7 +39,7 @@ QString WriteArt(const QImage& picture) {
 }  // namespace
 
 MediaWidget::MediaWidget() {
-    QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_, [this] {
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_, [this] {
         if (!playing_.title.isEmpty()) ShowOnDesktop();
     });
 }

@@ -14,6 +14,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -98,11 +99,12 @@ SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
     // An answer that arrives after the popup has closed, as after a sleep, would open the account to whoever sits there
     // then.
     connect(this, &ModalDialogBase::closed, this, [this] { switch_.End(); });
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (change != AccountChange::SignedOut || !IsOpen()) return;
-        Log("SwitchHomeUserAccountPopup").Warning("User got signed out, closing popup");
-        Close();
-    });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
+                     [this](AccountChange change) {
+                         if (change != AccountChange::SignedOut || !IsOpen()) return;
+                         Log("SwitchHomeUserAccountPopup").Warning("User got signed out, closing popup");
+                         Close();
+                     });
 }
 
 Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {

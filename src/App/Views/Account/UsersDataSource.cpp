@@ -10,6 +10,7 @@
 #include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QGuiApplication>
 
@@ -52,7 +53,7 @@ UserDataSource::UserDataSource(const MyTavuAccount& account)
 
 UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager) {
     ShowAccountAlone();
-    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         const bool isUnknown = change == AccountChange::Switched && !ActiveUser();  // the home could not be listed
         if (change == AccountChange::SignedIn || change == AccountChange::Created || isUnknown) {
             ShowAccountAlone();  // the others of the home may take a while

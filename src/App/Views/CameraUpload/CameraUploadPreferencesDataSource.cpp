@@ -17,6 +17,7 @@
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Folders.h>
 #include <Platform/Storage/Sqlite.h>
 
@@ -43,7 +44,7 @@ QString DefaultLibrarySectionName() { return SettingsText("Libraries_DefaultLibr
 CameraUploadPreferencesDataSource::CameraUploadPreferencesDataSource()
     : SettingsFlyoutDataSourceBase(PreferencesPageSection::CameraUpload, tr("Camera upload"), "camera"),
       preferences_(*Preferences::Current()) {
-    connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
         if (name.contains("CameraUpload")) OnPropertiesChanged();
     });
 }
@@ -113,10 +114,10 @@ Async::Task<> CameraUploadPreferencesDataSource::RegisterAsync() {
 
 void CameraUploadPreferencesDataSource::OnFlyoutLoaded() {
     visit_.emplace(Token());
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit_->Context(),
-            [this](AccountChange change) {
-                if (IsAnotherUser(change)) OnFlyoutLoaded();
-            });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit_->Context(),
+                     [this](AccountChange change) {
+                         if (IsAnotherUser(change)) OnFlyoutLoaded();
+                     });
     // Only the owner of the uploads sees the libraries.
     if (IsSignedIn() && !IsOwnedByDifferentUser()) LogExceptionIfFaulted(LoadLibrariesAsync(visit_->Token()));
 }

@@ -15,6 +15,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Sqlite.h>
 
 #include <QFileInfo>
@@ -108,22 +109,23 @@ void CameraUploadStatusDataSource::UpdateCommands() {
 void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
     StatusPane::OnNavigatedTo(mode);
     QObject* visit = PageScope().Context();
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit,
-            [this](AccountChange change) {
-                if (change == AccountChange::SignedOut) CancelUpload();
-                OnPropertiesChanged();
-            });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit,
+                     [this](AccountChange change) {
+                         if (change == AccountChange::SignedOut) CancelUpload();
+                         OnPropertiesChanged();
+                     });
     const auto load = [this] {
         if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
     };
-    connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this, load](const QString& name) {
-        // The program that uploads in the background has sent something, or the user has reset the uploads.
-        if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
-            LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
-        if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
-        OnPropertiesChanged();
-        load();
-    });
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, visit,
+                     [this, load](const QString& name) {
+                         // Another process has uploaded something, or the user has reset the uploads.
+                         if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
+                             LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
+                         if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
+                         OnPropertiesChanged();
+                         load();
+                     });
     if (mode != NavigationMode::New) load();
     LogExceptionIfFaulted(FollowCameraFolderAsync(PageScope().Token()));
 }

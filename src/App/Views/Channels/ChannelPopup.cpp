@@ -8,6 +8,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -15,7 +16,7 @@ using namespace TavuNet;
 
 ChannelPopup::ChannelPopup(std::shared_ptr<TavuItem> channel) : channel_(std::move(channel)) {
     const auto follow = [this](auto change, bool isInstalled) {
-        connect(EventManager::Current(), change, this, [this, isInstalled](const EventManager::Item& channel) {
+        Platform::Listen(EventManager::Current(), change, this, [this, isInstalled](const EventManager::Item& channel) {
             if (KeyOf(*channel) != KeyOf(*channel_)) return;
             channel_->Set("installed", isInstalled);
             emit changed();

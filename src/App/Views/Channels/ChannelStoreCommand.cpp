@@ -6,6 +6,7 @@
 #include <App/Popups/Dialogs.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -37,9 +38,9 @@ void ChannelStoreCommand::AddTo(PageCommands& commands, PageBase& page) {
 
     const auto* manager = TavuServerManager::Current();
     const auto update = [store = store.get()] { store->SetHidden(!HasStore()); };
-    QObject::connect(manager, &TavuServerManager::primaryServerChanged, store.get(), update);
-    QObject::connect(manager, &TavuServerManager::activeConnectionChanged, store.get(), update);
-    QObject::connect(manager, &TavuServerManager::activeConnectionStateChanged, store.get(), update);
+    Platform::Listen(manager, &TavuServerManager::primaryServerChanged, store.get(), update);
+    Platform::Listen(manager, &TavuServerManager::activeConnectionChanged, store.get(), update);
+    Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, store.get(), update);
     update();
     commands.Add(store);
 }

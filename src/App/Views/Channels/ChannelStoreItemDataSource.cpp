@@ -10,6 +10,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -58,7 +59,7 @@ void Show(ChannelStoreItems& tiles, const TavuContainer& container) {
 
 void FollowInstallations(Async::Scope& scope, std::function<std::vector<ChannelStoreItems*>()> lists) {
     const auto follow = [&](auto change, bool isInstalled) {
-        QObject::connect(EventManager::Current(), change, scope.Context(), [=](const EventManager::Item& channel) {
+        Platform::Listen(EventManager::Current(), change, scope.Context(), [=](const EventManager::Item& channel) {
             for (ChannelStoreItems* tiles : lists())
                 if (const auto tile = GetMatchingItem(*tiles, *channel)) tile->SetInstalled(isInstalled);
         });

@@ -2,6 +2,7 @@
 
 #include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/Facets/ProgressBarFacet.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -15,7 +16,7 @@ void ChannelsPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     auto* events = EventManager::Current();
     for (const auto change :
          {&EventManager::channelAccessed, &EventManager::channelInstalled, &EventManager::channelUninstalled})
-        connect(events, change, scope.Context(), [this] { RefreshLater(); });
+        Platform::Listen(events, change, scope.Context(), [this] { RefreshLater(); });
 }
 
 ChannelsPage::ChannelsPage() {

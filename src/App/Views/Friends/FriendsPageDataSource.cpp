@@ -11,6 +11,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -36,7 +37,7 @@ FriendsPageDataSource::FriendsPageDataSource()
         addFriend_->SetEnabled(IsSignedIn());
         emit propertiesChanged();
     };
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, update);
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, update);
     update();
 }
 

@@ -11,6 +11,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -104,7 +105,7 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     const auto look = [this, manager] {
         if (const auto server = manager->PrimaryServer(); server && server->IsUnavailable()) RefreshOnReturn();
     };
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
+    Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
     look();
     if (mode == NavigationMode::Back && hasPlayed_) RefreshLater();
     hasPlayed_ = false;
@@ -116,7 +117,8 @@ void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Navigation
 
 void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     PageDataSource::RegisterPageAndSubPageScope(scope);
-    connect(EventManager::Current(), &EventManager::playlistCreated, scope.Context(), [this] { RefreshLater(); });
+    Platform::Listen(EventManager::Current(), &EventManager::playlistCreated, scope.Context(),
+                     [this] { RefreshLater(); });
 }
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {

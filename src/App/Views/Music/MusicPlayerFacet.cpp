@@ -27,6 +27,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -85,17 +86,18 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
             &MusicPlayerFacet::OnServerAnswered);
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (change == AccountChange::Locked || change == AccountChange::Unlocked) SendLockState();
-    });
-    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto& server) {
-                if (!server->IsAvailable()) return;
-                if (isQueueMissing_) LogExceptionIfFaulted(ReloadQueueAsync());
-                else if (dataSource_->IsPartMissing()) OnActivated();
-                ForgetDeleted();
-            });
-    connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
+                     [this](AccountChange change) {
+                         if (change == AccountChange::Locked || change == AccountChange::Unlocked) SendLockState();
+                     });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
+                     [this](const auto& server) {
+                         if (!server->IsAvailable()) return;
+                         if (isQueueMissing_) LogExceptionIfFaulted(ReloadQueueAsync());
+                         else if (dataSource_->IsPartMissing()) OnActivated();
+                         ForgetDeleted();
+                     });
+    Platform::Listen(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
         if (IsLocallySyncedItem(*item)) return;  // only the copy on this device: the song plays on from its server
         deleted_->Add(item);
         ForgetDeleted();

@@ -9,6 +9,7 @@
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -40,8 +41,8 @@ bool PlayQueueUpNextPopup::IsVideoPlaying() {
 
 void PlayQueueUpNextPopup::OnPopupOpening() {
     LogExceptionIfFaulted(LoadAsync());
-    connect(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
-            &PlayQueueUpNextPopup::OnPropertiesChanged);
+    Platform::Listen(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
+                     &PlayQueueUpNextPopup::OnPropertiesChanged);
     if (const auto player = MusicPlayer::Get())
         connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
                 [this] { LogExceptionIfFaulted(LoadAsync()); });

@@ -4,12 +4,13 @@
 
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemKeys.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
 PlayingMusic::PlayingMusic(QObject* parent) : QObject(parent) {
     if (auto* events = EventManager::Current())
-        connect(events, &EventManager::selectedPlayerChanged, this, &PlayingMusic::Follow);
+        Platform::Listen(events, &EventManager::selectedPlayerChanged, this, &PlayingMusic::Follow);
     Follow();
 }
 

@@ -16,6 +16,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -159,7 +160,8 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
 
 HandOver::HandOver(std::shared_ptr<MusicPlayer> music, std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic)
     : music_(std::move(music)), remoteMusic_(std::move(remoteMusic)) {
-    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &HandOver::OnSelectedPlayerChanged);
+    Platform::Listen(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
+                     &HandOver::OnSelectedPlayerChanged);
 }
 
 void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer,

@@ -9,6 +9,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -45,10 +46,10 @@ void PlayerPickerItemDataSource::SetConnecting(bool isConnecting) {
 void PlayerPickerPopup::OnPopupOpening() {
     auto* manager = TavuServerManager::Current();
     const auto refresh = Async::Sampled(samplingTime, Async::Clock::Current(), [this] { Refresh(); });
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, this, refresh);
-    connect(manager, &TavuServerManager::connectionDiscovered, this, refresh);
-    connect(manager, &TavuServerManager::deviceRemoved, this, refresh);
-    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &PlayerPickerPopup::Close);
+    Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, this, refresh);
+    Platform::Listen(manager, &TavuServerManager::connectionDiscovered, this, refresh);
+    Platform::Listen(manager, &TavuServerManager::deviceRemoved, this, refresh);
+    Platform::Listen(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &PlayerPickerPopup::Close);
     Refresh();
     LogExceptionIfFaulted(LookForPlayersAsync(progressBar_));
 }

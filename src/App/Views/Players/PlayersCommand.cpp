@@ -8,6 +8,7 @@
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -59,7 +60,7 @@ std::shared_ptr<Command> PlayersCommand::Make(PageBase& page) {
     const auto players =
         Async::Make<Command>("players", Resources::GetString("PageBase_AddRemoteControlButton_Players"), "cast");
     players->SetToggled(SelectedPlayer() != nullptr);
-    QObject::connect(
+    Platform::Listen(
         EventManager::Current(), &EventManager::selectedPlayerChanged, players.get(),
         [command = players.get()](const auto&, const auto& player) { command->SetToggled(player != nullptr); });
     QObject::connect(players.get(), &Command::triggered, &page, [&page](const QRectF& button) {

@@ -6,6 +6,7 @@
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuPlayer.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -13,12 +14,13 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     const auto tellOfControllers = [this](const QString& text) {
         if (remoteControlNotificationsEnabled) Toast::Show({.title = tr("Remote Control"), .content = text});
     };
-    connect(&events, &EventManager::remoteControllerAdded, this,
-            [=](const QString& name) { tellOfControllers(tr("This device is being controlled by %1").arg(name)); });
-    connect(&events, &EventManager::remoteControllerRemoved, this, [=](const QString& name) {
+    Platform::Listen(&events, &EventManager::remoteControllerAdded, this, [=](const QString& name) {
+        tellOfControllers(tr("This device is being controlled by %1").arg(name));
+    });
+    Platform::Listen(&events, &EventManager::remoteControllerRemoved, this, [=](const QString& name) {
         tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
     });
-    connect(&events, &EventManager::allRemoteControllersRemoved, this, [=] {
+    Platform::Listen(&events, &EventManager::allRemoteControllersRemoved, this, [=] {
         if (AppLifetimeStatus::Current()->IsSuspending()) return;  // the user has closed the application, and knows
         tellOfControllers(tr("This device is no longer being controlled"));
     });
@@ -26,9 +28,9 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     const auto tellOfPlayers = [this](const QString& text) {
         if (playerNotificationsEnabled) Toast::Show({.title = tr("Players"), .content = text});
     };
-    connect(&events, &EventManager::unsubscribedFromPlayer, this,
-            [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
-    connect(&events, &EventManager::subscribedToPlayer, this, [=](const auto& player) {
+    Platform::Listen(&events, &EventManager::unsubscribedFromPlayer, this,
+                     [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
+    Platform::Listen(&events, &EventManager::subscribedToPlayer, this, [=](const auto& player) {
         const auto* page = PageNavigation::Current();
         if (page && page->IsRemoteControlPage()) return;  // the page says so itself
         tellOfPlayers(tr("Controlling %1").arg(player->name));

@@ -10,6 +10,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopedValueRollback>
 
@@ -33,12 +34,13 @@ RemotePlayback::RemotePlayback(MediaType type)
     const auto& players = *PlayerSubscriptionManager::Current();
     firstCommandId_ = lastCommandId_ = players.SubscriptionCommandId();
     if (const auto last = players.LastTimeline()) OnTimelineReceived(*last);
-    connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayback::OnTimelineReceived);
-    connect(&players, &PlayerSubscriptionManager::subscriptionFailed, this, [this](const std::exception_ptr& failure) {
-        const QString text = type_ == MediaType::Music ? tr("Error: failed to connect to player: %1")
-                                                       : tr("Error: failed to subscribe to player: %1");
-        SetFailure(text.arg(QString::fromStdString(GetMessage(failure))));
-    });
+    Platform::Listen(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayback::OnTimelineReceived);
+    Platform::Listen(
+        &players, &PlayerSubscriptionManager::subscriptionFailed, this, [this](const std::exception_ptr& failure) {
+            const QString text = type_ == MediaType::Music ? tr("Error: failed to connect to player: %1")
+                                                           : tr("Error: failed to subscribe to player: %1");
+            SetFailure(text.arg(QString::fromStdString(GetMessage(failure))));
+        });
     connect(RemotePlayQueueManager::Current(), &RemotePlayQueueManager::mirroringFailed, this,
             [this](MediaType type, const QString& failure) {
                 if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(failure));

@@ -4,6 +4,7 @@
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -32,11 +33,11 @@ bool SelectedPlayerPopup::IsActive() const {
 }
 
 void SelectedPlayerPopup::OnPopupOpening() {
-    connect(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
-            &SelectedPlayerPopup::Refresh);
+    Platform::Listen(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
+                     &SelectedPlayerPopup::Refresh);
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this,
             &SelectedPlayerPopup::Refresh);
-    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &SelectedPlayerPopup::Close);
+    Platform::Listen(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &SelectedPlayerPopup::Close);
     Refresh();
 }
 

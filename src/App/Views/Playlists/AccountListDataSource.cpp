@@ -3,6 +3,7 @@
 #include <App/Pages/PageBase.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -64,7 +65,7 @@ WatchLaterPageDataSource::WatchLaterPageDataSource()
 /// The user can add items on pages that were opened from this one.
 void WatchLaterPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     AccountListDataSource::RegisterPageAndSubPageScope(scope);
-    connect(EventManager::Current(), &EventManager::itemQueued, scope.Context(), [this] { RefreshLater(); });
+    Platform::Listen(EventManager::Current(), &EventManager::itemQueued, scope.Context(), [this] { RefreshLater(); });
 }
 
 RecommendedPageDataSource::RecommendedPageDataSource()

@@ -7,6 +7,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -72,7 +73,7 @@ void PlaylistPopupDataSource::OnNavigatedTo(NavigationMode mode) {
 }
 
 void PlaylistPopupDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
-    connect(EventManager::Current(), &EventManager::playlistCreated, scope.Context(), [this] {
+    Platform::Listen(EventManager::Current(), &EventManager::playlistCreated, scope.Context(), [this] {
         if (IsDataLoaded()) RefreshLater();
     });
 }

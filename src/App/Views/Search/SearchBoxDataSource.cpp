@@ -6,6 +6,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -29,12 +30,13 @@ bool IsNarrow() {
 }  // namespace
 
 SearchBoxDataSource::SearchBoxDataSource() {
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (!IsAnotherUser(change)) return;
-        typing_.End();
-        SetText({});
-        quickSearch_->Clear();
-    });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
+                     [this](AccountChange change) {
+                         if (!IsAnotherUser(change)) return;
+                         typing_.End();
+                         SetText({});
+                         quickSearch_->Clear();
+                     });
 }
 
 void SearchBoxDataSource::Edit(const QString& text) {

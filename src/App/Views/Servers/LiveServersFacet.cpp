@@ -5,6 +5,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -20,7 +21,7 @@ Async::Task<> LiveServersFacet::LookForServersAsync() {
 
 void LiveServersFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
     Async::Scope& visit = page.PageScope();
-    QObject::connect(TavuServerManager::Current(), &TavuServerManager::connectionDiscovered, visit.Context(), show_);
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::connectionDiscovered, visit.Context(), show_);
     TavuNet::LogExceptionIfFaulted(ShowNowAndThenAsync(visit.Token()));
     LookForServers();
 }

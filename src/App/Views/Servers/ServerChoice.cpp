@@ -19,6 +19,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QDesktopServices>
 
@@ -75,11 +76,13 @@ Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDi
 
 ServerChoice::ServerChoice(TavuServerManager& manager)
     : manager_(manager), servers_(Async::Make<TavuServerViewModelManager>(manager)) {
-    connect(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
-    connect(&manager, &TavuServerManager::primaryServerChanged, this,
-            [this](const Server&, PrimaryServerChangeReason reason) { TellOfStandIn(reason); });
-    connect(&manager, &TavuServerManager::serverDiscoveryStarted, this, &ServerChoice::isDiscoveryInProgressChanged);
-    connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, &ServerChoice::isDiscoveryInProgressChanged);
+    Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
+    Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this,
+                     [this](const Server&, PrimaryServerChangeReason reason) { TellOfStandIn(reason); });
+    Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStarted, this,
+                     &ServerChoice::isDiscoveryInProgressChanged);
+    Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStopped, this,
+                     &ServerChoice::isDiscoveryInProgressChanged);
     connect(servers_.get(), &BindableBase::propertiesChanged, this, &ServerChoice::primaryServerChanged);
 }
 

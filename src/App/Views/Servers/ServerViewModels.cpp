@@ -5,6 +5,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -101,17 +102,17 @@ TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manage
     const auto refresh = [this] { RefreshServersList(Places::Kept); };
     // A search tests many connections at once, so these signals come in bursts.
     const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), Async::Clock::Current(), refresh);
-    connect(&manager, &TavuServerManager::deviceAdded, this, [=, this](const auto& device) {
+    Platform::Listen(&manager, &TavuServerManager::deviceAdded, this, [=, this](const auto& device) {
         // When many servers are added together, the refresh for the first one has added all of them.
         const auto* row = Find(device->id);
         if (std::dynamic_pointer_cast<TavuServer>(device) && (!row || row->Shown() != device)) refresh();
     });
-    connect(&manager, &TavuServerManager::deviceRemoved, this, refresh);
-    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, refresh);
-    connect(&manager, &TavuServerManager::stateChanged, this, refreshSoon);
-    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this, refreshSoon);
+    Platform::Listen(&manager, &TavuServerManager::deviceRemoved, this, refresh);
+    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, refresh);
+    Platform::Listen(&manager, &TavuServerManager::stateChanged, this, refreshSoon);
+    Platform::Listen(&manager, &TavuServerManager::activeConnectionStateChanged, this, refreshSoon);
     // Removes the servers that this search has not found again.
-    connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, refresh);
+    Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStopped, this, refresh);
     Arrange();
 }
 

@@ -11,6 +11,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QFileInfo>
@@ -31,8 +32,8 @@ PreferencesPageDataSource* PreferencesPageDataSource::Shown() {
 
 PreferencesPageDataSource::PreferencesPageDataSource() {
     sections_->Append(MakeSettingsSections());
-    connect(EventManager::Current(), &EventManager::preferenceChanged, this,
-            [this] { TavuNet::LogExceptionIfFaulted(TellIfUnsavedAsync()); });
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this,
+                     [this] { TavuNet::LogExceptionIfFaulted(TellIfUnsavedAsync()); });
 }
 
 /// Tells the user only once, until a change is saved again. Only the latest of several changes counts.

@@ -1,14 +1,15 @@
 #include "SettingsFlyoutDataSourceBase.h"
 
 #include <Net/Devices/TavuServerManager.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
 SettingsFlyoutDataSourceBase::SettingsFlyoutDataSourceBase(PreferencesPageSection section, QString title, QString glyph)
     : section_(section), title_(std::move(title)), glyph_(std::move(glyph)) {
     // When this signal arrives, the preferences are already those of the new user.
-    connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, this,
-            &SettingsFlyoutDataSourceBase::OnPropertiesChanged);
+    Platform::Listen(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, this,
+                     &SettingsFlyoutDataSourceBase::OnPropertiesChanged);
 }
 
 void SettingsFlyoutDataSourceBase::OnPropertiesChanged() {

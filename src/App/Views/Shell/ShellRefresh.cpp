@@ -17,6 +17,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QScopeGuard>
 
@@ -62,10 +63,10 @@ QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumNam
 void ShellRefresh::Follow(Async::Scope& scope) {
     primaryServerId_ = manager_.PrimaryServerId();
     QObject* context = scope.Context();
-    connect(
+    Platform::Listen(
         &manager_, &TavuServerManager::primaryServerChanged, context,
         [this](const Server& previous, PrimaryServerChangeReason reason) { OnPrimaryServerChanged(previous, reason); });
-    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
+    Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
         if (device->id != primaryServerId_) return;
         // Restored pages stay, since they are recent.
         if (step_ == Step::Restored && device->IsUnavailable())
@@ -73,13 +74,14 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         if (IsAtHome()) UpdateShellPageState();
         CatchUp();
     });
-    connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
+    Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
         ForgetUser();
         LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::AccountSwitch));
     });
-    connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
-    connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] {
+    Platform::Listen(&manager_, &TavuServerManager::serverDiscoveryStarted, context,
+                     [this] { UpdateShellPageState(); });
+    Platform::Listen(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] {
         UpdateShellPageState();
         OpenRelay();
     });
@@ -90,11 +92,11 @@ void ShellRefresh::Follow(Async::Scope& scope) {
             LogExceptionIfFaulted(menu_->RefreshStateAsync(Token()));
     };
     if (const auto* runs = SyncOperationManager::Current())
-        connect(runs, &SyncOperationManager::idle, context, refreshOwnLibrary);
-    connect(SyncStorage::Current(), &SyncStorage::changeEnded, context, refreshOwnLibrary);
+        Platform::Listen(runs, &SyncOperationManager::idle, context, refreshOwnLibrary);
+    Platform::Listen(SyncStorage::Current(), &SyncStorage::changeEnded, context, refreshOwnLibrary);
     const auto* events = EventManager::Current();
     const auto& preferences = *Preferences::Current();
-    connect(events, &EventManager::preferenceChanged, context, [this, &preferences](const QString& name) {
+    Platform::Listen(events, &EventManager::preferenceChanged, context, [this, &preferences](const QString& name) {
         if (name == preferences.CameraUploadServerUuid.key || name == preferences.CameraUploadSectionId.key)
             ShowLibraryOfCameraUpload();
     });
@@ -316,9 +318,9 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
         if (IsServerReachable() || isFirstFound() || IsConsentNeeded() || !manager_.IsDiscoveringServers()) news.Set();
     };
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
-    connect(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
-    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
-    connect(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
+    Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
+    Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
+    Platform::Listen(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
     look();  // a server may have been found before the connections above
     co_await news.Awaited(lifetime);
     if (!isFirstFound()) co_return;

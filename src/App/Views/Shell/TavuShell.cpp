@@ -11,6 +11,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QKeyEvent>
 
@@ -35,7 +36,7 @@ void TavuShell::OnNavigatedTo(NavigationMode mode) {
     SuspendResumePage::OnNavigatedTo(mode);
     if (innerFrame_) return;
     userId_ = TavuServerManager::Current()->MyTavuAccount().id;
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this] {
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this] {
         SetupInitialNavigation();
         emit isLockedChanged();
     });

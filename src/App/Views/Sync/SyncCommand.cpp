@@ -19,6 +19,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 #include <QPointer>
 
@@ -43,19 +44,16 @@ std::optional<TavuSyncItem> FindSyncItem(const SyncableContent& content) {
 class SyncButton : public Command {
 public:
     explicit SyncButton(const PageChrome& chrome) : chrome_(&chrome) {
-        const auto follow = [this](auto* sender, auto signal, auto handler) {
-            connect(sender, signal, this, [this, handler] { (this->*handler)(); });
-        };
-        follow(&chrome, &PageChrome::syncableChanged, &SyncButton::Update);
+        connect(&chrome, &PageChrome::syncableChanged, this, &SyncButton::Update);
         const auto* lists = SyncListManager::Current();
-        follow(lists, &SyncListManager::syncListUpdated, &SyncButton::Refresh);
-        follow(lists, &SyncListManager::syncItemAdded, &SyncButton::Refresh);
-        follow(lists, &SyncListManager::syncItemDeleted, &SyncButton::Refresh);
+        Platform::Listen(lists, &SyncListManager::syncListUpdated, this, &SyncButton::Refresh);
+        Platform::Listen(lists, &SyncListManager::syncItemAdded, this, &SyncButton::Refresh);
+        Platform::Listen(lists, &SyncListManager::syncItemDeleted, this, &SyncButton::Refresh);
         // After a start the page may open before its server is found, and another user may be allowed to sync less.
         const auto* servers = TavuServerManager::Current();
-        follow(servers, &TavuServerManager::stateChanged, &SyncButton::Update);
-        follow(servers, &TavuServerManager::activeConnectionStateChanged, &SyncButton::Update);
-        follow(SyncStorage::Current(), &SyncStorage::storageLocationChanged, &SyncButton::Measure);
+        Platform::Listen(servers, &TavuServerManager::stateChanged, this, &SyncButton::Update);
+        Platform::Listen(servers, &TavuServerManager::activeConnectionStateChanged, this, &SyncButton::Update);
+        Platform::Listen(SyncStorage::Current(), &SyncStorage::storageLocationChanged, this, &SyncButton::Measure);
         FollowRuns();
         Update();
     }
@@ -65,26 +63,27 @@ private:
         const auto* runs = SyncOperationManager::Current();
         if (!runs) return;  // a page of the last session may come back before sync has started
         runs->FollowNetworkUse(this, [this] { Show(); });
-        connect(runs, &SyncOperationManager::operationStarted, this, [this] { Show(); });
-        connect(runs, &SyncOperationManager::idle, this, [this] {
+        Platform::Listen(runs, &SyncOperationManager::operationStarted, this, [this] { Show(); });
+        Platform::Listen(runs, &SyncOperationManager::idle, this, [this] {
             transferred_ = 0;
             Measure();
         });
-        connect(runs, &SyncOperationManager::stateChanged, this, [this](SyncOperationState previous) {
+        Platform::Listen(runs, &SyncOperationManager::stateChanged, this, [this](SyncOperationState previous) {
             if (previous == SyncOperationState::WalkingTree) Measure();  // the run has found all media
         });
-        connect(runs, &SyncOperationManager::partTransferProgress, this, [this](const PartTransferProgress& transfer) {
-            if (!item_ || transfer.part.media.syncItemId != item_->id || transfer.size <= 0) return;
-            transferred_ = double(transfer.progress) / double(transfer.size);
-            Show();
-        });
-        connect(runs, &SyncOperationManager::mediaTransferCompleted, this,
-                [this](const SyncedMedia& media, SyncTransferOutcome outcome) {
-                    if (!item_ || media.syncItemId != item_->id) return;
-                    transferred_ = 0;
-                    if (outcome == SyncTransferOutcome::Success) ++present_;
-                    Show();
-                });
+        Platform::Listen(runs, &SyncOperationManager::partTransferProgress, this,
+                         [this](const PartTransferProgress& transfer) {
+                             if (!item_ || transfer.part.media.syncItemId != item_->id || transfer.size <= 0) return;
+                             transferred_ = double(transfer.progress) / double(transfer.size);
+                             Show();
+                         });
+        Platform::Listen(runs, &SyncOperationManager::mediaTransferCompleted, this,
+                         [this](const SyncedMedia& media, SyncTransferOutcome outcome) {
+                             if (!item_ || media.syncItemId != item_->id) return;
+                             transferred_ = 0;
+                             if (outcome == SyncTransferOutcome::Success) ++present_;
+                             Show();
+                         });
     }
 
     void Update() {

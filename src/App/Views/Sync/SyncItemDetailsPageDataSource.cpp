@@ -17,6 +17,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -186,13 +187,13 @@ void SyncItemDetailsPageDataSource::OnNavigatedTo(NavigationMode mode) {
     QObject* visit = PageScope().Context();
     FollowRuns(visit);
     auto* lists = SyncListManager::Current();
-    connect(lists, &SyncListManager::syncListUpdated, visit, [this] { OnSyncListUpdated(); });
-    connect(lists, &SyncListManager::syncItemDeleted, visit, [this] { OnSyncListUpdated(); });
-    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, visit,
-            [this](const auto& device, const auto&, ConnectionState, ConnectionState state) {
-                const bool isBack = state == ConnectionState::Available && device->id == syncItem_.serverId;
-                if (isBack && !errorText_.isEmpty()) RefreshItems();
-            });
+    Platform::Listen(lists, &SyncListManager::syncListUpdated, visit, [this] { OnSyncListUpdated(); });
+    Platform::Listen(lists, &SyncListManager::syncItemDeleted, visit, [this] { OnSyncListUpdated(); });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, visit,
+                     [this](const auto& device, const auto&, ConnectionState, ConnectionState state) {
+                         const bool isBack = state == ConnectionState::Available && device->id == syncItem_.serverId;
+                         if (isBack && !errorText_.isEmpty()) RefreshItems();
+                     });
     LogExceptionIfFaulted(lists->FindFilesAsync(syncItem_));
     if (mode == NavigationMode::New) return;
     for (const auto& row : Items())
@@ -229,15 +230,16 @@ void SyncItemDetailsPageDataSource::FollowRuns(QObject* context) {
     runs->FollowNetworkUse(context, [this] {
         for (const auto& row : Items()) row->OnPropertiesChanged();
     });
-    connect(runs, &SyncOperationManager::stateChanged, context,
-            [this](SyncOperationState, SyncOperationState state) { OnSyncOperationStateChanged(state); });
-    connect(runs, &SyncOperationManager::partTransferBeginning, context,
-            [this](const SyncedPart& part) { OnPartTransferProgress({.part = part}); });
-    connect(runs, &SyncOperationManager::partTransferProgress, context,
-            [this](const PartTransferProgress& progress) { OnPartTransferProgress(progress); });
-    connect(runs, &SyncOperationManager::partTransferCompleted, context,
-            [this](const SyncedPart& part, SyncTransferOutcome outcome) { OnPartTransferCompleted(part, outcome); });
-    connect(
+    Platform::Listen(runs, &SyncOperationManager::stateChanged, context,
+                     [this](SyncOperationState, SyncOperationState state) { OnSyncOperationStateChanged(state); });
+    Platform::Listen(runs, &SyncOperationManager::partTransferBeginning, context,
+                     [this](const SyncedPart& part) { OnPartTransferProgress({.part = part}); });
+    Platform::Listen(runs, &SyncOperationManager::partTransferProgress, context,
+                     [this](const PartTransferProgress& progress) { OnPartTransferProgress(progress); });
+    Platform::Listen(
+        runs, &SyncOperationManager::partTransferCompleted, context,
+        [this](const SyncedPart& part, SyncTransferOutcome outcome) { OnPartTransferCompleted(part, outcome); });
+    Platform::Listen(
         runs, &SyncOperationManager::mediaTransferCompleted, context,
         [this](const SyncedMedia& media, SyncTransferOutcome outcome) { OnMediaTransferCompleted(media, outcome); });
 }

@@ -25,6 +25,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -79,8 +80,8 @@ SyncStatusPageDataSource::SyncStatusPageDataSource()
     connect(settings.get(), &Command::triggered, this,
             [this] { PreferencesPageDataSource::Show(PreferencesPageSection::Sync, Page()->PageScope().Token()); });
     // The account service has answered. Followed also while the page is not open.
-    connect(SyncListManager::Current(), &SyncListManager::syncListUpdated, this,
-            [this] { wasListUnavailable_ = false; });
+    Platform::Listen(SyncListManager::Current(), &SyncListManager::syncListUpdated, this,
+                     [this] { wasListUnavailable_ = false; });
 }
 
 // Loading.
@@ -216,28 +217,27 @@ Async::Task<> SyncStatusPageDataSource::ReturnAsync(std::stop_token token) {
 
 void SyncStatusPageDataSource::FollowRuns(QObject* context) {
     const auto follow = [&](auto signal, auto handler) {
-        connect(SyncOperationManager::Current(), signal, context,
-                [this, handler](const auto&... news) { (this->*handler)(news...); });
+        Platform::Listen(SyncOperationManager::Current(), signal, context, std::bind_front(handler, this));
     };
     using Pane = SyncStatusPageDataSource;
     SyncOperationManager::Current()->FollowNetworkUse(context, [this] {
         for (const auto& row : *items_) row->OnPropertiesChanged();
         OnPropertiesChanged();
     });
-    connect(SyncOperationManager::Current(), &SyncOperationManager::operationStarted, context,
-            [this] { OnPropertiesChanged(); });
+    Platform::Listen(SyncOperationManager::Current(), &SyncOperationManager::operationStarted, context,
+                     [this] { OnPropertiesChanged(); });
     follow(&SyncOperationManager::idle, &Pane::OnSyncManagerIdle);
     follow(&SyncOperationManager::stateChanged, &Pane::OnSyncOperationStateChanged);
     follow(&SyncOperationManager::partTransferProgress, &Pane::OnPartTransferProgress);
     follow(&SyncOperationManager::mediaTransferCompleted, &Pane::OnMediaTransferCompleted);
-    connect(SyncOperationManager::Current(), &SyncOperationManager::partTransferBeginning, context,
-            [this](const SyncedPart& part) { OnPartTransferProgress({.part = part}); });
+    Platform::Listen(SyncOperationManager::Current(), &SyncOperationManager::partTransferBeginning, context,
+                     [this](const SyncedPart& part) { OnPartTransferProgress({.part = part}); });
 }
 
 void SyncStatusPageDataSource::FollowList(QObject* context) {
     const auto* lists = SyncListManager::Current();
     const auto refresh = [this, lists] { RefreshItems(lists->SyncItems()); };
-    connect(lists, &SyncListManager::syncListUpdated, context, refresh);
+    Platform::Listen(lists, &SyncListManager::syncListUpdated, context, refresh);
     // Keeps what the rows have of the other items, since it may come from the servers and be newer than the list.
     const auto keep = [this, lists] {
         auto items = lists->SyncItems();
@@ -245,26 +245,26 @@ void SyncStatusPageDataSource::FollowList(QObject* context) {
             if (const auto row = GetSyncItemData(item.id)) item = row->SyncItem();
         RefreshItems(items);
     };
-    connect(lists, &SyncListManager::syncItemAdded, context, keep);
-    connect(lists, &SyncListManager::syncItemDeleted, context, keep);
+    Platform::Listen(lists, &SyncListManager::syncItemAdded, context, keep);
+    Platform::Listen(lists, &SyncListManager::syncItemDeleted, context, keep);
 
     const auto calculate = [this] { LogExceptionIfFaulted(CalculateAvailableStorageAsync(storage_.Begin())); };
-    connect(SyncStorage::Current(), &SyncStorage::storageLocationChanged, context, [this, calculate] {
+    Platform::Listen(SyncStorage::Current(), &SyncStorage::storageLocationChanged, context, [this, calculate] {
         bytesAvailable_.reset();
         OnPropertiesChanged();
         calculate();
     });
-    connect(SyncOperationManager::Current(), &SyncOperationManager::diskSpaceUtilizationChanged, context,
-            Async::Sampled(500ms, Async::Clock::Current(), calculate));
+    Platform::Listen(SyncOperationManager::Current(), &SyncOperationManager::diskSpaceUtilizationChanged, context,
+                     Async::Sampled(500ms, Async::Clock::Current(), calculate));
     Preferences::Current()->SyncStorageLimit.Follow(context, calculate);
 }
 
 void SyncStatusPageDataSource::FollowUser(QObject* context) {
     const auto* events = EventManager::Current();
-    connect(events, &EventManager::myTavuSignIn, context,
-            [] { LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync()); });
-    connect(events, &EventManager::myTavuSignOut, context, [this] { StopQueueClient(); });
-    connect(events, &EventManager::anyMyTavuAccountEvent, context, [this] { OnPropertiesChanged(); });
+    Platform::Listen(events, &EventManager::myTavuSignIn, context,
+                     [] { LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync()); });
+    Platform::Listen(events, &EventManager::myTavuSignOut, context, [this] { StopQueueClient(); });
+    Platform::Listen(events, &EventManager::anyMyTavuAccountEvent, context, [this] { OnPropertiesChanged(); });
     Preferences::Current()->SyncCurrentUserId.Follow(context, [this] { OnPropertiesChanged(); });
 }
 

@@ -13,6 +13,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
 
@@ -141,8 +142,8 @@ void VideoPreplayPageDataSource::OnResumedState() {
 
 void VideoPreplayPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     TavuItemPageDataSource::RegisterPageAndSubPageScope(scope);
-    connect(EventManager::Current(), &EventManager::itemStreamChanged, scope.Context(),
-            [this](const EventManager::Item& item, TavuStreamType type) { OnItemStreamChanged(item, type); });
+    Platform::Listen(EventManager::Current(), &EventManager::itemStreamChanged, scope.Context(),
+                     [this](const EventManager::Item& item, TavuStreamType type) { OnItemStreamChanged(item, type); });
 }
 
 /// The streams were selected on this page, in the player, or by another device.
