@@ -1,5 +1,7 @@
 #include "MusicPlayerFacet.h"
 
+#include "QueueChange.h"
+
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/Playback/BackgroundAudioElement.h>
@@ -46,12 +48,6 @@ constexpr auto ShortestSession = 30s;
 constexpr auto FirstPause = 2s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
-
-QList<int> OrderOf(const PlayQueue& queue) {
-    QList<int> order;
-    for (const auto& track : queue.GetContainer()->Children()) order << IdOf(track).value_or(0);
-    return order;
-}
 
 TimelineState ToTimelineState(AudioPlayerStatus::State state) {
     using enum AudioPlayerStatus::State;
@@ -200,24 +196,12 @@ MusicPlayerFacet::Time MusicPlayerFacet::Duration() const {
 void MusicPlayerFacet::OnQueueChanged() {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
     const auto before = dataSource_->CurrentQueue();
-    const auto playing = IdOf(dataSource_->NowPlayingItem());
+    const auto song = IdOf(dataSource_->NowPlayingItem());
     const bool isSame = queue && before && queue->IsSameAs(*before);
-    bool isGone = false;
-    // A server may still report an entry as selected that it has removed.
-    if (isSame && playing && IdOf(queue->SelectedItem()) != playing) {
-        const QList<int> order = OrderOf(*queue), former = OrderOf(*before);
-        const auto place = former.indexOf(*playing);
-        const int neighbour = former.value(place + 1 < former.size() ? place + 1 : place - 1);
-        const auto next = std::find_if(former.begin() + std::max<qsizetype>(place, 0), former.end(),
-                                       [&](int id) { return order.contains(id); });
-        const int id = next != former.end() ? *next : neighbour;
-        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order.contains(id);
-        isGone = !order.contains(*playing);
-        // This is another part of a long queue: the code that asked for it selects the song.
-        if (isGone && !isPlaceHere && queue->ItemCount() > order.size()) return;
-        if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
-        else if (place >= 0 && order.contains(id)) queues_.SetSelectedItem(MediaType::Music, id);
-    }
+    const QueueChange change = isSame && song ? FollowSong(*song, *before, *queue) : QueueChange();
+    if (change.song == QueueChange::Song::InOtherPart) return;  // the code that asked for it selects the song
+    if (change.selection) queues_.SetSelectedItem(MediaType::Music, *change.selection);
+    const bool isGone = change.song == QueueChange::Song::Removed;
     dataSource_->ShowQueue(queue);
     dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
     // The music moves to the player that the user controls. End it here, since the desktop's media controls could start
