@@ -41,6 +41,11 @@ bool TavuAudioPlayerAgentPlaylistDefinition::HasSameTracks(const TavuAudioPlayer
     return queue(*this) == queue(other) && (!isLocalPlayQueue || tracks(*this) == tracks(other));
 }
 
+/// Compares audio tags when the queue is only on this device, since its entries have no numbers.
+bool TrackIdentifier::IsOf(const TavuItem& track) const {
+    return playQueueItemId.isEmpty() ? GetAudioTag(track) == tag : track.Get("playQueueItemID") == playQueueItemId;
+}
+
 void TrackIdentifier::Members(Saved& saved) {
     saved("PlayQueueItemId", playQueueItemId);
     saved("Tag", tag);

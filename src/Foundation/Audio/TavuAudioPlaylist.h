@@ -45,6 +45,7 @@ struct TrackIdentifier {
     QString playQueueItemId;  ///< null when the track has none
     QString tag;              ///< as `GetAudioTag` makes it
 
+    bool IsOf(const TavuNet::TavuItem& track) const;
     void Members(TavuNet::Saved& saved);
 };
 

@@ -8,9 +8,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Rating/RateReminder.h>
-#include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
-#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
@@ -18,53 +16,29 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
-#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/SavedItems.h>
-#include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
 
-#include <QScopeGuard>
-
 namespace Tavu {
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
-using Force = TimelineSenderManager::Force;
 
 namespace {
 
-constexpr Log musicLog{"MusicPlayerFacet"};
 constexpr auto ProgressInterval = 250ms;
-constexpr auto ShortestSession = 30s;
 /// The wait before the server is asked again for the part of the queue that plays; it doubles with each failure.
 constexpr auto FirstPause = 2s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
-
-TimelineState ToTimelineState(AudioPlayerStatus::State state) {
-    using enum AudioPlayerStatus::State;
-    switch (state) {
-        case Opening:
-        case Buffering: return TimelineState::Buffering;
-        case Playing: return TimelineState::Playing;
-        case Paused: return TimelineState::Paused;
-        default: return TimelineState::Stopped;
-    }
-}
-
-/// Compares audio tags when the queue is only on this device, since its entries have no numbers.
-bool IsSameTrack(const TavuItem& item, const TrackIdentifier& track) {
-    return track.playQueueItemId.isEmpty() ? GetAudioTag(item) == track.tag
-                                           : item.Get("playQueueItemID") == track.playQueueItemId;
-}
 
 }  // namespace
 
@@ -80,8 +54,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     connect(link_.get(), &Communicator::messageReceived, this,
             [this](const AudioNews::Any& news) { std::visit([this](const auto& each) { Handle(each); }, news); });
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
-    connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
-            &MusicPlayerFacet::OnServerAnswered);
+    connect(session_.get(), &MusicSession::terminated, this, [this] { Do(PlayerOrder::Stop()); });
     Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
                      [this](AccountChange change) {
                          if (change == AccountChange::Locked || change == AccountChange::Unlocked) SendLockState();
@@ -129,13 +102,13 @@ Async::Task<> MusicPlayerFacet::RestoreQueueAsync(TavuContainerState state) {
     if (!queue || queue->Children().empty()) co_return;
     queues_.RestorePlayQueue(MediaType::Music, queue);
     OnActivated();
-    ReportState();
+    session_->Report();
 }
 
 /// Loads the queue whose server was away when the window opened. The music may have gone on since.
 Async::Task<> MusicPlayerFacet::ReloadQueueAsync() {
     co_await LoadStateAsync();
-    ReportState();
+    session_->Report();
 }
 
 /// The player process answers with what it plays.
@@ -144,9 +117,7 @@ void MusicPlayerFacet::OnActivated() {
 }
 
 void MusicPlayerFacet::OnSuspending() {
-    // The music goes on without the window, so no server is told that it ended.
-    timeline_.reset();
-    state_ = AudioPlayerStatus::State::Closed;
+    session_->OnSuspending();
     link_->OnSuspending();
     sent_.reset();
 }
@@ -177,20 +148,6 @@ void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player
 
 // The queue.
 
-bool MusicPlayerFacet::IsHeard() const {
-    const auto track = dataSource_->NowPlayingItem();
-    return Player().IsOpen() && track && heard_ && IsSameTrack(*track, *heard_);
-}
-
-MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
-    return IsHeard() ? Player().Position() : dataSource_->NowPlayingProgress();
-}
-
-MusicPlayerFacet::Time MusicPlayerFacet::Duration() const {
-    const auto track = dataSource_->NowPlayingItem();
-    return IsHeard() && Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
-}
-
 /// Shows another queue, or an edit of the present one. The current song plays on; if it was removed, the one after it
 /// follows.
 void MusicPlayerFacet::OnQueueChanged() {
@@ -215,7 +172,8 @@ void MusicPlayerFacet::OnQueueChanged() {
         return;  // a new queue is started by `ChangeCurrentItemAsync`
     }
     if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // the last song was removed
-    if (isGone && (IsPlaying() || trouble_ == Trouble::Deletion)) return LogExceptionIfFaulted(PlayFromAsync(0ms));
+    if (isGone && (IsPlaying() || session_->LastTrouble() == Trouble::Deletion))
+        return LogExceptionIfFaulted(PlayFromAsync(0ms));
     // When the removed song was paused, `Play` begins with the start of the next one.
     const Time position = isGone ? 0ms : Position();
     if (isGone) dataSource_->SetProgress(position, dataSource_->NowPlayingItem()->Duration());
@@ -305,17 +263,18 @@ void MusicPlayerFacet::Do(const PlayerOrder::Play&) {
     if (!dataSource_->NowPlaying()) return musicLog.Error("No valid NowPlaying value, aborting playback");
     // The paused song may just have been removed from the queue, which the player process does not know yet.
     if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask() &&
-        (IsHeard() || dataSource_->IsPartMissing()))
+        (session_->IsHeard() || dataSource_->IsPartMissing()))
         return Player().Play();
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
 }
 
 void MusicPlayerFacet::Do(const PlayerOrder::Stop&) {
     if (IsOpen()) {
-        stoppedAt_ = Position();
+        const Time position = Position();
+        session_->OnStopping(position);
         auto* events = EventManager::Current();
         const auto track = dataSource_->NowPlayingItem();
-        if (track && dataSource_->CanStep()) emit events->itemViewed(track, *stoppedAt_);
+        if (track && dataSource_->CanStep()) emit events->itemViewed(track, position);
     }
     Player().Stop();
     // The player process does this only if it runs, not for a song that is left from an earlier run.
@@ -419,7 +378,7 @@ void MusicPlayerFacet::Do(const PlayerOrder::SetRepeat& order) {
 // Messages from the player process.
 
 void MusicPlayerFacet::Handle(const AudioNews::CurrentTrack& track) {
-    heard_ = track;
+    session_->OnTrackChanged(track);
     LogExceptionIfFaulted(CheckCurrentTrackAsync(track, trackCheck_.Begin()));
 }
 
@@ -438,8 +397,9 @@ void MusicPlayerFacet::Handle(const AudioNews::SkippedTracks& skipped) const {
 }
 
 void MusicPlayerFacet::Handle(const AudioNews::Failure& failure) {
-    trouble_ = deleted_->Contains(dataSource_->NowPlayingItem()) ? Trouble::Deletion : Trouble::Failure;
-    if (trouble_ == Trouble::Deletion) return;  // the user has deleted it, and expects this
+    const bool isDeleted = deleted_->Contains(dataSource_->NowPlayingItem());
+    session_->OnFailed(isDeleted ? Trouble::Deletion : Trouble::Failure);
+    if (isDeleted) return;  // the user has deleted it, and expects this
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), failure.text, UntilNextPlayRequest()));
 }
 
@@ -477,7 +437,7 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
         const auto latest = queues_.GetPlayQueue(MediaType::Music);
         if (!latest) return nullptr;
         const auto& items = latest->GetContainer()->Children();
-        const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsSameTrack(*item, track); });
+        const auto found = std::ranges::find_if(items, [&](const auto& item) { return track.IsOf(*item); });
         return found == items.end() ? nullptr : *found;
     };
     bool isPartMissing = false, mayComeLater = false;
@@ -520,33 +480,27 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
 void MusicPlayerFacet::OnStatusChanged() {
     using enum AudioPlayerStatus::State;
     const auto state = Player().State();
-    if (state != Closed && state != Stopped) ShowProgress();
-    if (state == Stopped)
-        dataSource_->SetProgress(0ms, dataSource_->NowPlayingItem() ? dataSource_->NowPlayingItem()->Duration()
-                                                                    : 0ms);  // the last track has ended
+    if (state == Stopped) dataSource_->SetProgress(0ms, session_->Duration());  // the last track has ended
+    else if (state != Closed) ShowProgress();
     const bool wasPlaying = dataSource_->IsPlaying();
     dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
     dataSource_->SetSounding(state == Playing);
     dataSource_->SetVolume(dataSource_->Volume(), Player().IsMuted());
     if (wasPlaying != IsPlaying()) OnPlayingChanged();
     if (state == Stopped) ForgetDeleted();
-    if (std::exchange(state_, state) != state) ReportState();
-    if (state == Stopped) stoppedAt_.reset();
+    session_->OnStatusChanged();
     const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();
-    const bool isFollowing = isSeen && state == Playing;
-    if (std::exchange(isFollowing_, isFollowing) == isFollowing) return;
-    if (isFollowing) LogExceptionIfFaulted(FollowProgressAsync(progress_.Begin()));
+    if (isSeen && state == Playing) LogExceptionIfFaulted(FollowProgressAsync(progress_.Begin()));
     else progress_.End();
 }
 
 void MusicPlayerFacet::OnPlayingChanged() {
     if (IsPlaying()) {
-        trouble_ = Trouble::None;
         // A remote control can start music here during a film. Pause the film then.
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
             LogExceptionIfFaulted(page->ObeyAsync(PlayerOrder::Pause(), MediaType::Video));
         if (auto* theme = BackgroundAudioElement::Current()) theme->FadeOut();
-    } else if (trouble_ == Trouble::None && Player().IsConnected()) {
+    } else if (session_->LastTrouble() == Trouble::None && Player().IsConnected()) {
         preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
         RateReminderHelper::ShowReminder();
     }
@@ -557,113 +511,13 @@ void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
     OnStatusChanged();
 }
 
-void MusicPlayerFacet::ShowProgress() { dataSource_->SetProgress(Position(), Duration()); }
+void MusicPlayerFacet::ShowProgress() { dataSource_->SetProgress(Position(), session_->Duration()); }
 
 Async::Task<> MusicPlayerFacet::FollowProgressAsync(std::stop_token token) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(ProgressInterval, token);
         ShowProgress();
     }
-}
-
-// Servers and controllers.
-
-void MusicPlayerFacet::ReportState() {
-    if (Token().stop_requested()) return;  // Tavu ends, and with it what sends timelines
-    const auto track = dataSource_->NowPlayingItem();
-    if (IsPlaying() && !timeline_ && track) timeline_ = TimelineSenderManager::Current()->AddContext(track);
-    if (timeline_) timeline_->SetIsPaused(!IsPlaying());
-    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
-    if (!Player().IsPlaying() && Player().State() != AudioPlayerStatus::State::Paused) timeline_.reset();
-}
-
-TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets) const {
-    const auto track = dataSource_->NowPlayingItem();
-    auto timeline = TimelineData::FromItem(track);
-    timeline.type = MediaType::Music;
-    timeline.playState = ToTimelineState(Player().State());
-    if (const auto& queue = dataSource_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
-    if (track) {
-        // `Stopped` ends the session with a server. Controllers are told `Paused`, since there is a song to go on with.
-        if (timeline.playState == TimelineState::Stopped && targets.testFlag(TimelineDataTarget::Controller))
-            timeline.playState = TimelineState::Paused;
-        // A server that is told `Playing` and a position may count the song as played, so wait until it is heard.
-        if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
-        timeline.position = Position();
-        // Where the user stopped, so that an audio book can go on there; or the end, when the last song has ended by
-        // itself.
-        const bool isOver =
-            Player().State() == AudioPlayerStatus::State::Stopped && heard_ && IsSameTrack(*track, *heard_);
-        if (timeline.playState == TimelineState::Stopped && (stoppedAt_ || isOver))
-            timeline.position = stoppedAt_.value_or(Duration());
-        timeline.duration = Duration();
-    }
-    if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
-    using enum PlayerControl;
-    PlayerControllable controllable;
-    if (track) controllable |= PlayPause | Stop | Volume;
-    if (dataSource_->CanSeek()) controllable |= SeekTo | StepBack | StepForward;
-    controllable.setFlag(PlayerControl::SkipPrevious, CanSkipPrevious());
-    controllable.setFlag(PlayerControl::SkipNext, CanSkipNext());
-    controllable |= Repeat;
-    controllable.setFlag(Shuffle, dataSource_->CanShuffle());
-    timeline.controllable = controllable;
-    timeline.volume = dataSource_->Volume() / 100.0;
-    if (track && !track->Media().empty() && !track->Media().front()->Parts().empty())
-        if (const auto stream = track->Media().front()->Parts().front()->GetSelectedStream(TavuStreamType::Audio))
-            timeline.audioStreamId = stream->Id();
-    if (timeline.duration.value_or(0ms) > 0ms) timeline.seekRange = {{}, *timeline.duration};
-    timeline.repeat = dataSource_->RepeatState();
-    timeline.shuffle = dataSource_->IsShuffled();
-    if (!track && IsAvailable()) timeline.continuing = true;
-    if (track && trouble_ == Trouble::Failure && !Player().IsOpen()) {
-        const TavuError error = ToError(RemoteControlError::MusicPlaybackFailed);
-        timeline.playState = TimelineState::Error;
-        timeline.code = error.errorCode;
-        timeline.status = error.status;
-    }
-    return timeline;
-}
-
-void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer, MediaType type) {
-    if (type != MediaType::Music) return;  // the answer is about a video, while the music pauses
-    const auto track = dataSource_->NowPlayingItem();
-    const auto client =
-        track && ToTimelineState(Player().State()) != TimelineState::Stopped ? TavuClient::FromItem(*track) : nullptr;
-    if (!client || IsLocallySyncedItem(*track) ||
-        !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
-        return;
-    const ServerMediaDecision decision(answer);
-    if (decision.HasDecisionPart())
-        musicLog.Warning("Received new media decision, but music restart functionality is not yet implemented");
-    if (!decision.IsTerminationRequested()) return;
-    const auto [code, text] = decision.Termination();
-    if (trouble_ == Trouble::Termination)
-        return musicLog.Verbose(
-            "Ignoring received termination order ({0}), since we're already in the process of terminating playback",
-            code.value_or(0));
-    musicLog.Error("Session terminated by server with code {0}. Reason: {1}", code.value_or(0), text);
-    // Renew the session once, but not again and again: then the server wants the music to end.
-    const Time now = Async::Clock::Current().Uptime();
-    if (code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut &&
-        (!renewedAt_ || now - *renewedAt_ > ShortestSession)) {
-        renewedAt_ = now;
-        return LogExceptionIfFaulted(RenewSessionAsync());
-    }
-    trouble_ = Trouble::Termination;
-    Do(PlayerOrder::Stop());
-    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text, UntilNextPlayRequest()));
-}
-
-/// Begins a new session with the server while the music plays on.
-Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
-    timeline_.reset();
-    musicLog.Info("Sending message to background task and trying to restart playback");
-    co_await link_->TrySendMessageAsync(AudioRequest::SessionTerminated{});
-    const auto track = dataSource_->NowPlayingItem();
-    if (track && Player().IsOpen())  // also while it pauses
-        timeline_ = TimelineSenderManager::Current()->AddContext(track);
-    ReportState();
 }
 
 void MusicPlayerFacet::OnNowPlayingChanged() {

@@ -2,19 +2,16 @@
 
 #include "DeletedSongs.h"
 #include "MusicPlayer.h"
+#include "MusicSession.h"
 
 #include <Core/Application/ApplicationBehavior.h>
-#include <Foundation/Audio/AudioPlayerBackgroundTaskCommunicator.h>
-#include <Foundation/Audio/TavuAudioPlaylist.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
-#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 
 namespace Tavu {
 
 /// The music of this device, whatever page is open. Another process plays it, the player process: this class sends it
-/// the play queue, follows its messages, reports to servers and controllers, and keeps `DataSource` up to date. Main
-/// thread only.
+/// the play queue and the user's orders, follows its messages, and keeps `DataSource` up to date. Main thread only.
 class MusicPlayerFacet : public MusicPlayer {
     Q_OBJECT
 public:
@@ -39,20 +36,19 @@ public:
     bool IsOpen() const override { return Player().IsOpen(); }
     void SetMuted(bool isMuted) override;
 
-    TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override;
+    TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override {
+        return session_->GetTimeline(targets);
+    }
 
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
 
 private:
     using Definition = TavuAudioPlayerAgentPlaylistDefinition;
     using Start = BackgroundMediaPlayer::Start;
+    using Trouble = MusicSession::Trouble;
 
     BackgroundMediaPlayer& Player() const { return link_->Player(); }
-    /// Whether the song that the window shows is the one that can be heard. It is not while the former song plays on
-    /// for a moment after a change of the queue, or while the window loads the part of the queue with the next song.
-    bool IsHeard() const;
-    Time Position() const;
-    Time Duration() const;
+    Time Position() const { return session_->Position(); }
 
     // The user's orders.
     void CarryOut(const PlayerOrder::Any& order) override {
@@ -111,10 +107,6 @@ private:
     void ShowProgress();
     Async::Task<> FollowProgressAsync(std::stop_token token);
 
-    // Servers.
-    void ReportState();
-    void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer, TavuNet::MediaType type);
-    Async::Task<> RenewSessionAsync();
     void OnNowPlayingChanged();
     Async::Task<> DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token);
 
@@ -122,19 +114,12 @@ private:
     ApplicationPlayQueueManager& queues_;
     const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< at Tavu's end they would be deleted first
     Preferences& preferences_;
+    const std::shared_ptr<MusicSession> session_ = Async::Make<MusicSession>(link_, dataSource_);
 
     std::optional<Definition> sent_;  ///< the playlist that the player process has
     std::optional<int> sentVersion_;
     const std::shared_ptr<DeletedSongs> deleted_ = Async::Make<DeletedSongs>(queues_);
     bool isQueueMissing_ = false;  ///< the server has not sent the queue since the window opened
-    std::shared_ptr<TimelineSendContext> timeline_;
-    AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as reported to servers last
-    std::optional<Time> stoppedAt_;         ///< where the user stopped, until the server was told
-    std::optional<TrackIdentifier> heard_;  ///< the track that the player process plays
-    std::optional<Time> renewedAt_;         ///< when a server session was renewed last, in the clock's `Uptime`
-    enum class Trouble { None, Failure, Deletion, Termination };
-    Trouble trouble_ = Trouble::None;  ///< why the music ended, unless the user or the queue ended it
-    bool isFollowing_ = false;
     Async::Latest trackCheck_{Token()};
     Async::Latest progress_{Token()};
     Async::Latest offsets_{Token()};
