@@ -50,6 +50,9 @@ constexpr char listRules[] =
 /// it is open is no media.
 constexpr quint64 MostForOpening = 512 << 20;
 
+/// The duration of a file is not exact, so its end may come a little early.
+constexpr std::chrono::seconds EndTolerance{5};
+
 /// "sdl" is missing: it ends the program when the sound server has no device. JACK's library is used only while its
 /// server runs: it keeps locks in shared memory, and after a process was killed, other processes wait for them.
 QByteArray SoundOutputs() {
@@ -258,6 +261,19 @@ QVariant Mpv::Value(const mpv_event& event) {
         return ToVariant(static_cast<mpv_event_command*>(event.data)->result);
     const auto* property = static_cast<const mpv_event_property*>(event.data);
     return property->format == MPV_FORMAT_NODE ? ToVariant(*static_cast<const mpv_node*>(property->data)) : QVariant();
+}
+
+Mpv::Time Mpv::ToTime(const QVariant& seconds) {
+    return std::chrono::round<Time>(std::chrono::duration<double>(seconds.toDouble()));
+}
+
+QByteArray Mpv::ToSeconds(Time time) { return QByteArray::number(double(time.count()) / 1000, 'f', 3); }
+
+bool Mpv::HasPlayedAll(Time position, Time duration, qint64 bytesPlayed, qint64 size) {
+    const Time missing = duration - position;
+    if (missing <= EndTolerance) return true;
+    const double missingBytes = double(size) * double(missing.count()) / double(duration.count());
+    return size > 0 && double(size - bytesPlayed) < missingBytes / 2;
 }
 
 }  // namespace Platform

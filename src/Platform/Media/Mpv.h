@@ -36,6 +36,7 @@ class Mpv : public QObject {
     Q_OBJECT
 
 public:
+    using Time = std::chrono::milliseconds;
     using Handle = std::shared_ptr<mpv_handle>;
     using Options = std::vector<std::pair<QByteArray, QByteArray>>;
 
@@ -74,6 +75,13 @@ public:
 
     /// The value in an answer or a property change; invalid when there is none at present.
     static QVariant Value(const mpv_event& event);
+    /// libmpv counts in seconds.
+    static Time ToTime(const QVariant& seconds);
+    static QByteArray ToSeconds(Time time);
+    /// Whether a file that has ended was played to its end, and not cut off: libmpv reports a lost connection as the
+    /// end of the file. Some files are far shorter than their duration, which is only an estimate; they were read to
+    /// their last bytes. `size` is 0 when it is unknown.
+    static bool HasPlayedAll(Time position, Time duration, qint64 bytesPlayed, qint64 size);
     const char* ErrorText(int error) const { return library_.error_string(error); }
 
 signals:

@@ -12,16 +12,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr Log audioLog{"AudioPlayer"};
-/// libmpv reports a lost connection as the end of the file. A file that ends this much too early counts as lost.
-constexpr auto EndTolerance = 5s;
 
 const Platform::Mpv::Options audioOptions{
     {"vid", "no"}, {"sid", "no"}, {"audio-display", "no"}, {"gapless-audio", "weak"}, {"prefetch-playlist", "yes"}};
-
-std::chrono::milliseconds ToTime(const QVariant& seconds) {
-    return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
-}
-QByteArray ToSeconds(std::chrono::milliseconds time) { return QByteArray::number(double(time.count()) / 1000, 'f', 3); }
 
 }  // namespace
 
@@ -79,7 +72,7 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
 void AudioPlayer::Load() {
     mpv_->SetPaused(isPaused_);
     Platform::Mpv::Options options;
-    if (position_ > 0ms) options.emplace_back("start", ToSeconds(position_));
+    if (position_ > 0ms) options.emplace_back("start", Platform::Mpv::ToSeconds(position_));
     loading_ = mpv_->Load(address_, RouteTo(address_), std::move(options));
 }
 
@@ -116,7 +109,7 @@ void AudioPlayer::SetPosition(Time position) {
     if (phase_ != Phase::Open && phase_ != Phase::Opening) return;
     position_ = position;
     if (phase_ == Phase::Open) {
-        seeking_ = mpv_->Command({"seek", ToSeconds(position), "absolute+exact"});
+        seeking_ = mpv_->Command({"seek", Platform::Mpv::ToSeconds(position), "absolute+exact"});
     } else {
         wantedPosition_ = position;
     }
@@ -193,7 +186,7 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (property == "time-pos") {
         if (phase_ != Phase::Open || seeking_) return;
         // Negative until the first sound is played.
-        const Time before = std::exchange(position_, std::max(ToTime(value), 0ms));
+        const Time before = std::exchange(position_, std::max(Platform::Mpv::ToTime(value), 0ms));
         using std::chrono::floor, std::chrono::seconds;
         if (floor<seconds>(before) != floor<seconds>(position_)) {
             if (size_) mpv_->Ask("stream-pos");
@@ -205,7 +198,7 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     } else if (property == "stream-pos") {
         bytesPlayed_ = value.toLongLong();
     } else if (property == "duration") {
-        duration_ = ToTime(value);
+        duration_ = Platform::Mpv::ToTime(value);
         // The duration of an endless stream grows with every packet, so only the first one is announced at once.
         if (toldDuration_ == 0ms) TellDuration();
     } else if (std::exchange(isBuffering_, value.toBool()) != value.toBool() && phase_ == Phase::Open) {
@@ -218,25 +211,14 @@ void AudioPlayer::TellDuration() {
 }
 
 void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
-    const bool isLost = end.reason == MPV_END_FILE_REASON_EOF && !HasPlayedAll();
-    const bool isOver = end.reason == MPV_END_FILE_REASON_EOF && !isLost;
-    if (!isOver && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT && !isLost)
-        return;
+    const bool isEnd = end.reason == MPV_END_FILE_REASON_EOF;
+    if (!isEnd && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT) return;
     isCurrent_ = false;
     loading_ = 0;
     phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
-    if (isOver) return emit ended();
+    if (isEnd && Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_)) return emit ended();
     SetNext({});  // the failure has to be examined before another file begins
-    emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
-}
-
-/// The duration of some files is only an estimate, and far too long. When such a file has ended, it was read to its
-/// last bytes.
-bool AudioPlayer::HasPlayedAll() const {
-    const Time missing = duration_ - position_;
-    if (missing <= EndTolerance) return true;
-    const double missingBytes = double(size_) * double(missing.count()) / double(duration_.count());
-    return size_ > 0 && double(size_ - bytesPlayed_) < missingBytes / 2;
+    emit failed(isEnd ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
 }
 
 }  // namespace Tavu

@@ -58,7 +58,6 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();
     void OnEnd(const mpv_event_end_file& end);
-    bool HasPlayedAll() const;
 
     std::unique_ptr<Platform::Mpv> mpv_;
     QString startFailure_;  ///< why libmpv could not be started; then it never will be

@@ -20,8 +20,6 @@ constexpr TavuNet::Log mpvLog{"MpvVideoPlayer"};
 constexpr auto positionInterval = 250ms;
 constexpr auto longestQuietSeek = 1s;
 constexpr auto shortestGap = 2s;
-/// The duration of a file is not exact, so its end may come a little early.
-constexpr auto endTolerance = 5s;
 /// A decoder outputs nothing before each of its threads has a picture to decode: with eight threads, a film starts 0.1
 /// s later. Four are fast enough for this many pixels.
 constexpr int quickThreads = 4, quickPixels = 1920 * 1088;
@@ -33,10 +31,6 @@ const Platform::Mpv::Options videoOptions{
     {"sub-demuxer", "lavf"},  // other demuxers would follow a playlist that pretends to be subtitles
 };
 
-std::chrono::milliseconds ToTime(const QVariant& seconds) {
-    return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
-}
-
 /// The filter that turns pictures by this many degrees.
 QByteArray ToFilter(int rotation) {
     switch (rotation) {
@@ -46,8 +40,6 @@ QByteArray ToFilter(int rotation) {
         default: return {};
     }
 }
-
-QByteArray ToSeconds(std::chrono::milliseconds time) { return QByteArray::number(double(time.count()) / 1000, 'f', 3); }
 
 }  // namespace
 
@@ -101,7 +93,8 @@ void MpvVideoPlayer::Load() {
     Platform::Mpv::Options options{{"aid", "auto"}};
     // libmpv would seek to the beginning as to any other position, and the server would convert the first segment
     // twice.
-    if (file_.source.startPosition > 0ms) options.emplace_back("start", ToSeconds(file_.source.startPosition));
+    if (file_.source.startPosition > 0ms)
+        options.emplace_back("start", Platform::Mpv::ToSeconds(file_.source.startPosition));
     file_.loading = mpv_->Load(file_.source.address, TavuNet::RouteTo(file_.source.address), std::move(options));
 }
 
@@ -138,7 +131,7 @@ Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) 
 }
 
 void MpvVideoPlayer::BeginSeek() {
-    seek_->command = mpv_->Command({"seek", ToSeconds(file_.position), "absolute+exact"});
+    seek_->command = mpv_->Command({"seek", Platform::Mpv::ToSeconds(file_.position), "absolute+exact"});
     TavuNet::LogExceptionIfFaulted(WaitForSeekAsync(slowSeek_.Begin()));
 }
 
@@ -265,7 +258,8 @@ void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value)
     if (property == "track-list") OnTracks(value.toList());
     // When the first segments are missing, libmpv counts from the first one that it gets, so all positions would be
     // wrong.
-    if (property == "demuxer-start-time" && IsGap({}, ToTime(value)) && !IsKnownGap(ToTime(value)))
+    if (property == "demuxer-start-time" && IsGap({}, Platform::Mpv::ToTime(value)) &&
+        !IsKnownGap(Platform::Mpv::ToTime(value)))
         return Fail({PlayerError::Cause::ConnectionLost});
     if (property == "vo-configured") file_.hasPicture = value.toBool();
     if (property == "duration") {
@@ -312,9 +306,9 @@ void MpvVideoPlayer::ContinueWhenReady() {
 void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (!value.isValid()) return;  // no property has a value once the file is closed
     if (property == "time-pos") {
-        OnPosition(ToTime(value));
+        OnPosition(Platform::Mpv::ToTime(value));
     } else if (property == "duration") {
-        file_.duration = ToTime(value);
+        file_.duration = Platform::Mpv::ToTime(value);
     } else if (property == "file-size") {
         file_.size = value.toLongLong();
     } else if (property == "stream-pos") {
@@ -401,8 +395,10 @@ void MpvVideoPlayer::End(const mpv_event_end_file& end) {
     using enum PlayerError::Cause;
     switch (end.reason) {
         case MPV_END_FILE_REASON_EOF:
-            // libmpv reports a lost connection as the end of the file.
-            if (!HasPlayedAll()) return Fail({ConnectionLost});
+            // Of a local file, there is no connection to lose.
+            if (!file_.source.address.isLocalFile() &&
+                !Platform::Mpv::HasPlayedAll(file_.position, file_.duration, file_.bytesPlayed, file_.size))
+                return Fail({ConnectionLost});
             AbandonFile();
             SetPhase(Phase::Stopped);
             emit ended();
@@ -419,16 +415,6 @@ void MpvVideoPlayer::OnUnplayable(PlayerError::Cause error) {
     AbandonFile();
     mpv_->Command({"stop"});  // or its audio may start
     TavuNet::LogExceptionIfFaulted(DiagnoseAsync(file_.source.address, error, statusRequest_.Begin()));
-}
-
-/// Whether the file was played to its end. Some files are shorter than their duration; they were read to their last
-/// bytes.
-bool MpvVideoPlayer::HasPlayedAll() const {
-    if (file_.source.address.isLocalFile()) return true;  // there is no connection to lose
-    const auto missing = file_.duration - file_.position;
-    if (missing < endTolerance) return true;
-    const double missingBytes = double(file_.size) * double(missing.count()) / double(file_.duration.count());
-    return file_.size > 0 && double(file_.size - file_.bytesPlayed) < missingBytes / 2;
 }
 
 /// `error` is what libmpv reports. To libmpv a file whose connection breaks off is a damaged one, so the server is
@@ -451,7 +437,7 @@ void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     mpvLog.Debug("{0}: {1}", source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
     // "Invalid audio PTS: 799.994667 -> 807.994667"
-    if (line.startsWith("Invalid audio PTS")) OnAudioJump(ToTime(line.trimmed().split(' ').last()));
+    if (line.startsWith("Invalid audio PTS")) OnAudioJump(Platform::Mpv::ToTime(line.trimmed().split(' ').last()));
     // libmpv would read everything between the old position and the new one.
     if (seek_ && line.startsWith("Seek failed")) Fail({PlayerError::Cause::ConnectionLost});
 }

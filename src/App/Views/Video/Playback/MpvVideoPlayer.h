@@ -118,7 +118,6 @@ private:
     void OnEventsDelivered();
     void Start(bool hasPicture);
     void End(const mpv_event_end_file& end);
-    bool HasPlayedAll() const;
     void OnUnplayable(PlayerError::Cause error);
     Async::Task<> DiagnoseAsync(QUrl address, PlayerError::Cause error, std::stop_token token);
     void OnLog(const QByteArray& source, const QByteArray& line);
