@@ -83,7 +83,7 @@ Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(Defin
 }
 
 Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(Definition definition) {
-    timesFailed_ = 0;
+    failures_.inARow = 0;
     const bool isSame = TryRedefine(definition);
     // Another queue with this number may also have the same song elsewhere.
     const auto track = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
@@ -112,7 +112,7 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
     requested_ = definition;
     play_.End();
     current_.reset();
-    triedAgain_.reset();
+    failures_ = {};
     ShowOnDesktop();
     const auto turn = co_await steps_.Obtain();
     const bool isLoaded = co_await LoadAsync(definition, token);
@@ -193,9 +193,10 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 /// The track to play instead of the current one, which cannot be played: the one after it or, when the user is going
 /// back, the one before it. When there is none, the user is back where he came from.
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindReplacementAsync(std::stop_token token) {
-    if (current_ && current_ == wentBackTo_) {
-        wentBackTo_ = co_await TryFindTrackAsync(Step::Previous, token);
-        if (wentBackTo_ || cameFrom_) co_return wentBackTo_ ? wentBackTo_ : cameFrom_;
+    if (current_ && current_ == failures_.wentBackTo) {
+        const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
+        failures_.wentBackTo = previous;
+        if (previous || failures_.cameFrom) co_return previous ? previous : failures_.cameFrom;
     }
     co_return co_await TryFindTrackAsync(Step::Next, token);
 }
@@ -225,8 +226,8 @@ Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     const auto turn = co_await steps_.Obtain(token);
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
-    if (!wentBackTo_) cameFrom_ = current_;
-    wentBackTo_ = previous;
+    if (!failures_.wentBackTo) failures_.cameFrom = current_;
+    failures_.wentBackTo = previous;
     if (previous) SkipTo(*previous);
     else player_->SetPosition(0ms);
 }
@@ -244,14 +245,14 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
 
 void AudioPlayerController::Fail(Failure kind, const QString& text) {
     audioControllerLog.Error("{0}: {1}", EnumName(kind), text);
-    skipped_.clear();
+    failures_.skipped.clear();
     emit newsReady(AudioNews::Failure{kind, text});  // first, so that the window knows why the music stops
     SavePosition();
     player_->GiveUp();
 }
 
 Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
-    triedAgain_.reset();
+    failures_.triedAgain.reset();
     const auto start = PlayTrackAsync(std::move(track), position);
     player_->Play();
     return start;
@@ -287,9 +288,9 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         Async::ThrowIfCanceled(token);
     }
     // The other tracks of the list may still exist.
-    if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist())) {
+    if (isDeleted && ++failures_.inARow < std::ssize(playlist_->Playlist())) {
         if (const auto other = co_await TryFindReplacementAsync(token)) {
-            skipped_ << track.Title();
+            failures_.skipped << track.Title();
             co_return LogExceptionIfFaulted(PlayTrackAsync(*other, 0ms));
         }
     }
@@ -356,9 +357,8 @@ void AudioPlayerController::OnStatusChanged() {
     if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
-        timesFailed_ = 0;
-        wentBackTo_.reset();
-        if (!skipped_.isEmpty()) emit newsReady(AudioNews::SkippedTracks{std::exchange(skipped_, {})});
+        const QStringList skipped = std::exchange(failures_, {.triedAgain = failures_.triedAgain}).skipped;
+        if (!skipped.isEmpty()) emit newsReady(AudioNews::SkippedTracks{skipped});
     }
     ShowOnDesktop();
 }
@@ -372,27 +372,27 @@ void AudioPlayerController::SavePosition() {
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     const std::stop_token token = play_.Begin();
     const Time position = player_->Status().position;
-    ++timesFailed_;
-    audioControllerLog.Error("Media failed ({0} in a row): {1}", timesFailed_, message);
+    ++failures_.inARow;
+    audioControllerLog.Error("Media failed ({0} in a row): {1}", failures_.inARow, message);
     reachability_->Doubt();
     player_->Expect(position);
     // Even after several deleted tracks in a row, the other tracks of the list may still exist.
-    const bool isDeleted = playlist_ && current_ && timesFailed_ >= MostFailures &&
-                           timesFailed_ < std::ssize(playlist_->Playlist()) &&
+    const bool isDeleted = playlist_ && current_ && failures_.inARow >= MostFailures &&
+                           failures_.inARow < std::ssize(playlist_->Playlist()) &&
                            co_await IsDeletedAsync(current_->item, token);
-    if (!playlist_ || (timesFailed_ >= MostFailures && !isDeleted))
+    if (!playlist_ || (failures_.inARow >= MostFailures && !isDeleted))
         co_return co_await ExplainFailureAsync(message, token);
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
-    if (current_ && triedAgain_ != current_) {
-        --timesFailed_;  // it may only have been a lost connection
-        triedAgain_ = current_;
+    if (current_ && failures_.triedAgain != current_) {
+        --failures_.inARow;  // it may only have been a lost connection
+        failures_.triedAgain = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
     const auto other = co_await TryFindReplacementAsync(token);
     if (!other) co_return co_await ExplainFailureAsync(message, token);
-    if (current_) skipped_ << current_->Title();
+    if (current_) failures_.skipped << current_->Title();
     co_await PlayTrackAsync(*other, 0ms);
 }
 

@@ -59,6 +59,15 @@ private:
     using Step = TrackFinder::Step;
     using Failure = AudioNews::Failure::Kind;
 
+    /// The tracks that have failed since music was last heard, and what is played instead. Belongs to one playlist.
+    struct Failures {
+        int inARow = 0;
+        QStringList skipped;           ///< titles that were not reported to the window yet
+        CurrentTrack triedAgain = {};  ///< was opened again at its position, which is tried only once
+        CurrentTrack wentBackTo = {};  ///< the track that the user has skipped back to, until it plays
+        CurrentTrack cameFrom = {};    ///< the track that played before that
+    };
+
     void SetPlaylist(Playlist playlist);
     bool TryRedefine(const Definition& definition);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
@@ -101,11 +110,7 @@ private:
     std::optional<Track> prepared_;  ///< the next track, ready to be played
     bool isPreparing_ = false;
     Time savedPosition_{};
-    int timesFailed_ = 0;      ///< the number of tracks that have failed in a row
-    QStringList skipped_;      ///< titles of failed tracks that were not reported to the window yet
-    CurrentTrack triedAgain_;  ///< the failed track that was opened again at its position
-    CurrentTrack wentBackTo_;  ///< the track that the user has skipped back to, until it plays
-    CurrentTrack cameFrom_;    ///< the track that played before that
+    Failures failures_;
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     bool playsAfterSkip_ = true;  ///< whether skipping to a track plays it; false when the user has paused since

@@ -522,6 +522,21 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     EXPECT_TRUE(Eventually(isExplained)) << "else nobody would know why there is no music";
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, SaysNothingOfSongsThatFailedInAFormerPlaylist) {
+    const auto former = MakeQueue("Night Bus"), queue = MakeQueue("Low Tide Letters");
+    const auto fileOf = [&](std::size_t index) {
+        return former->Children()[index]->Media().front()->Parts().front()->Get("key").toUtf8();
+    };
+    server.On(fileOf(0), HttpAnswer{.status = 404});
+    server.Disturb(fileOf(1), [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*former, 0)));
+    ASSERT_TRUE(Eventually([&] { return !server.Log(fileOf(1)).empty(); }));
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*queue->Children()[0]));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(TestConnectionToBackground{})));  // all news before it has come
+    EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindSongsThatWereDeleted) {
     const auto queue = MakeQueue("Low Tide Letters");
     const auto& tracks = queue->Children();
