@@ -255,16 +255,20 @@ void AppCore::RegisterInitializationTask(Async::Task<> task) {
 
 void AppCore::FollowEvents() {
     coreLog.Crumb("Register for events");
-    const auto& events = process_.events;
-    Platform::Listen(&events, &EventManager::myTavuSignIn, this, &AppCore::OnSignIn);
-    Platform::Listen(&events, &EventManager::myTavuAccountSwitched, this,
-                     [this] { OnCurrentUserChanged("Switched Tavu Home account"); });
-    Platform::Listen(&events, &EventManager::myTavuSignOut, this,
-                     [this] { OnCurrentUserChanged("Signed out of MyTavu"); });
-    Platform::Listen(&events, &EventManager::myTavuAccountUnlocked, this,
-                     [] { CrashReportHelper::LeaveBreadCrumb("Unlocked MyTavu account"); });
-    Platform::Listen(&events, &EventManager::myTavuUnauthorizedError, this,
+    Platform::Listen(&serverManager_, &TavuServerManager::myTavuAccountChanged, this, &AppCore::OnAccountChanged);
+    Platform::Listen(&serverManager_, &TavuServerManager::myTavuUnauthorizedError, this,
                      [this] { LogExceptionIfFaulted(OnUnauthorizedAsync(Token())); });
+}
+
+void AppCore::OnAccountChanged(AccountChange change) {
+    switch (change) {
+        case AccountChange::SignedIn:
+        case AccountChange::Created: return OnSignIn();
+        case AccountChange::SignedOut: return OnCurrentUserChanged("Signed out of MyTavu");
+        case AccountChange::Switched: return OnCurrentUserChanged("Switched Tavu Home account");
+        case AccountChange::Unlocked: return CrashReportHelper::LeaveBreadCrumb("Unlocked MyTavu account");
+        default: return;
+    }
 }
 
 void AppCore::OnSignIn() {

@@ -83,6 +83,7 @@ signals:
 private:
     Async::Task<> InitializeNewProcessAsync(QString arguments, std::stop_token token);
     void FollowEvents();
+    void OnAccountChanged(TavuNet::AccountChange change);
     void OnSignIn();
     void OnCurrentUserChanged(std::string_view message);
     Async::Task<> OnUnauthorizedAsync(std::stop_token token);

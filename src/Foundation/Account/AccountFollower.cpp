@@ -13,42 +13,25 @@ using TavuNet::AccountChange;
 using TavuNet::TavuServerManager;
 
 AccountFollower::AccountFollower(TavuServerManager& manager, Preferences& preferences, EventManager& events)
-    : manager_(manager), preferences_(preferences), events_(events) {
+    : manager_(manager), preferences_(preferences) {
     Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, &AccountFollower::OnAccountChanged);
-    Platform::Listen(&manager, &TavuServerManager::myTavuUnauthorizedError, &events,
-                     &EventManager::myTavuUnauthorizedError);
     Platform::Listen(&events, &EventManager::preferenceChanged, this, [this](const QString& name) {
         if (name == preferences_.MyTavuAutomaticSignIn.key) KeepPinHash();
     });
 }
 
 void AccountFollower::OnAccountChanged(AccountChange change) {
-    preferences_.SetAccount(manager_.MyTavuAccount());
-    if (IsAnotherUser(change) || change == AccountChange::Updated) emit events_.myTavuAccountChanged();
-    switch (change) {
-        case AccountChange::Restored:
-            if (!manager_.MyTavuAccount().IsSignedIn()) break;
-            emit events_.myTavuSignIn(false);
-            TavuNet::LogExceptionIfFaulted(UnlockIfAutomaticSignInAsync(manager_.AccountToken()));
-            break;
-        case AccountChange::SignedIn:
-        case AccountChange::Created: emit events_.myTavuSignIn(true); break;
-        case AccountChange::SignedOut:
-            ++signOuts_;
-            credentials_.reset();
-            emit events_.myTavuSignOut();
-            break;
-        case AccountChange::Switched:
-            if (preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
-            emit events_.myTavuAccountSwitched();
-            break;
-        case AccountChange::Unlocked:
-            if (preferences_.MyTavuAutomaticSignIn()) KeepPinHash();  // the service may have sent a new access token
-            emit events_.myTavuAccountUnlocked();
-            break;
-        case AccountChange::Updated:
-        case AccountChange::Locked: break;
+    const auto& account = manager_.MyTavuAccount();
+    preferences_.SetAccount(account);
+    if (change == AccountChange::Restored && account.IsSignedIn())
+        TavuNet::LogExceptionIfFaulted(UnlockIfAutomaticSignInAsync(manager_.AccountToken()));
+    if (change == AccountChange::SignedOut) {
+        ++signOuts_;
+        credentials_.reset();
     }
+    // Each of these may come with a new access token, which the hash depends on.
+    const bool isNew = IsAnotherUser(change) || change == AccountChange::Unlocked;
+    if (isNew && !account.isLocked && preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
 }
 
 Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {

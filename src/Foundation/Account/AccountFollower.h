@@ -10,9 +10,8 @@
 
 namespace Tavu {
 
-/// Connects the server manager's account to the rest of the application: tells the preferences whose values to use,
-/// announces changes through the `EventManager`, and unlocks the account at the start when the user does not want to be
-/// asked for the PIN (`MyTavuAutomaticSignIn`). Main thread only.
+/// Tells the preferences whose values to use, and signs in and unlocks the account at the start for a user who does not
+/// want to be asked (`MyTavuAutomaticSignIn`). Main thread only.
 class AccountFollower : public QObject, public Async::Object, public Platform::ProcessWide<AccountFollower> {
     Q_OBJECT
 public:
@@ -36,7 +35,6 @@ private:
 
     TavuNet::TavuServerManager& manager_;
     Preferences& preferences_;
-    EventManager& events_;
     std::optional<Async::Task<bool>> silentSignIn_;
     std::optional<Async::Task<std::optional<Credentials>>> credentials_;
     int signOuts_ = 0;  ///< counts sign-outs: a password that was read before one must not be used after it

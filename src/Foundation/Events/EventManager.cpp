@@ -24,12 +24,6 @@ EventManager::EventManager() {
         if (viewCount == 0) Log("EventManager").Verbose("Notifying that item is unwatched");
         else Log("EventManager").Verbose("Notifying that item has been watched {0} times", viewCount);
     });
-
-    first(&EventManager::myTavuSignIn, &EventManager::anyMyTavuAccountEvent);
-    for (const auto event :
-         {&EventManager::myTavuSignOut, &EventManager::myTavuAccountSwitched, &EventManager::myTavuAccountUnlocked,
-          &EventManager::myTavuAccountChanged, &EventManager::myTavuUnauthorizedError})
-        first(event, &EventManager::anyMyTavuAccountEvent);
 }
 
 Async::Task<> EventManager::NotifySelectedPlayerChangedAsync(Player oldPlayer, Player newPlayer) {

@@ -57,15 +57,6 @@ signals:
     void channelAccessed(const Item& channel);
     void playlistCreated();  ///< or deleted
 
-    // The signed-in account.
-    void myTavuSignIn(bool isUserInteraction);  ///< false when the start restores the account of the last run
-    void myTavuSignOut();
-    void myTavuAccountSwitched();  ///< to another user of the home
-    void myTavuAccountUnlocked();
-    void myTavuAccountChanged();     ///< the details of the account
-    void myTavuUnauthorizedError();  ///< the account service refused the token
-    void anyMyTavuAccountEvent();    ///< raised together with each of these
-
     // The player that this device controls; null when this device plays itself.
     /// A listener that has to hand over what is playing keeps the deferral until that is done. All others leave the
     /// parameter out.

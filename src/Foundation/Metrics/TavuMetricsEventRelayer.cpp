@@ -11,6 +11,7 @@
 
 namespace Tavu {
 
+using TavuNet::AccountChange;
 using TavuNet::PrimaryServerChangeReason;
 using TavuNet::TavuServerManager;
 
@@ -27,17 +28,21 @@ QString GetPrimaryServerChangeContext(PrimaryServerChangeReason reason) {
     return {};
 }
 
+void ReportAccountChange(AccountChange change) {
+    switch (change) {
+        case AccountChange::SignedIn:
+        case AccountChange::Created:
+            return TavuMetricsClient::Report({.name = "client:signin", .properties = {{"mode", "password"}}});
+        case AccountChange::SignedOut: return TavuMetricsClient::Report({.name = "client:signout"});
+        case AccountChange::Switched: return TavuMetricsClient::Report({.name = "client:switchuser"});
+        default: return;
+    }
+}
+
 }  // namespace
 
 TavuMetricsEventRelayer::TavuMetricsEventRelayer(const EventManager& events, const TavuServerManager& serverManager) {
-    Platform::Listen(&events, &EventManager::myTavuSignIn, this, [](bool isUserInteraction) {
-        if (isUserInteraction)
-            TavuMetricsClient::Report({.name = "client:signin", .properties = {{"mode", "password"}}});
-    });
-    Platform::Listen(&events, &EventManager::myTavuSignOut, this,
-                     [] { TavuMetricsClient::Report({.name = "client:signout"}); });
-    Platform::Listen(&events, &EventManager::myTavuAccountSwitched, this,
-                     [] { TavuMetricsClient::Report({.name = "client:switchuser"}); });
+    Platform::Listen(&serverManager, &TavuServerManager::myTavuAccountChanged, this, &ReportAccountChange);
     Platform::Listen(&events, &EventManager::preferenceSet, this, [](const QString& name, const QVariant& value) {
         if (PreferenceTable::IsUserPreference(name))
             TavuMetricsClient::Report(

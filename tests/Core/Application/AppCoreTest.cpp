@@ -216,13 +216,13 @@ TEST_F(AppCoreTest, AsksToSignInAgainButNotDuringAFilm) {
     const TavuNet::MyTavuAccount ada{.userName = "ada", .accessToken = "token", .id = 7};
     process.serverManager->SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
     window.steps.clear();
-    emit process.events.myTavuUnauthorizedError();
+    emit process.serverManager->myTavuUnauthorizedError();
     EXPECT_FALSE(process.serverManager->MyTavuAccount().IsSignedIn());
     EXPECT_TRUE(Eventually([&] { return window.steps == QStringList{"Please Sign In Again", "settings"}; }));
 
     process.serverManager->SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
     window.isShowingVideo = true;
-    emit process.events.myTavuUnauthorizedError();
+    emit process.serverManager->myTavuUnauthorizedError();
     EXPECT_FALSE(process.serverManager->MyTavuAccount().IsSignedIn());
     EXPECT_EQ(window.steps.size(), 2);
 }

@@ -21,16 +21,6 @@ struct AccountFollowerTest : testing::Test {
         std::shared_ptr<AccountFollower> follower;
     };
 
-    AccountFollowerTest() {
-        const auto hear = [this](auto signal, const char* name) {
-            QObject::connect(&events, signal, &context, [this, name] { heard << name; });
-        };
-        hear(&EventManager::myTavuSignIn, "in");
-        hear(&EventManager::myTavuSignOut, "out");
-        hear(&EventManager::myTavuAccountSwitched, "switched");
-        hear(&EventManager::myTavuAccountUnlocked, "unlocked");
-    }
-
     static MyTavuAccount User(qint64 id, const QString& pin) {
         MyTavuAccount user{.accessToken = "token", .id = id, .isInHome = true};
         user.pinHash = user.HashPin(pin);
@@ -40,8 +30,6 @@ struct AccountFollowerTest : testing::Test {
 
     EventManager events;
     std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
-    QStringList heard;
-    QObject context;
 };
 
 }  // namespace
@@ -54,14 +42,15 @@ TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartForWhoWantsThat) {
     EXPECT_TRUE(Eventually([&] { return KeptHash() == tom.pinHash; }));
     first.manager.SetMyTavuAccount(ann, AccountChange::Switched);
     EXPECT_TRUE(Eventually([&] { return KeptHash() == ann.pinHash; }));
+    first.manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    first.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    EXPECT_TRUE(Eventually([&] { return KeptHash() == tom.pinHash; }));
     const auto state = first.manager.GetPersistenceState();
-    EXPECT_EQ(std::exchange(heard, {}), QStringList({"in", "switched"}));
 
     Run next(events, *preferences);
     next.manager.Restore(state);
     EXPECT_TRUE(Eventually([&] { return !next.manager.MyTavuAccount().isLocked; }));
     EXPECT_TRUE(preferences->AreProtectedPreferencesAvailable());
-    EXPECT_EQ(heard, QStringList({"in", "unlocked"}));
 
     preferences->MyTavuAutomaticSignIn.Set(false);
     EXPECT_TRUE(Eventually([&] { return KeptHash().isEmpty(); }));
@@ -76,5 +65,4 @@ TEST_F(AccountFollowerTest, ProtectsPreferencesWhileTheAccountIsLocked) {
     EXPECT_FALSE(preferences->AreProtectedPreferencesAvailable());
     EXPECT_TRUE(run.manager.TryUnlockMyTavuAccount("4711"));
     EXPECT_TRUE(preferences->AreProtectedPreferencesAvailable());
-    EXPECT_EQ(heard, QStringList({"in", "unlocked"}));
 }

@@ -18,19 +18,6 @@ struct EventManagerTest : testing::Test {
 
 }  // namespace
 
-TEST_F(EventManagerTest, TellsEachAccountEventAndThatThereWasOne) {
-    QStringList heard;
-    page.connect(&events, &EventManager::anyMyTavuAccountEvent, &page, [&] { heard += "any"; });
-    page.connect(&events, &EventManager::myTavuSignIn, &page, [&](bool isUser) { heard += isUser ? "user" : "start"; });
-    page.connect(&events, &EventManager::myTavuSignOut, &page, [&] { heard += "out"; });
-
-    emit EventManager::Current() -> myTavuSignIn(false);
-    emit EventManager::Current() -> myTavuSignOut();
-    emit EventManager::Current() -> myTavuAccountUnlocked();
-
-    EXPECT_EQ(heard, QStringList({"any", "start", "any", "out", "any"}));
-}
-
 TEST_F(EventManagerTest, BringsEventsToTheThreadOfTheListener) {
     QThread* heardOn = nullptr;
     QVariant size;

@@ -73,13 +73,12 @@ client:claimServer)");
 TEST_F(MetricsTest, PassesOnWhatOthersAnnounce) {
     EventManager events;
     const TavuMetricsEventRelayer relayer(events, manager);
-    emit events.myTavuSignIn(false);  // restored at the start, not signed in by the user
-    emit events.myTavuSignIn(true);
+    using enum TavuNet::AccountChange;
+    for (const auto change : {Restored, SignedIn, Updated, Locked, Unlocked, Switched, SignedOut})
+        emit manager.myTavuAccountChanged(change);
     emit events.preferenceChanged("AudioBoost");  // changed only because another user is signed in
     emit events.preferenceSet("SubtitleSize", 120);
     emit events.preferenceSet("_AppState", 1);
-    emit events.myTavuAccountSwitched();
-    emit events.myTavuSignOut();
 
     const auto attic = std::make_shared<TavuNet::TavuServer>("attic");
     attic->version = {1, 2, 3, 4};
@@ -92,9 +91,9 @@ TEST_F(MetricsTest, PassesOnWhatOthersAnnounce) {
     manager.SetPrimaryServer(attic);
     manager.SetPrimaryServer(nullptr);
     EXPECT_EQ(Told(), R"(client:signin {"mode": "password"}
-client:setting {"setting": "SubtitleSize","value": 120,"page": "settings"}
 client:switchuser
 client:signout
+client:setting {"setting": "SubtitleSize","value": 120,"page": "settings"}
 client:selectserver {"serverType": "owned","serverVersion": "1.2.3.4","connectionType": "relayed","secure": true,"context": "picker"})");
 }
 

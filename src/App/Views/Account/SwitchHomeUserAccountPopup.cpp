@@ -2,7 +2,6 @@
 
 #include <App/Popups/Dialogs.h>
 #include <Async/Together.h>
-#include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Texts/Resources.h>
@@ -296,8 +295,8 @@ Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
                                 ? Text("OutcomeMessage_FailedToSwitchAccount")
                                 : NoAnswerText() + ' ' + tr("Tavu will close now to protect the other user’s data.");
     const auto isRead = ShowNoticeAsync(tr("Error"), message);
-    EventManager& events = *EventManager::Current();
-    if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this
+    TavuServerManager& manager = *TavuServerManager::Current();
+    if (isRefused) emit manager.myTavuUnauthorizedError();  // signs out, which closes this
     co_await isRead;
     Close();
 }

@@ -11,7 +11,6 @@
 #include <Async/Sampling.h>
 #include <Async/Thread.h>
 #include <Async/Together.h>
-#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/ServerSyncClient.h>
 #include <Foundation/Sync/SyncListManager.h>
@@ -20,6 +19,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Sync/TranscodeState.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
@@ -260,11 +260,13 @@ void SyncStatusPageDataSource::FollowList(QObject* context) {
 }
 
 void SyncStatusPageDataSource::FollowUser(QObject* context) {
-    const auto* events = EventManager::Current();
-    Platform::Listen(events, &EventManager::myTavuSignIn, context,
-                     [] { LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync()); });
-    Platform::Listen(events, &EventManager::myTavuSignOut, context, [this] { StopQueueClient(); });
-    Platform::Listen(events, &EventManager::anyMyTavuAccountEvent, context, [this] { OnPropertiesChanged(); });
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, context,
+                     [this](AccountChange change) {
+                         if (change == AccountChange::SignedIn || change == AccountChange::Created)
+                             LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync());
+                         if (change == AccountChange::SignedOut) StopQueueClient();
+                         OnPropertiesChanged();
+                     });
     Preferences::Current()->SyncCurrentUserId.Follow(context, [this] { OnPropertiesChanged(); });
 }
 

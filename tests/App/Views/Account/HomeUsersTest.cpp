@@ -1,7 +1,6 @@
 #include <App/Views/Account/HomeUserSelection.h>
 #include <App/Views/Account/SwitchHomeUserAccountPopup.h>
 #include <App/WindowTest.h>
-#include <Foundation/Events/EventManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -39,7 +38,7 @@ protected:
 
 TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     bool isRefused = false;
-    QObject::connect(&program->process.events, &Tavu::EventManager::myTavuUnauthorizedError, &Window(),
+    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
                      [&] { isRefused = true; });
     enum End { In, AskedAgain, MayChooseAgain, Refused };
     const auto refusal = AccountService::Refusal;
