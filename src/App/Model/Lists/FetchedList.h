@@ -1,7 +1,7 @@
 #pragma once
 
 #include <App/Binding/ListModel.h>
-#include <Async/Task.h>
+#include <Async/Scope.h>
 #include <Net/Model/TavuContainer.h>
 
 namespace Tavu {
@@ -15,7 +15,7 @@ class FetchedList : public ListModel {
 public:
     /// Fetches the next piece, or the one that failed, and ends when the list loads nothing any more. It never fails
     /// itself: `incrementalLoadError` reports failures.
-    virtual Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) = 0;
+    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {});
     /// The last piece could not be fetched.
     bool HasGivenUp() const { return hasGivenUp_; }
     /// Call this when the user does not want to try again now. Rows that people scroll to later are fetched all the
@@ -35,6 +35,10 @@ signals:
     void cameToRest();
 
 protected:
+    /// Fetches all that is wanted, beginning in a later event. Does nothing while that is under way.
+    void LoadWanted();
+    /// Cancels the request that is under way, since its answer is of no use any more.
+    void GiveUpLoading();
     void SetLastContainer(std::shared_ptr<TavuNet::TavuContainer> container) {
         lastContainer_ = std::move(container);
         emit containerAvailable(lastContainer_);
@@ -43,6 +47,16 @@ protected:
     bool hasGivenUp_ = false;
 
 private:
+    virtual void WantMore() = 0;
+    virtual bool IsMoreWanted() = 0;
+    /// Fetches the next piece that is wanted, and adds it to the list.
+    virtual Async::Task<> ReadPieceAsync(std::stop_token token) = 0;
+
+    Async::Task<> LoadWantedAsync(std::stop_token token);
+    Async::Task<> LoadPieceAsync(std::stop_token token);
+
+    bool isLoading_ = false;
+    Async::Latest piece_{Token()};
     std::shared_ptr<TavuNet::TavuContainer> lastContainer_;
 };
 

@@ -1,16 +1,9 @@
 #include "IncrementalLoadingList.h"
 
-#include <Async/Completion.h>
-#include <Async/Thread.h>
-#include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
-
-#include <QScopeGuard>
-
 namespace Tavu {
 
 void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
-    GiveUpLoading();
+    ForgetSuccessor();
     listing_ = std::move(listing);
     const bool isLookedAt = std::exchange(wantedRows_, 0) > 0;
     RemoveItems();
@@ -19,14 +12,13 @@ void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
 
 void IncrementalLoadingList::Refresh(std::shared_ptr<Listing> listing) {
     if (!Count()) return Show(std::move(listing));
-    GiveUpLoading();
+    ForgetSuccessor();
     successor_ = std::move(listing);
     Want(1);
 }
 
-void IncrementalLoadingList::GiveUpLoading() {
-    piece_.End();
-    hasGivenUp_ = false;
+void IncrementalLoadingList::ForgetSuccessor() {
+    GiveUpLoading();
     successor_.reset();
     freshItems_.clear();
 }
@@ -34,11 +26,6 @@ void IncrementalLoadingList::GiveUpLoading() {
 void IncrementalLoadingList::Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest) {
     Show(std::move(rest));
     AppendItems(items);
-}
-
-Async::Task<> IncrementalLoadingList::LoadMoreItemsAsync(std::stop_token token) {
-    Want(successor_ ? 1 : Count() + 1);
-    if (isLoading_) co_await Async::Emitted(this, &IncrementalLoadingList::cameToRest, token);
 }
 
 void IncrementalLoadingList::RemoveItem(int row) {
@@ -57,39 +44,17 @@ void IncrementalLoadingList::fetchMore(const QModelIndex&) { Want(Count() + 1); 
 
 void IncrementalLoadingList::Want(int rows) {
     wantedRows_ = std::max(wantedRows_, rows);
-    if (!isLoading_ && IsMoreWanted()) TavuNet::LogExceptionIfFaulted(LoadWantedAsync(Token()));
+    if (IsMoreWanted()) LoadWanted();
 }
 
-Async::Task<> IncrementalLoadingList::LoadWantedAsync(std::stop_token) {
-    isLoading_ = true;
-    const auto rest = qScopeGuard([this] {
-        isLoading_ = false;
-        emit cameToRest();
-    });
-    co_await Async::Enter{Async::Home::Current()};  // later: the view that asks is in the middle of its layout
-    hasGivenUp_ = false;
-    while (!hasGivenUp_ && IsMoreWanted()) co_await LoadPieceAsync(piece_.Begin());
-}
-
-Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
-    emit incrementalLoadStarting();
-    try {
-        const auto listing = successor_ ? successor_ : listing_;
-        const auto container = co_await listing->ReadAsync(NextPageSize(), token);
-        if (container) SetLastContainer(container);
-        Async::ThrowIfCanceled(token);  // a receiver of the signal may have called `Show`
-        const auto items = container ? container->Children() : TavuNet::TavuContainer::Items();
-        if (listing == successor_) TakeFreshItems(items);
-        else AppendItems(items);
-    } catch (...) {
-        const auto failure = std::current_exception();
-        hasGivenUp_ = !token.stop_requested();  // it stops when another listing replaces this one
-        if (!TavuNet::IsOperationCanceledException(failure)) {
-            emit incrementalLoadError(failure);
-            co_return;
-        }
-    }
-    emit incrementalLoadComplete();
+Async::Task<> IncrementalLoadingList::ReadPieceAsync(std::stop_token token) {
+    const auto listing = successor_ ? successor_ : listing_;
+    const auto container = co_await listing->ReadAsync(NextPageSize(), token);
+    if (container) SetLastContainer(container);
+    Async::ThrowIfCanceled(token);  // a receiver of the signal may have called `Show`
+    const auto items = container ? container->Children() : TavuNet::TavuContainer::Items();
+    if (listing == successor_) TakeFreshItems(items);
+    else AppendItems(items);
 }
 
 int IncrementalLoadingList::NextPageSize() const {

@@ -3,8 +3,6 @@
 #include "FetchedList.h"
 #include "Listing.h"
 
-#include <Async/Scope.h>
-
 namespace Tavu {
 
 /// The part of `IncrementalLoadingCollection` that does not depend on the type of its rows: decides when to fetch the
@@ -30,7 +28,6 @@ public:
     void Refresh(std::shared_ptr<Listing> listing);
     /// Begins with the first items, which the caller has already. `rest` reads those that follow.
     void Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest);
-    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) override;
     void RemoveItem(int row) override;
 
     QVariant data(const QModelIndex& index, int role) const override;
@@ -47,11 +44,11 @@ private:
     virtual void RemoveRow(int row) = 0;
     virtual void ReplaceItems(const TavuNet::TavuContainer::Items& items) = 0;
 
-    bool IsMoreWanted() const { return successor_ || (HasMoreItems() && Count() < wantedRows_); }
-    void GiveUpLoading();
+    bool IsMoreWanted() override { return successor_ || (HasMoreItems() && Count() < wantedRows_); }
+    void WantMore() override { Want(successor_ ? 1 : Count() + 1); }
     void Want(int rows);
-    Async::Task<> LoadWantedAsync(std::stop_token token);
-    Async::Task<> LoadPieceAsync(std::stop_token token);
+    Async::Task<> ReadPieceAsync(std::stop_token token) override;
+    void ForgetSuccessor();
     int NextPageSize() const;
     void TakeFreshItems(const TavuNet::TavuContainer::Items& items);
 
@@ -60,8 +57,6 @@ private:
     std::shared_ptr<Listing> successor_;        ///< of a refresh: replaces `listing_` when it has read as much
     TavuNet::TavuContainer::Items freshItems_;  ///< what `successor_` has read so far
     int wantedRows_ = 0;
-    bool isLoading_ = false;
-    Async::Latest piece_{Token()};
 };
 
 }  // namespace Tavu

@@ -2,12 +2,7 @@
 
 #include "Listing.h"
 
-#include <Async/Thread.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
-
-#include <QScopeGuard>
 
 #include <ranges>
 
@@ -68,10 +63,9 @@ QVariant WindowedItems::data(const QModelIndex& index, int role) const {
     return FetchedList::data(index, role);
 }
 
-Async::Task<> WindowedItems::LoadMoreItemsAsync(std::stop_token token) {
+void WindowedItems::WantMore() {
     if (Count()) wanted_.push_back(std::clamp(endOfView - 1, 0, Count() - 1));
     LoadWanted();
-    if (isLoading_) co_await Async::Emitted(this, &FetchedList::cameToRest, token);
 }
 
 void WindowedItems::RemoveItem(int row) {
@@ -119,51 +113,18 @@ void WindowedItems::Want(int row) {
     if (!hasGivenUp_) LoadWanted();
 }
 
-void WindowedItems::LoadWanted() {
-    if (!isLoading_) TavuNet::LogExceptionIfFaulted(LoadWantedAsync(Token()));
+bool WindowedItems::IsMoreWanted() {
+    while (!wanted_.empty() && !IsBlank(wanted_.back())) wanted_.pop_back();
+    return !isCounted_ || !wanted_.empty();
 }
 
-std::optional<WindowedItems::Window> WindowedItems::NextWindow() {
-    if (hasGivenUp_) return {};
-    if (!isCounted_) return Window{0, 60};
-    while (!wanted_.empty()) {
-        if (const auto window = IsBlank(wanted_.back()) ? FindWindow(wanted_.back(), rowsInView) : std::nullopt)
-            return window;
-        wanted_.pop_back();
-    }
-    return {};
-}
-
-Async::Task<> WindowedItems::LoadWantedAsync(std::stop_token token) {
-    isLoading_ = true;
-    const auto rest = qScopeGuard([this] {
-        isLoading_ = false;
-        emit cameToRest();
-    });
-    co_await Async::Enter{Async::Home::Current()};  // later: the view that asks is in the middle of its layout
-    hasGivenUp_ = false;
-    while (const auto window = NextWindow()) {
-        co_await LoadWindowAsync(*window, token);
-        DropPlaceholders();
-    }
-}
-
-Async::Task<> WindowedItems::LoadWindowAsync(Window window, std::stop_token token) {
-    emit incrementalLoadStarting();
-    try {
-        const int changes = changes_;
-        const auto listing = Async::Make<IncrementalLoadingContainer>(client_, address_, window.start);
-        const auto container = co_await listing->ReadAsync(window.count, token);
-        if (changes == changes_) TakeWindow(window, container);  // else rows have moved: the next window fills them
-    } catch (...) {
-        const auto failure = std::current_exception();
-        hasGivenUp_ = true;
-        if (!TavuNet::IsOperationCanceledException(failure)) {
-            emit incrementalLoadError(failure);
-            co_return;
-        }
-    }
-    emit incrementalLoadComplete();
+Async::Task<> WindowedItems::ReadPieceAsync(std::stop_token token) {
+    const Window window = isCounted_ ? *FindWindow(wanted_.back(), rowsInView) : Window{0, 60};
+    const int changes = changes_;
+    const auto listing = Async::Make<IncrementalLoadingContainer>(client_, address_, window.start);
+    const auto container = co_await listing->ReadAsync(window.count, token);
+    if (changes == changes_) TakeWindow(window, container);  // else rows have moved: the next window fills them
+    DropPlaceholders();
 }
 
 void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container) {

@@ -37,7 +37,6 @@ public:
     BindableBase* ExistingObjectAt(int row) const override { return rows_.at(std::size_t(row)).row.get(); }
     QVariant data(const QModelIndex& index, int role) const override;
 
-    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) override;
     void RemoveItem(int row) override;
 
     /// The window to fetch when `lastIndex` is the last row on the screen: two screens back, and one more on each side
@@ -57,10 +56,9 @@ private:
     void SetCount(int count);
     bool IsBlank(int row) const { return !rows_[std::size_t(row)].isFetched; }
     void Want(int row);
-    void LoadWanted();
-    std::optional<Window> NextWindow();
-    Async::Task<> LoadWantedAsync(std::stop_token token);
-    Async::Task<> LoadWindowAsync(Window window, std::stop_token token);
+    void WantMore() override;
+    bool IsMoreWanted() override;
+    Async::Task<> ReadPieceAsync(std::stop_token token) override;
     void TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container);
     void Fill(int start, const TavuNet::TavuContainer::Items& items);
     void DropPlaceholders();
@@ -73,7 +71,6 @@ private:
     mutable std::vector<int> placeholders_;
     std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
     int changes_ = 0;          ///< how many rows were removed; an answer to an earlier request does not fit any more
-    bool isLoading_ = false;
 };
 
 }  // namespace Tavu
