@@ -42,8 +42,6 @@ public:
     /// Returns the new current queue; null when `mayPlay` has refused it. Another call cancels this one. Fails with a
     /// `TavuException` whose message can be shown.
     Async::Task<Queue> CreatePlayQueueAsync(CreatePlayQueueParameters parameters);
-    /// Whether the container's server can make a queue of it.
-    static bool CanUseServerPlayQueue(const TavuNet::TavuContainer& container);
 
     virtual void SetCurrentPlayQueue(Queue queue) = 0;
     virtual void ResetCurrentPlayQueue(MediaType type) = 0;

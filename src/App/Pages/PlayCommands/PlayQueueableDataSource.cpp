@@ -9,6 +9,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Metrics/InteractionReports.h>
+#include <Foundation/PlayQueues/PlayQueueCreation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
@@ -104,8 +105,7 @@ bool PlayQueueableDataSource::IsPlayQueueButtonVisible() const {
 bool PlayQueueableDataSource::IsPlayUnwatchedVisible() const {
     const Container container = source_.Container();
     if (!container || IsLibrarySectionPage() || HasSelectedItems()) return false;
-    if (!PlayQueueManager::CanUseServerPlayQueue(*container) || container->LeafMediaType() == MediaType::Music)
-        return false;
+    if (!CanUseServerPlayQueue(*container) || container->LeafMediaType() == MediaType::Music) return false;
     const auto isLeft = [](const Item& item) {
         const auto status = GetItemWatchedStatus(*item);
         return status == ItemWatchedStatus::Unwatched || status == ItemWatchedStatus::PartiallyWatched;
@@ -226,7 +226,7 @@ Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Co
     const bool hasSelection = !selection.empty();
     if (hasSelection) container = std::make_shared<TavuContainer>(*container, selection);
 
-    if (PlayQueueManager::CanUseServerPlayQueue(*container)) {
+    if (CanUseServerPlayQueue(*container)) {
         if (source_.ViewType() != LibraryViewType::Folder) co_return container;
         if (hasSelection) co_return co_await ResolveAsync(container, Token());
         // Servers cannot make a queue of folders, but of all items in them.
