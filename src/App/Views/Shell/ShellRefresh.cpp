@@ -58,8 +58,6 @@ IHomeContent* HomeOnShow() {
 
 }  // namespace
 
-QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumName(pageState_)); }
-
 void ShellRefresh::Follow(Async::Scope& scope) {
     primaryServerId_ = manager_.PrimaryServerId();
     QObject* context = scope.Context();
@@ -168,40 +166,40 @@ void ShellRefresh::GoTo(Step step) {
     UpdateShellPageState();
 }
 
-ShellPageState ShellRefresh::StateOfPage() const {
+ShellRefresh::State ShellRefresh::StateOfPage() const {
     using enum PageRefreshReason;
     const auto server = manager_.PrimaryServer();
     const bool isMissing = !IsServerReachable();
     const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
-    const auto loading = isWhole ? ShellPageState::Refreshing : ShellPageState::Loading;
+    const auto loading = isWhole ? State::Refreshing : State::Loading;
     switch (step_) {
-        case Step::None: return ShellPageState::NotLoaded;
+        case Step::None: return State::NotLoaded;
         case Step::Server: return loading;
         case Step::Search:
-        case Step::Content: return server && isMissing ? ShellPageState::NoConnection : loading;
+        case Step::Content: return server && isMissing ? State::NoConnection : loading;
         case Step::Over:
             if (isMissing && (server || !manager_.IsDiscoveringServers() || IsConsentNeeded()))
-                return ShellPageState::NoConnection;
+                return State::NoConnection;
             break;
         case Step::Restored: break;
     }
     // This device acts as the server, and the menu has no libraries.
     const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
-    return isEmpty ? ShellPageState::NoContent : ShellPageState::Normal;
+    return isEmpty ? State::NoContent : State::Normal;
 }
 
 void ShellRefresh::UpdateShellPageState() {
     const auto state = StateOfPage();
     // A player page is not disturbed by a change of state, except by the end of a refresh that began earlier.
     const auto* page = PageNavigation::Current();
-    const bool isOver = pageState_ < ShellPageState::Normal && (step_ == Step::Over || step_ == Step::Restored);
+    const bool isOver = pageState_ < State::Normal && (step_ == Step::Over || step_ == Step::Restored);
     if (page && page->IsMediaPlayerPage() && !isOver) return;
     if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged)) {
         Log("TavuShell").Verbose("Page state changed to {0}", EnumName(state));
-        const bool isStuck = state == ShellPageState::NoConnection;
+        const bool isStuck = state == State::NoConnection;
         userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
     }
-    if (state == ShellPageState::Normal || state == ShellPageState::NoContent)
+    if (state == State::Normal || state == State::NoContent)
         LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
 }
 
@@ -375,7 +373,7 @@ void ShellRefresh::OnPageChanged() {
     if (IsAtHome()) UpdateShellPageState();
     auto* home = HomeOnShow();
     if (!home || step_ == Step::None || step_ == Step::Server || step_ == Step::Search) return;
-    if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != ShellPageState::Normal)
+    if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != State::Normal)
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
 }
 

@@ -10,9 +10,6 @@
 
 namespace Tavu {
 
-/// What the window shows in place of the page, or beside it.
-enum class ShellPageState { NotLoaded = 0, Loading = 1, Refreshing = 2, Normal = 3, NoConnection = 4, NoContent = 5 };
-
 /// Loads everything that depends on the user and the primary server. A run finds the server, refreshes the account, and
 /// loads the home page and the menu. Runs begin at the start, and by themselves after a change of the user or server.
 /// Main thread only.
@@ -20,17 +17,20 @@ class ShellRefresh : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    Q_PROPERTY(QString pageState READ PageStateName NOTIFY pageStateChanged)
+    Q_PROPERTY(State pageState READ PageState NOTIFY pageStateChanged)
     Q_PROPERTY(bool isSearching READ IsSearching NOTIFY isSearchingChanged)
 
 public:
+    /// What the window shows in place of the page, or beside it.
+    enum class State { NotLoaded, Loading, Refreshing, Normal, NoConnection, NoContent };
+    Q_ENUM(State)
+
     /// The manager outlives this object.
     ShellRefresh(TavuNet::TavuServerManager& manager, std::shared_ptr<ServerChoice> servers,
                  std::shared_ptr<UsersDataSource> users, std::shared_ptr<NavBarSectionsDataSource> menu)
         : manager_(manager), servers_(std::move(servers)), users_(std::move(users)), menu_(std::move(menu)) {}
 
-    ShellPageState PageState() const { return pageState_; }
-    QString PageStateName() const;
+    State PageState() const { return pageState_; }
     /// The server is away, which the user is told at once. A search for it and for other servers is under way.
     bool IsSearching() const { return step_ == Step::Search; }
 
@@ -89,7 +89,7 @@ private:
     /// The search can find nothing better than a server that waits for the user's consent.
     bool IsConsentNeeded() const;
     void GoTo(Step step);
-    ShellPageState StateOfPage() const;
+    State StateOfPage() const;
     void UpdateShellPageState();
     Async::Task<> NotifyShellContentLoadedAsync(std::stop_token token);
 
@@ -105,7 +105,7 @@ private:
     Missed missed_;
     QString primaryServerId_;  ///< the server for which the content was loaded last
 
-    ShellPageState pageState_ = ShellPageState::NotLoaded;
+    State pageState_ = State::NotLoaded;
     std::shared_ptr<const void> userWait_;  ///< exists while there is no connection
 };
 

@@ -22,7 +22,7 @@ FocusScope {
     // The page never got its data. One that tells the user by itself has `showsFailure`.
     readonly property bool hasPageFailed: (pageItem?.dataSource?.hasLoadFailed ?? false) &&
         !(pageItem.showsFailure ?? false)
-    readonly property string pageState: dataSource.refresh.pageState
+    readonly property int pageState: dataSource.refresh.pageState
 
     // The user's choice to fold or unfold the menu holds for all pages that want it folded, or for all others, in a
     // window of that width: full screen and back again changes nothing.
@@ -187,7 +187,7 @@ FocusScope {
         }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
-            running: shell.pageState === "Loading" || shell.pageState === "Refreshing" ||
+            running: shell.pageState === ShellRefresh.Loading || shell.pageState === ShellRefresh.Refreshing ||
                 (shell.chrome?.progressBar.isBusy ?? false)
                      || (warning.visible && shell.dataSource.refresh.isSearching)
         }
@@ -203,11 +203,11 @@ FocusScope {
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
             readonly property bool isClosed: servers.closedServer !== null
-            readonly property bool isEmpty: shell.pageState === "NoContent"
+            readonly property bool isEmpty: shell.pageState === ShellRefresh.NoContent
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
-            visible: (shell.pageState === "NoConnection" || isEmpty) && shell.page.isMainPage
+            visible: (shell.pageState === ShellRefresh.NoConnection || isEmpty) && shell.page.isMainPage
             glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
             title: isEmpty && !isClosed ? qsTr("Nothing on this device yet")
                  : !server ? qsTr("No server found")

@@ -221,7 +221,7 @@ TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
 
 TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
     Open();
-    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageStateName() == "Normal"; }));
+    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellRefresh::State::Normal; }));
     const auto search = program->finder->search.emplace();
     server.reset();
     Click(*Find("Refresh"));
@@ -393,7 +393,7 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
 TEST_F(HomePage, IsThereAgainSoonAfterSomebodySignedOut) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Open();
-    const auto isLoaded = [&] { return Shell().DataSource().Refresh().PageStateName() == "Normal"; };
+    const auto isLoaded = [&] { return Shell().DataSource().Refresh().PageState() == ShellRefresh::State::Normal; };
     ASSERT_TRUE(Shows("Movies") && Eventually(isLoaded));
     const auto search = program->finder->search.emplace();
     const auto menus = server->Log("/library/sections").size();
@@ -601,7 +601,7 @@ TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
     const auto movies = Await(client->GetContainerAsync("/library/sections"))->Children().front();
     LaunchShell();
     ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MovieSectionPage, movies)));
-    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
+    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellRefresh::State::Normal; }));
     PageNavigation::Current()->GoBack();
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 }
@@ -610,7 +610,7 @@ TEST_F(HomePage, EndsItsRefreshWhileTheUserListens) {
     Await(OpenServerAsync(server->Url().toString(), {}));
     LaunchShell();
     ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
-    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellRefresh::State::Normal; }));
 }
 
 TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
@@ -621,7 +621,7 @@ TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
     program->process.lifetime.OnSuspending(ExtendedExecution::Denied);
     server->EndDisturbances();
     server->Release();
-    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellRefresh::State::Normal; }));
     EXPECT_FALSE(IsShown("Movies"));
 
     program->process.lifetime.OnResuming();
