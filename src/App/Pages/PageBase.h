@@ -192,6 +192,7 @@ private:
     void Arrive(NavigationMode mode);
     void Leave(NavigationMode mode);
 
+    PageBase& ThisPage() override { return *this; }
     PageChrome* GetChrome() const { return chrome_.get(); }
 
     template <class... Parameters, class... Arguments>

@@ -36,9 +36,6 @@ Async::Task<> Refuse() {
 
 const QString controllerOrigin = QStringLiteral("companion");
 
-/// Every `RemoteControlTarget` is a `PageBase`.
-PageBase& PageOf(RemoteControlTarget& target) { return static_cast<PageBase&>(target); }
-
 /// Makes way for what a controller plays: closes the questions of the page, since nobody may be there to answer them.
 /// Returns false while the page is hidden.
 bool GivesWay(const PageBase& page) {
@@ -141,7 +138,7 @@ PlayerLocation LocationOf(const IPageBase& page) {
 Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, MediaType type,
                                                   std::optional<int> mediaIndex, std::optional<Time> offset) {
     if (!current) return Done();
-    if (!GivesWay(PageOf(*this))) return Refuse();
+    if (!GivesWay(ThisPage())) return Refuse();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
     if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
@@ -151,7 +148,7 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
     const auto queue = std::make_shared<PlayQueue>(container, type, PlayQueue::Origin());
     manager->SetCurrentPlayQueue(queue);
     return End(PlayPlayQueueAsync(
-        PageOf(*this),
+        ThisPage(),
         {.queue = queue, .playbackOrigin = controllerOrigin, .mediaIndex = mediaIndex, .viewOffset = offset}, current,
         PagePlayMediaFlag::Quiet));
 }
@@ -159,9 +156,9 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
 /// Does not wait for the end: the user may have questions to answer, and the controller does not wait for that.
 Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
-    if (!GivesWay(PageOf(*this))) return Refuse();
+    if (!GivesWay(ThisPage())) return Refuse();
     if (item->IsVideoItem())
-        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
+        LogExceptionIfFaulted(PlayMediaAsync(ThisPage(),
                                              {.container = container,
                                               .selectedItem = item,
                                               .origin = controllerOrigin,
@@ -172,18 +169,18 @@ Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item
 }
 
 Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item current, std::optional<Time> offset) {
-    if (!current || !current->IsMusicItem() || !GivesWay(PageOf(*this))) return Refuse();
+    if (!current || !current->IsMusicItem() || !GivesWay(ThisPage())) return Refuse();
     LogExceptionIfFaulted(PlayMediaAsync(
-        PageOf(*this), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
+        ThisPage(), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
         PagePlayMediaFlag::FromOutside));
     return Done();
 }
 
 Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
-    if (!GivesWay(PageOf(*this))) return Refuse();
+    if (!GivesWay(ThisPage())) return Refuse();
     if (!current || !(current->IsPhotoItem() || current->IsVideoItem())) return Done();
     return End(PlayMediaAsync(
-        PageOf(*this),
+        ThisPage(),
         {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
         PagePlayMediaFlag::FromOutside));
 }
@@ -198,7 +195,7 @@ Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
 // Control of what plays.
 
 Async::Task<> RemoteControlTarget::ObeyAsync(PlayerOrder::Any order, PlayerType type) {
-    return RouteAsync(PageOf(*this), std::move(order), type);
+    return RouteAsync(ThisPage(), std::move(order), type);
 }
 
 Async::Task<> RemoteControlTarget::ObeyItselfAsync(PlayerOrder::Any) { return Refuse(); }
@@ -218,7 +215,7 @@ Async::Task<> RemoteControlTarget::HomeAsync() {
 Async::Task<> RemoteControlTarget::MusicAsync() {
     const auto* player = IMusicPlayer::Get();
     if (player && player->IsAvailable())
-        return End(OpenInPlaceOfPlayerAsync(PageOf(*this), NavigationPage::MusicPlayerPage, {}));
+        return End(OpenInPlaceOfPlayerAsync(ThisPage(), NavigationPage::MusicPlayerPage, {}));
     if (IsMediaPlayerPage()) GoBack();
     return Done();
 }

@@ -8,6 +8,8 @@
 
 namespace Tavu {
 
+class PageBase;
+
 /// Lets other devices and media keys control this device, and reports what it plays. Every page derives from this
 /// class. Playback orders go to the music player, whichever page is open; a page that plays something itself says in
 /// `Rules` which orders it takes, and is an `IMediaTimelineDataGenerator`. Main thread only.
@@ -35,6 +37,9 @@ public:
     virtual OrderRules Rules() const { return {}; }
     /// Carries out one of the orders that `Rules` names.
     virtual Async::Task<> ObeyItselfAsync(PlayerOrder::Any order);
+
+private:
+    virtual PageBase& ThisPage() = 0;
 };
 
 }  // namespace Tavu
