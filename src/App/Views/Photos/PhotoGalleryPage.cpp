@@ -199,30 +199,33 @@ OrderRules PhotoGalleryPage::Rules() const {
     return rules;
 }
 
+/// Orders that are not about the list of photos go to an open clip. Of the others, those about playback go to the other
+/// player when that shows the photos.
 Async::Task<> PhotoGalleryPage::ObeyItselfAsync(PlayerOrder::Any order) {
     using namespace PlayerOrder;
     constexpr Kinds next = Kinds::Of<SkipNext, StepForward, FastForward>();
     constexpr Kinds previous = Kinds::Of<SkipPrevious, StepBack, Rewind>();
-    constexpr Kinds notForClip = PageOrders::playlist | Kinds::Of<PlayerOrder::Stop, SkipNext, SkipPrevious>();
-    constexpr Kinds forOtherPlayer =
-        Kinds::Of<Play, Pause, TogglePlayPause, PlayerOrder::Stop, SetShuffle, SetRepeat>();
+    constexpr Kinds start = Kinds::Of<Play, TogglePlayPause>();
+    constexpr Kinds stop = Kinds::Of<PlayerOrder::Stop>();
+    constexpr Kinds aboutList = PageOrders::playlist | stop | Kinds::Of<SkipNext, SkipPrevious>();
+    constexpr Kinds forOtherPlayer = start | stop | Kinds::Of<Pause, SetShuffle, SetRepeat>();
 
     PhotoGalleryPageDataSource& data = DataSource();
+    auto* clip = GetVideoPage();
+    if (clip && !aboutList.Has(order)) co_return co_await clip->ObeyAsync(order, MediaType::Video);
+    if (start.Has(order) && data.IsVideoSelected()) co_return PlayVideo();
     const auto playback = GetRemotePlayback();
-    auto* video = GetVideoPage();
-    if (video && !notForClip.Has(order)) co_return co_await video->ObeyAsync(order, MediaType::Video);
-    if (std::holds_alternative<PlayerOrder::Stop>(order)) GoBack();  // ends `remote_`: `playback` was taken before
-    const bool isStart = std::holds_alternative<Play>(order) || std::holds_alternative<TogglePlayPause>(order);
-    if (isStart && data.IsVideoSelected()) co_return PlayVideo();
+    if (stop.Has(order)) GoBack();  // which ends `remote_`, but not `playback`
     if (playback && forOtherPlayer.Has(order)) co_return co_await playback->ObeyAsync(order);
 
+    // Only one of these applies.
     if (next.Has(order)) data.MoveNext();
-    else if (previous.Has(order)) data.MovePrev();
-    else if (const auto* entry = std::get_if<SkipTo>(&order)) data.MoveTo(entry->key);
-    else if (const auto* place = std::get_if<SeekTo>(&order)) OpenVideo(place->position);
-    else if (std::holds_alternative<Play>(order)) data.StartSlideshow();
-    else if (std::holds_alternative<Pause>(order)) data.PauseSlideshow();
-    else if (std::holds_alternative<TogglePlayPause>(order)) data.ToggleSlideshow();
+    if (previous.Has(order)) data.MovePrev();
+    if (const auto* entry = std::get_if<SkipTo>(&order)) data.MoveTo(entry->key);
+    if (const auto* place = std::get_if<SeekTo>(&order)) OpenVideo(place->position);
+    if (std::holds_alternative<Play>(order)) data.StartSlideshow();
+    if (std::holds_alternative<Pause>(order)) data.PauseSlideshow();
+    if (std::holds_alternative<TogglePlayPause>(order)) data.ToggleSlideshow();
 }
 
 // Clips.
