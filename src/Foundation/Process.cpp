@@ -17,7 +17,6 @@
 #include <Net/Listener/HttpListener.h>
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ReleaseInformation.h>
-#include <Net/Services/ServiceRepository.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
@@ -105,7 +104,6 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     ReadReleaseInformation();
     const auto installation = Platform::InstallationSettings::Read();
 
-    ServiceRepository::RegisterService<IDisplayInfoService>(display);
     preferences = Async::Make<Preferences>(display->ScreenResolution());
     if (role != ProcessRole::Background) migration_ = preferences->MigrateAsync();
     networkLogging = Async::Make<PapertrailManager>(installation, *preferences, Async::Clock::Current());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Net/Model/MediaResolution.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QSizeF>
 
@@ -10,25 +11,15 @@ namespace Tavu {
 
 enum class DisplayOrientation { Landscape, Portrait };
 
-/// The sizes of the window and the screen, for which servers scale pictures and convert streams. Any thread may ask,
-/// through `TavuNet::ServiceRepository`.
-class IDisplayInfoService {
+/// The sizes of the window and the screen, for which servers scale pictures and convert streams. Holds the values that
+/// the window reported last; before that, those of a common screen. Any thread.
+class DisplayInfoService : public Platform::ProcessWide<DisplayInfoService> {
 public:
-    virtual ~IDisplayInfoService() = default;
-
     // In physical pixels, the longer side first.
-    virtual TavuNet::MediaResolution WindowSize() const = 0;
-    virtual TavuNet::MediaResolution ScreenResolution() const = 0;
+    TavuNet::MediaResolution WindowSize() const { return Get().windowSize; }
+    TavuNet::MediaResolution ScreenResolution() const { return Get().screenResolution; }
 
-    virtual float DensityInDpi() const = 0;
-};
-
-/// Holds the values that the window reported last; before that, those of a common screen.
-class DisplayInfoService : public IDisplayInfoService {
-public:
-    TavuNet::MediaResolution WindowSize() const override { return Get().windowSize; }
-    TavuNet::MediaResolution ScreenResolution() const override { return Get().screenResolution; }
-    float DensityInDpi() const override { return Get().densityInDpi; }
+    float DensityInDpi() const { return Get().densityInDpi; }
     /// None in a process without a screen.
     std::optional<DisplayOrientation> Orientation() const { return Get().orientation; }
 

@@ -29,11 +29,6 @@ bool IsUserRestricted() {
     return account.IsSignedIn() && account.isRestricted;
 }
 
-void SetVideoQuality(MediaSettings& settings, const std::optional<VideoQuality>& quality) {
-    settings.videoQuality = quality ? std::optional(quality->quality) : std::nullopt;
-    settings.maxVideoBitrate = quality ? quality->bitrate : std::nullopt;
-}
-
 /// Has a server convert the part to a quality in which it can just be recognised.
 void LimitQuality(PartDecision& decision) {
     const QString reason = QObject::tr("The network is either metered, roaming or over its data limit");
@@ -95,31 +90,25 @@ PartPlaybackQualityDecisionEngine::Plan PartPlaybackQualityDecisionEngine::GetQu
     if (!plan->play) return plan;
     if (policy == NetworkUsageOptIn::ProceedWithLimitedQuality) LimitQuality(*decision);
 
-    MediaSettings& settings = plan->settings = MediaSettingsFromPreferences(*decision);
-    if (decision->item->IsVideoItem()) settings.subtitles = decision->subtitles;
+    plan->settings = MediaSettingsFromPreferences();
     if (decision->directPlay) return plan;
-    if (decision->item->IsMusicItem()) settings.musicBitrate = decision->musicBitrate;
+    if (decision->item->IsMusicItem()) plan->settings.musicBitrate = decision->musicBitrate;
     if (!decision->item->IsVideoItem()) return plan;
-    settings.videoResolution = decision->resolution;
-    SetVideoQuality(settings, decision->videoQuality);
     policyLog.Debug("Using {0} location, {1}, {2}", EnumName(GetMediaLocation(*decision->item)),
                     decision->resolution.HasValue() ? decision->resolution.ToBroadcastString() : "max resolution",
                     decision->videoQuality ? decision->videoQuality->name : "");
     return plan;
 }
 
-MediaSettings PartPlaybackQualityDecisionEngine::MediaSettingsFromPreferences(const PartDecision& decision) const {
+MediaSettings PartPlaybackQualityDecisionEngine::MediaSettingsFromPreferences() const {
     const auto& preferences = *Preferences::Current();
-    const auto isForced = [this](ForceMediaDecision yes, ForceMediaDecision no, bool otherwise) {
-        return forceMediaDecision.testFlag(yes) || (!forceMediaDecision.testFlag(no) && otherwise);
-    };
     using enum ForceMediaDecision;
     return {
         .musicBitrate = preferences.MusicTranscodeBitrate(),
         .subtitleSize = preferences.SubtitleSize(),
         .audioBoost = preferences.AudioBoost(),
-        .directStream = isForced(DirectStream, NoDirectStream, preferences.EnableDirectStream()),
-        .directPlay = isForced(DirectPlay, NoDirectPlay, decision.directPlay && preferences.EnableDirectPlay()),
+        .directStream = forceMediaDecision.testFlag(DirectStream) ||
+                        (!forceMediaDecision.testFlag(NoDirectStream) && preferences.EnableDirectStream()),
     };
 }
 

@@ -30,7 +30,7 @@ private:
 
     Async::Task<NetworkUsageOptIn> GetPolicyFromUserAsync(TavuNet::NetworkBehavior behavior);
     Plan GetQualityFromUserPolicy(std::shared_ptr<PartDecision> decision, NetworkUsageOptIn policy) const;
-    TavuNet::MediaSettings MediaSettingsFromPreferences(const PartDecision& decision) const;
+    TavuNet::MediaSettings MediaSettingsFromPreferences() const;
 
     const OptIn optIn_;
     std::optional<NetworkUsageOptIn> optInOutcome_;  ///< what the user answered

@@ -2,7 +2,6 @@
 
 #include "UniversalTranscode.h"
 
-#include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
 
@@ -94,11 +93,8 @@ Async::Task<ServerMediaDecision> GetServerDecisionAsync(TavuClient::Pointer clie
                                                         MediaSettings settings, QString session,
                                                         std::chrono::milliseconds offset, MediaSelection selection,
                                                         std::stop_token token) {
-    const bool takesText = decision->part->IsVideo() && settings.subtitles == "auto" &&
-                           Preferences::Current()->SubtitleBurnLevel() == SubtitleBurnLevel::ImageFormatsOnly;
     const QString address = UniversalTranscode::GetTranscodeDecisionAddress(
-        {.decision = *decision, .session = session, .offset = offset, .settings = settings}, selection,
-        takesText ? "text" : "");
+        {.decision = *decision, .session = session, .offset = offset, .settings = settings}, selection);
     co_return ServerMediaDecision(co_await client->GetContainerAsync(address, token));
 }
 

@@ -208,13 +208,11 @@ QString UniversalTranscode::GetVideoPingTranscodeAddress(const QString& session)
     return "/video/:/transcode/universal/ping" + SessionQuery(session);
 }
 
-QString UniversalTranscode::GetTranscodeDecisionAddress(const Request& request, MediaSelection selection,
-                                                        const QString& advancedSubtitles) {
+QString UniversalTranscode::GetTranscodeDecisionAddress(const Request& request, MediaSelection selection) {
     const bool isChosen = request.decision.directPlay || selection == MediaSelection::ByUser;
     const bool isVideo = request.decision.item->IsVideoItem();
     QueryStringBuilder query = BeginQuery(request.session);
     SetUniversal(query, request, isChosen ? MediaIndex::Said : MediaIndex::Open);
-    if (isVideo && !advancedSubtitles.isEmpty()) query.Set("advancedSubtitles", advancedSubtitles);
     return (isVideo ? "/video" : "/music") + QStringLiteral("/:/transcode/universal/decision") + query.ToString();
 }
 

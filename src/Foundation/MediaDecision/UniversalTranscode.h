@@ -28,8 +28,8 @@ QString GetMusicTranscodeAddress(const Request& request);
 QString GetVideoStopTranscodeAddress(const QString& session);
 QString GetVideoPingTranscodeAddress(const QString& session);
 
-/// Asks for the server's own decision. `advancedSubtitles` names the formats that we can show ourselves; may be empty.
-QString GetTranscodeDecisionAddress(const Request& request, MediaSelection selection, const QString& advancedSubtitles);
+/// Asks for the server's own decision.
+QString GetTranscodeDecisionAddress(const Request& request, MediaSelection selection);
 
 /// Subtitles that are converted in a session of their own, for a video that may be played directly.
 enum class SubtitlesCommand { Start, Stop };

@@ -6,7 +6,6 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Services/OSVersion.h>
-#include <Net/Services/ServiceRepository.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
 #include <Platform/Process/DeviceInformation.h>
@@ -18,7 +17,7 @@ namespace Tavu {
 void SetDefaultHttpHeaders(const Preferences& preferences) {
     using namespace TavuNet;
     Log("AppCore").Info("{0} is {1}", TavuHeaders::XTavuClientIdentifier, preferences.DeviceUuid());
-    const auto display = ServiceRepository::Get<IDisplayInfoService>();
+    const auto* display = DisplayInfoService::Current();
     const auto& device = Platform::ThisDevice();
 
     auto headers = TavuDefaultHttpHeaders::Current();

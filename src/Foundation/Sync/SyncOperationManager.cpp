@@ -8,7 +8,6 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Services/ServiceRepository.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -117,7 +116,7 @@ QStringList SyncOperationManager::FindUnfinishedServers(const QStringList& all, 
 
 Async::Task<> SyncOperationManager::RunOnceAsync() {
     if (!thread_) thread_.emplace("sync");
-    const MediaResolution screen = ServiceRepository::Get<IDisplayInfoService>()->ScreenResolution();
+    const MediaResolution screen = DisplayInfoService::Current()->ScreenResolution();
     const auto operation =
         co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
     // No `co_await` between this loop and the start of the run: a storage change is either awaited here, or finds

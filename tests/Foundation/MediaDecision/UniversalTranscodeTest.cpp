@@ -104,24 +104,22 @@ TEST_F(UniversalTranscodeTest, BeginsATrack) {
 
 TEST_F(UniversalTranscodeTest, AsksWhatTheServerThinks) {
     const auto film = FilmPart("new");
-    const auto ask = [&](MediaSelection selection, const char* subtitles) {
-        return UniversalTranscode::GetTranscodeDecisionAddress({.decision = *film, .session = "s-1"}, selection,
-                                                               subtitles);
+    const auto ask = [&](MediaSelection selection) {
+        return UniversalTranscode::GetTranscodeDecisionAddress({.decision = *film, .session = "s-1"}, selection);
     };
-    EXPECT_TRUE(ask(MediaSelection::Automatic, "")
+    EXPECT_TRUE(ask(MediaSelection::Automatic)
                     .startsWith("/video/:/transcode/universal/decision?session=s-1&path="
                                 "%2Flibrary%2Fmetadata%2F7&subtitles=burn&"));
-    EXPECT_TRUE(ask(MediaSelection::ByUser, "text").contains("%2F7&mediaIndex=1&partIndex=1&subtitles=burn&"));
-    EXPECT_TRUE(ask(MediaSelection::ByUser, "text").contains("&hasMDE=1&advancedSubtitles=text&X-Tavu-Client-Cap"));
+    EXPECT_TRUE(ask(MediaSelection::ByUser).contains("%2F7&mediaIndex=1&partIndex=1&subtitles=burn&"));
+    EXPECT_TRUE(ask(MediaSelection::ByUser).contains("&hasMDE=1&X-Tavu-Client-Cap"));
     film->directPlay = true;
     film->transcodeProtocol = StreamingTranscodeProtocol::None;
-    EXPECT_TRUE(ask(MediaSelection::Automatic, "").contains("%2F7&mediaIndex=1&partIndex=1&"));
-    EXPECT_TRUE(ask(MediaSelection::Automatic, "").contains("&directPlay=1&directStream=1&protocol=%2A&location=lan"));
-    EXPECT_TRUE(
-        UniversalTranscode::GetTranscodeDecisionAddress({.decision = *TrackPart()}, MediaSelection::ByUser, "text")
-            .startsWith("/music/:/transcode/universal/decision?path="));
+    EXPECT_TRUE(ask(MediaSelection::Automatic).contains("%2F7&mediaIndex=1&partIndex=1&"));
+    EXPECT_TRUE(ask(MediaSelection::Automatic).contains("&directPlay=1&directStream=1&protocol=%2A&location=lan"));
+    EXPECT_TRUE(UniversalTranscode::GetTranscodeDecisionAddress({.decision = *TrackPart()}, MediaSelection::ByUser)
+                    .startsWith("/music/:/transcode/universal/decision?path="));
     film->subtitles = "auto";
-    EXPECT_THROW(ask(MediaSelection::ByUser, ""), std::invalid_argument);
+    EXPECT_THROW(ask(MediaSelection::ByUser), std::invalid_argument);
 }
 
 TEST_F(UniversalTranscodeTest, FetchesSubtitlesByThemselves) {

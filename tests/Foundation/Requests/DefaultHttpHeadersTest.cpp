@@ -3,16 +3,14 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Services/ServiceRepository.h>
 
 #include <gtest/gtest.h>
 
 TEST(DefaultHttpHeaders, TellWhoWeAreAndWhatWeDoForOthers) {
     const Tavu::EventManager events;
-    const auto display = std::make_shared<Tavu::DisplayInfoService>();
-    display->SetScreenResolution({2560, 1440});
-    TavuNet::ServiceRepository::RegisterService<Tavu::IDisplayInfoService>(display);
-    const auto preferences = Async::Make<Tavu::Preferences>(display->ScreenResolution());
+    Tavu::DisplayInfoService display;
+    display.SetScreenResolution({2560, 1440});
+    const auto preferences = Async::Make<Tavu::Preferences>(display.ScreenResolution());
     preferences->SetDeviceName("Den");
     Tavu::SetDefaultHttpHeaders(*preferences);
 

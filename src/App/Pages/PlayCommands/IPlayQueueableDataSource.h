@@ -24,8 +24,6 @@ public:
 
     virtual LibraryViewType ViewType() const { return LibraryViewType::None; }
     virtual TavuNet::TavuItemType LibraryType() const { return TavuNet::TavuItemType::None; }
-    /// The page shows only what lies on this device.
-    virtual bool IsSyncFilterEnabled() const { return false; }
     virtual bool IsUnwatchedFilterEnabled() const { return false; }
 };
 

@@ -95,8 +95,7 @@ bool PlayQueueableDataSource::IsPlayQueueButtonVisible() const {
     const Container container = source_.Container();
     if (!container || container->Children().empty()) return false;
     if (IsLibrarySectionPage())
-        return !source_.IsSyncFilterEnabled() && IsVideoOrMusic(ToMediaType(ToLeafType(source_.LibraryType()))) &&
-               CanHoldPlayQueues(container);
+        return IsVideoOrMusic(ToMediaType(ToLeafType(source_.LibraryType()))) && CanHoldPlayQueues(container);
     if (container->IsLibraryContainer()) return IsVideoOrMusic(container->LeafMediaType());
     return std::ranges::any_of(container->Children(),
                                [](const Item& item) { return item->IsVideoItem() || item->IsMusicItem(); });
