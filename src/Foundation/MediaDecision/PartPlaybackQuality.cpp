@@ -46,7 +46,7 @@ Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
 /// Players refuse such an address, too (see `RouteTo`), but do not log why.
 Async::Task<bool> MayPlayFromAsync(TavuClient::Pointer server, QUrl address, std::stop_token token) {
     try {
-        co_await CheckNameAsync(SenderOf(server->Connection()), address, token);
+        co_await CheckNameAsync(ReferrerOf(server->Connection()), address, token);
         co_return true;
     } catch (const HttpRequestException& refusal) {
         planLog.Error("{0}: {1}", refusal.what(), address);

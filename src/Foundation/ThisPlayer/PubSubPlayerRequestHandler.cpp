@@ -46,7 +46,7 @@ QByteArray ToReply(const TavuHttpAnswer& answer) {
 /// The controller chose the address, so the address is checked, and the controller learns nothing about its response.
 Async::Task<> SendReplyAsync(QString endpoint, QByteArray reply) {
     try {
-        const Sender controller{.address = MyTavuHosts::MyTavuPubSubUrl(), .place = NetworkPlace::HomeNetwork};
+        const Referrer controller{.address = MyTavuHosts::MyTavuPubSubUrl(), .place = NetworkPlace::HomeNetwork};
         if (!MayLeadTo(controller, endpoint)) throw TavuException("Invalid address");
         const TavuHttpClient client{.timeout = Timeouts::SendCompanionTimeline};
         const auto response = co_await client.SendAsync(

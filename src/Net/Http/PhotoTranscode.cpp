@@ -27,8 +27,9 @@ QString SeenFromItself(const TavuClient& server, const QUrl& source) {
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
                           const std::optional<TranscodeFilterOptions>& filters) {
     QUrl source = ParseAddress(image);
-    // The sender means an address on its own machine or network, not on ours.
-    const bool isForHimself = !source.isEmpty() && Judge(client.AsSender(), {.address = source}) == Permission::Refused;
+    // The server means an address on its own machine or network, not on ours.
+    const bool isForHimself =
+        !source.isEmpty() && Judge(client.AsReferrer(), {.address = source}) == Permission::Refused;
     const bool isOurs = IsSelfServer(source) && !isForHimself;
     if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
     if (IsCommand(SafeToString(source))) return {};  // the address may come from another device than the server

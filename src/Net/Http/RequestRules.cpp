@@ -18,7 +18,7 @@ namespace {
 /// Where the device at the other end of the connection is. An IP address tells this on its own; what we know of the
 /// server does not count then, since a stranger may share the home's public address. A host name tells nothing, so
 /// there we use what we know of the server, or who named the address to us.
-NetworkPlace PlaceOfSender(const TavuConnection& way) {
+NetworkPlace PlaceOfReferrer(const TavuConnection& way) {
     if (const auto place = PlaceOf(way.address)) return *place;
     const auto server = TavuServerManager::Published()->FindServer(way.DeviceId());
     if (server && IsInLocalNetwork(*server) && server->GetConnectionForAddress(way.address))
@@ -71,41 +71,42 @@ bool MayKnowTokensOfOthers(const TavuConnection& connection) {
 
 }  // namespace
 
-Sender SenderOf(const TavuConnection& connection, DocumentSender sender) {
+Referrer ReferrerOf(const TavuConnection& connection, DocumentSender sender) {
     // Our own server is not trusted, since it repeats documents of other servers.
     if (IsSelfServer(connection.address)) return {.address = connection.address, .serverId = connection.DeviceId()};
     const auto server = TavuServerManager::Published()->FindServer(connection.DeviceId());
     return {.address = connection.address,
             .serverId = connection.DeviceId(),
-            .place = PlaceOfSender(connection),
+            .place = PlaceOfReferrer(connection),
             .isTrusted = sender == DocumentSender::AccountService || (server && !server->IsShared())};
 }
 
-Permission Judge(const Sender& sender, const NamedRequest& request) {
+Permission Judge(const Referrer& referrer, const NamedRequest& request) {
     const QUrl& address = request.address;
-    const bool isItself = !sender.address.isEmpty() && (address.isEmpty() || IsSameEndpoint(address, sender.address) ||
-                                                        (IsSelfServer(address) && IsSelfServer(sender.address)));
+    const bool isItself =
+        !referrer.address.isEmpty() && (address.isEmpty() || IsSameEndpoint(address, referrer.address) ||
+                                        (IsSelfServer(address) && IsSelfServer(referrer.address)));
     if (isItself || MyTavuHosts::IsTheNodeHost(address.host())) return Permission::WithToken;
 
     const auto known = TavuServerManager::Published();
     const auto claimed = known->FindServer(request.serverId);
     const auto server = claimed ? claimed : known->GetServerForAddress(address);
     const bool isSameServer =
-        server && server->id == sender.serverId && (sender.isTrusted || IsProvedToBeAt(*server, address));
+        server && server->id == referrer.serverId && (referrer.isTrusted || IsProvedToBeAt(*server, address));
     if (request.isCommand && !isSameServer) return Permission::Refused;
     // The account service may also name servers that we do not know yet.
-    const bool isAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(sender.address.host());
-    if (sender.isTrusted && (server || (isAccount && !request.serverId.isEmpty()))) return Permission::WithToken;
-    if (PlaceOf(address).value_or(NetworkPlace::Elsewhere) < sender.place) return Permission::Refused;
+    const bool isAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(referrer.address.host());
+    if (referrer.isTrusted && (server || (isAccount && !request.serverId.isEmpty()))) return Permission::WithToken;
+    if (PlaceOf(address).value_or(NetworkPlace::Elsewhere) < referrer.place) return Permission::Refused;
     return server && !isSameServer ? Permission::WithoutToken : Permission::WithToken;
 }
 
-bool MayLeadTo(const Sender& sender, const QString& address) {
-    return Judge(sender, {.address = ParseAddress(address), .isCommand = IsCommand(address)}) != Permission::Refused;
+bool MayLeadTo(const Referrer& referrer, const QString& address) {
+    return Judge(referrer, {.address = ParseAddress(address), .isCommand = IsCommand(address)}) != Permission::Refused;
 }
 
-bool MayUseNode(const TavuConnection& sender) {
-    return sender.type == TavuConnectionType::MyTavu ? sender.DeviceId().isEmpty() : SenderOf(sender).isTrusted;
+bool MayUseNode(const TavuConnection& referrer) {
+    return referrer.type == TavuConnectionType::MyTavu ? referrer.DeviceId().isEmpty() : ReferrerOf(referrer).isTrusted;
 }
 
 bool IsWellKnown(const QUrl& address) {
@@ -118,33 +119,33 @@ bool IsWellKnown(const QUrl& address) {
     return connection && connection->ownership != ConnectionOwnership::Shared;
 }
 
-Sender SenderAt(const QUrl& address) {
+Referrer ReferrerAt(const QUrl& address) {
     const auto connection = TavuServerManager::Published()->GetConnection(address);
-    return connection ? SenderOf(*connection)
-                      : Sender{.address = address, .place = PlaceOf(address).value_or(NetworkPlace::Elsewhere)};
+    return connection ? ReferrerOf(*connection)
+                      : Referrer{.address = address, .place = PlaceOf(address).value_or(NetworkPlace::Elsewhere)};
 }
 
-Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token) {
-    Sender sender = SenderAt(address);
-    sender.place = (co_await FindPlacesAsync(address, token)).farthest;
-    co_return sender;
+Async::Task<Referrer> FindReferrerAsync(QUrl address, std::stop_token token) {
+    Referrer referrer = ReferrerAt(address);
+    referrer.place = (co_await FindPlacesAsync(address, token)).farthest;
+    co_return referrer;
 }
 
-Async::Task<> CheckNotNearerAsync(Sender sender, QUrl address, std::stop_token token) {
+Async::Task<> CheckNotNearerAsync(Referrer referrer, QUrl address, std::stop_token token) {
     const NetworkPlace place = (co_await FindPlacesAsync(address, token)).nearest;
-    if (place >= sender.place) co_return;
-    // With https the certificate proves that this is the sender itself, for example behind a VPN, and no device of the
-    // home.
-    const bool isItself = IsHttpsScheme(address) && address.host() == sender.address.host();
-    const bool isBetweenOurs = sender.isTrusted && TavuServerManager::Published()->GetServerForAddress(address);
+    if (place >= referrer.place) co_return;
+    // With https the certificate proves that this is the referrer itself, for example behind a VPN, and no device of
+    // the home.
+    const bool isItself = IsHttpsScheme(address) && address.host() == referrer.address.host();
+    const bool isBetweenOurs = referrer.isTrusted && TavuServerManager::Published()->GetServerForAddress(address);
     if (place == NetworkPlace::HomeNetwork && (isItself || isBetweenOurs)) co_return;
     throw HttpRequestException(QNetworkReply::ContentAccessDenied, place == NetworkPlace::ThisMachine
                                                                        ? "The address leads to this machine"
                                                                        : "The address leads to the home network");
 }
 
-Async::Task<> CheckNameAsync(Sender sender, QUrl address, std::stop_token token) {
-    if (!IsWellKnown(address)) co_await CheckNotNearerAsync(sender, address, token);
+Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token token) {
+    if (!IsWellKnown(address)) co_await CheckNotNearerAsync(referrer, address, token);
 }
 
 QString AddAccessToken(const TavuConnection& connection, const QString& address) {

@@ -16,49 +16,49 @@ class TavuConnection;
 /// Documents, redirects, timelines and commands contain addresses that we then request. Some of them come from
 /// strangers, or from servers that repeat what strangers said. Therefore
 ///
-/// - a sender must not name an address that is nearer to us than the sender itself: programs on this machine and
+/// - a referrer must not name an address that is nearer to us than the referrer itself: programs on this machine and
 ///   devices in the home network trust requests that come from there. The user's servers may name each other, wherever
 ///   they are;
-/// - a sender must not name a command (`IsCommand`) to another server, whether we know that server or not;
+/// - a referrer must not name a command (`IsCommand`) to another server, whether we know that server or not;
 /// - only the account service and the servers of the user and the home can cause requests to other known servers with
 ///   the user's token.
 ///
 /// The account service's media node is open to everybody and takes no token.
 
 /// The device or service that named an address to us.
-struct Sender {
-    QUrl address = {};  ///< the sender's own; empty for players and controllers
+struct Referrer {
+    QUrl address = {};  ///< the referrer's own; empty for players and controllers
     QString serverId = {};
     NetworkPlace place = NetworkPlace::Elsewhere;
     bool isTrusted = false;  ///< the account service, or a server of the user or the home
 };
 
-/// The sender of a document that came over this connection.
-Sender SenderOf(const TavuConnection& connection, DocumentSender sender = DocumentSender::Anybody);
-/// The device at this address, as the sender of its answers.
-Sender SenderAt(const QUrl& address);
+/// The server of this connection, as the one that names the addresses in its documents.
+Referrer ReferrerOf(const TavuConnection& connection, DocumentSender sender = DocumentSender::Anybody);
+/// The device at this address, as the one that names the addresses in its answers.
+Referrer ReferrerAt(const QUrl& address);
 /// Stands for all players and controllers: they are in the home network, or the user is holding them.
-inline const Sender playerOrController{.place = NetworkPlace::HomeNetwork};
+inline const Referrer playerOrController{.place = NetworkPlace::HomeNetwork};
 
 struct NamedRequest {
-    QUrl address;            ///< empty for a path on the sender's own server
+    QUrl address;            ///< empty for a path on the referrer's own server
     bool isCommand = false;  ///< the address, or one within the object that it belongs to, is a command
     QString serverId = {};   ///< the server that is said to be at this address
 };
 
 enum class Permission {
     Refused,
-    WithoutToken,  ///< a known server is there, for which the sender may not use the user's token
+    WithoutToken,  ///< a known server is there, for which the referrer may not use the user's token
     WithToken,     ///< with the token for that address, if there is one and `AddAccessToken` allows it
 };
 
-Permission Judge(const Sender& sender, const NamedRequest& request);
-/// Whether we may request `address`, a complete one or a path on the sender's server.
-bool MayLeadTo(const Sender& sender, const QString& address);
+Permission Judge(const Referrer& referrer, const NamedRequest& request);
+/// Whether we may request `address`, a complete one or a path on the referrer's server.
+bool MayLeadTo(const Referrer& referrer, const QString& address);
 
-/// Whether the sender may name addresses on the account service's media node that we then request from a server nearby
-/// instead, with the user's token.
-bool MayUseNode(const TavuConnection& sender);
+/// Whether the referrer may name addresses on the account service's media node that we then request from a server
+/// nearby instead, with the user's token.
+bool MayUseNode(const TavuConnection& referrer);
 
 // Host names that have to be resolved before they can be judged. Friends choose the names of their servers themselves,
 // and can point them to another address at any time.
@@ -66,12 +66,12 @@ bool MayUseNode(const TavuConnection& sender);
 /// Whether the host needs no look-up: it is an IP address, or a name that the user, the account service or this machine
 /// has chosen, and no stranger.
 bool IsWellKnown(const QUrl& address);
-/// Like `SenderAt`, with the place of the address that the host name resolves to now.
-Async::Task<Sender> FindSenderAsync(QUrl address, std::stop_token token);
-/// Resolves the host name and fails when the address is nearer than `sender`.
-Async::Task<> CheckNotNearerAsync(Sender sender, QUrl address, std::stop_token token);
+/// Like `ReferrerAt`, with the place of the address that the host name resolves to now.
+Async::Task<Referrer> FindReferrerAsync(QUrl address, std::stop_token token);
+/// Resolves the host name and fails when the address is nearer than `referrer`.
+Async::Task<> CheckNotNearerAsync(Referrer referrer, QUrl address, std::stop_token token);
 /// The same for an address that `Judge` has allowed: only names that are not well known are left to check.
-Async::Task<> CheckNameAsync(Sender sender, QUrl address, std::stop_token token);
+Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token token);
 
 // Access tokens are sent in the parameter "X-Tavu-Token". Only the account client sends the account service's token in
 // a header.

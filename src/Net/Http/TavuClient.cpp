@@ -164,10 +164,10 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer client = FromNamesIn(object, current);
     const QString id = client->DeviceId();
     if (client == current || (!id.isEmpty() && id == current->DeviceId())) return client;
-    const Sender sender = SenderOf(current->Connection(), object.Sender());
+    const Referrer referrer = ReferrerOf(current->Connection(), object.Sender());
     const NamedRequest request{.address = client->Address(), .isCommand = NamesCommand(object), .serverId = id};
-    if (Judge(sender, request) != Permission::WithToken) return current;
-    if (!client->Connection().isNamedByOthers || sender.place != NetworkPlace::Elsewhere) return client;
+    if (Judge(referrer, request) != Permission::WithToken) return current;
+    if (!client->Connection().isNamedByOthers || referrer.place != NetworkPlace::Elsewhere) return client;
     const auto connection = client->Connection().Clone();
     connection->isNamedFromAfar = true;
     return Pointer(new TavuClient(connection, client->device_, client->timeout_));
@@ -247,8 +247,8 @@ QString TavuClient::ToString() const {
                    : connection_->ToString();
 }
 
-Sender TavuClient::AsSender() const {
-    return SenderOf(*connection_, IsMyTavu() ? DocumentSender::AccountService : DocumentSender::Anybody);
+Referrer TavuClient::AsReferrer() const {
+    return ReferrerOf(*connection_, IsMyTavu() ? DocumentSender::AccountService : DocumentSender::Anybody);
 }
 
 TavuClient::Pointer TavuClient::FromServerNearby() {
@@ -268,7 +268,7 @@ QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
     // server.
     const auto server = isOnNode || MyTavuHosts::IsTheNodeHost(Address().host()) ? FromServerNearby() : nullptr;
     const TavuClient& asked = server ? *server : *this;
-    if (!MayLeadTo(asked.AsSender(), path)) return {};
+    if (!MayLeadTo(asked.AsReferrer(), path)) return {};
     return asked.Complete(server && isOnNode ? ToRelativeUri(path) : path);
 }
 

@@ -10,7 +10,7 @@ namespace TavuNet {
 
 class TavuAddressableObject;
 class TavuContainer;
-struct Sender;
+struct Referrer;
 struct TimelineData;
 
 /// The options of a request besides its method and path.
@@ -110,9 +110,9 @@ public:
     /// A copy; null without a device, or when it is a player.
     std::shared_ptr<const TavuServer> Server() const { return std::dynamic_pointer_cast<const TavuServer>(device_); }
 
-    /// This server as the sender of the addresses in its documents. The account service is trusted, since its lists
-    /// contain the addresses of the user's servers.
-    Sender AsSender() const;
+    /// This server as the one that names the addresses in its documents. The account service is trusted, since its
+    /// lists contain the addresses of the user's servers.
+    Referrer AsReferrer() const;
 
     /// For the log.
     QString ToString() const;

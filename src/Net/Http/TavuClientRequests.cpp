@@ -37,7 +37,7 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
     const auto& connection = client.Connection();
     request.isHostKnown = request.url.host() == connection.address.host() && !connection.isNamedByOthers &&
                           connection.ownership != ConnectionOwnership::Shared;
-    if (!request.isHostKnown) request.sender = SenderOf(connection);
+    if (!request.isHostKnown) request.referrer = ReferrerOf(connection);
     if (options.range.begin) {
         if (options.range.end <= options.range.begin) throw std::logic_error("The range has no end");
         request.rangeBegin = options.range.begin;
@@ -166,8 +166,8 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
     // Fetch nothing for the server that it could not reach itself, and nothing from this machine, which may be for the
     // user alone.
     const NetworkPlace place = (co_await FindPlacesAsync(client.Address(), token)).farthest;
-    const Sender server{.place = std::max(place, NetworkPlace::HomeNetwork)};
-    const auto response = co_await http.SendAsync({.url = outside, .sender = server}, token);
+    const Referrer server{.place = std::max(place, NetworkPlace::HomeNetwork)};
+    const auto response = co_await http.SendAsync({.url = outside, .referrer = server}, token);
     co_await response->ThrowIfUnsuccessfulAsync(token);
     Async::Scope reading(token);
     const auto text = response->ReadContentAsStringAsync(Document::MaximumSize, reading.Token());

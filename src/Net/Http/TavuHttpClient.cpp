@@ -244,12 +244,12 @@ Async::Task<> CheckAddressAsync(TavuHttpClient::Reader reader, TavuHttpRequest r
                                 std::stop_token token) {
     const QUrl& address = request.url;
     if (reader == TavuHttpClient::Reader::Server) {
-        co_await CheckNotNearerAsync(request.sender.value(), address, token);
+        co_await CheckNotNearerAsync(request.referrer.value(), address, token);
     } else if (!redirector.isEmpty()) {
         if (redirector.host() != address.host())
-            co_await CheckNotNearerAsync(co_await FindSenderAsync(redirector, token), address, token);
+            co_await CheckNotNearerAsync(co_await FindReferrerAsync(redirector, token), address, token);
     } else if (!request.isHostKnown && !IsWellKnown(address)) {
-        co_await CheckNotNearerAsync(request.sender ? *request.sender : SenderAt(address), address, token);
+        co_await CheckNotNearerAsync(request.referrer ? *request.referrer : ReferrerAt(address), address, token);
     }
 }
 
@@ -354,7 +354,8 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
             reply,
             client.automaticDecompression ? TavuHttpResponse::Body::Decompressed : TavuHttpResponse::Body::AsItComes,
             client.timeout,
-            IsStrangerTo(asked, request.url) ? TavuHttpResponse::Sender::Stranger : TavuHttpResponse::Sender::Asked);
+            IsStrangerTo(asked, request.url) ? TavuHttpResponse::Origin::Stranger
+                                             : TavuHttpResponse::Origin::AskedServer);
         Log("TavuHttpClient").Debug("Received {0} from {1}", response->StatusCode(), request.url);
         co_return response;
     }

@@ -42,9 +42,9 @@ struct TavuHttpRequest {
     QNetworkRequest::Priority priority = QNetworkRequest::NormalPriority;
 
     /// Whether the user or the account service has chosen the host. Any other host name must not resolve to an address
-    /// nearer than `sender`, or, without a sender, nearer than the host is known to be.
+    /// nearer than `referrer`, or, without a referrer, nearer than the host is known to be.
     bool isHostKnown = false;
-    std::optional<Sender> sender = {};
+    std::optional<Referrer> referrer = {};
 
     // Only set in requests that our listener received. Their `url` is a path with a query.
     SocketInfo info = {};

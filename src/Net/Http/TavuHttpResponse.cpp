@@ -40,10 +40,10 @@ std::optional<TavuError> ReadError(const QByteArray& document) {
 }  // namespace
 
 TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout,
-                                   Sender sender)
+                                   Origin origin)
     : reply_(std::move(reply)),
       timeout_(timeout),
-      sender_(sender),
+      origin_(origin),
       statusCode_(reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt()),
       statusReason_(reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString()) {
     for (const auto& [name, values] : reply_->rawHeaderPairs())

@@ -16,16 +16,16 @@ namespace TavuNet {
 class TavuHttpResponse : public Async::Object {
 public:
     enum class Body { Decompressed, AsItComes };
-    enum class Sender { Asked, Stranger };
+    enum class Origin { AskedServer, Stranger };
 
     /// `timeout` limits the reading of short answers (`ReadShortContentAsync`) and of the explanation of an error.
     TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout,
-                     Sender sender = Sender::Asked);
+                     Origin origin = Origin::AskedServer);
 
     /// The address that sent the answer, which after redirects is not the one in the request.
     QUrl Url() const { return reply_->url(); }
     /// Whether a redirect led to another server, which has done nothing of what the first one was asked to do.
-    bool IsFromStranger() const { return sender_ == Sender::Stranger; }
+    bool IsFromStranger() const { return origin_ == Origin::Stranger; }
     int StatusCode() const { return statusCode_; }
     QString StatusReason() const { return statusReason_; }
     bool IsSuccessStatusCode() const { return statusCode_ >= 200 && statusCode_ <= 299; }
@@ -59,7 +59,7 @@ private:
 
     std::shared_ptr<QNetworkReply> reply_;
     std::chrono::milliseconds timeout_;
-    const Sender sender_;
+    const Origin origin_;
     int statusCode_;
     QString statusReason_;
     HeaderTable headers_;

@@ -34,20 +34,20 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
             server->AddOrReplaceConnection(connection);
         }
         manager.AddServer(server);
-        return SenderOf(*server->Connections().front());
+        return ReferrerOf(*server->Connections().front());
     };
     using enum ConnectionOwnership;
-    const Sender senders[] = {
+    const Referrer referrers[] = {
         addServer("attic", Owned, {"http://10.0.0.5:32400", "https://attic.example"}),
         addServer("barn", Owned, {"https://barn.example"}),     // the user's, elsewhere
         addServer("cabin", Shared, {"https://cabin.example"}),  // a friend's
         addServer("den", Shared, {"http://10.0.0.9:32400"}),    // a friend's, in the home network
-        SenderOf(TavuClient::FromMyTavuAccessToken()->Connection(), DocumentSender::AccountService),
+        ReferrerOf(TavuClient::FromMyTavuAccessToken()->Connection(), DocumentSender::AccountService),
         playerOrController,
     };
     const struct {
         const char* named;
-        std::string_view permissions;  ///< for each sender: "." refused, "-" without token, "+" with token
+        std::string_view permissions;  ///< for each referrer: "." refused, "-" without token, "+" with token
     } cases[] = {
         {"/library/metadata/1", "++++++"},
         {"/:/rate?key=1", "+++++."},
@@ -70,8 +70,8 @@ TEST(RequestRules, SayWhoMayLeadWhere) {
     };
     for (const auto& [named, permissions] : cases) {
         std::string actual;
-        for (const Sender& sender : senders)
-            actual += ".-+"[int(Judge(sender, {.address = ParseAddress(named), .isCommand = IsCommand(named)}))];
+        for (const Referrer& referrer : referrers)
+            actual += ".-+"[int(Judge(referrer, {.address = ParseAddress(named), .isCommand = IsCommand(named)}))];
         EXPECT_EQ(actual, permissions) << named;
     }
 }
@@ -88,11 +88,11 @@ TEST(RequestRules, BelieveNoNeighbourWhoSharesThePublicAddress) {
         cabin->AddOrReplaceConnection(connection);
     }
     manager.AddServer(cabin);
-    const Sender sender = SenderOf(*cabin->GetConnectionForAddress(listed[0]));
+    const Referrer referrer = ReferrerOf(*cabin->GetConnectionForAddress(listed[0]));
     for (const char* named :
          {"http://10.0.0.5:32400/:/rate?key=1", "http://10.0.0.5:32400/x", "http://10.0.0.1/reboot"})
-        EXPECT_FALSE(MayLeadTo(sender, named)) << named;
-    EXPECT_TRUE(MayLeadTo(sender, "http://203.0.113.7:32400/:/rate?key=1"));
+        EXPECT_FALSE(MayLeadTo(referrer, named)) << named;
+    EXPECT_TRUE(MayLeadTo(referrer, "http://203.0.113.7:32400/:/rate?key=1"));
 }
 
 TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {

@@ -261,7 +261,7 @@ TEST_F(TavuClientRequestsTest, FollowNoUnknownNameToThisMachine) {
     EXPECT_NE(Outcome(TavuClient(typed).GetContainerAsync("/x")), "The address leads to this machine");
     attic->AddOrReplaceConnection(typed);
     manager.Publish();
-    EXPECT_NO_THROW(Await(CheckNameAsync(SenderAt(here), here, {}))) << "the user's server has this name";
+    EXPECT_NO_THROW(Await(CheckNameAsync(ReferrerAt(here), here, {}))) << "the user's server has this name";
 }
 
 TEST_F(TavuClientRequestsTest, AskTheAccountServiceForXml) {

@@ -35,7 +35,7 @@ void BackgroundAudioElement::Play(const QUrl& address, double volume) {
 
 Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std::stop_token run) {
     try {
-        co_await TavuNet::CheckNameAsync(TavuNet::SenderAt(address), address, run);
+        co_await TavuNet::CheckNameAsync(TavuNet::ReferrerAt(address), address, run);
         if (!mpv_) {
             mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}});
             connect(mpv_.get(), &Platform::Mpv::eventReceived, this, [this](const mpv_event& event) {
