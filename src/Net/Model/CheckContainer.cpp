@@ -38,6 +38,8 @@ enum class Role {
     Ignored,  ///< together with everything in it
 };
 
+/// The grammar of containers. `TavuItem` and the classes of its parts read the elements by the same names, so an
+/// element that one of them begins to read needs a role here, too.
 Role GetRole(Role parent, std::string_view name) {
     switch (parent) {
         case Role::Container: return name == "Hub" ? Role::HubItem : Role::Item;

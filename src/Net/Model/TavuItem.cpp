@@ -168,6 +168,7 @@ void TavuItem::ReadChildren() {
     SynthesizeMedia();
 }
 
+/// Expects the grammar that `CheckContainer` has checked.
 void TavuItem::ReadChild(std::string_view name, Document::Element element) {
     const auto& document = SourceDocument();
     if (name == "Media") AddMedia(TavuMedia::FromXml(document, element));

@@ -81,7 +81,7 @@ void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
         data->OnPlayQueueChanged(GetCurrentQueue(*data));
         if (film_->Playback()) emit changed();
     });
-    StartFilm();
+    StartFilm();  // only has an effect when the user comes back: a new page starts the film once its data is loaded
 }
 
 VideoScreen VideoPlayerFacet::MakeScreen() {
