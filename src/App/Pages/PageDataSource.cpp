@@ -102,7 +102,8 @@ void PageDataSource::RefreshLater() {
 void PageDataSource::LeaveGone() {
     const auto gone = Subject();
     if (!gone) return;
-    emit EventManager::Current() -> itemDeleted(gone);
+    auto* events = EventManager::Current();
+    emit events->itemDeleted(gone);
     if (page_ && page_->Frame()) page_->Frame()->Forget(*gone);
 }
 

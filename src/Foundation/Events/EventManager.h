@@ -17,7 +17,8 @@ namespace Tavu {
 /// Announces events between parts of the system that do not know each other. Events are not stored: a listener receives
 /// those that are raised after it has connected.
 ///
-///     emit EventManager::Current()->itemRated(item, 7.5);
+///     auto* events = EventManager::Current();
+///     emit events->itemRated(item, 7.5);
 ///
 ///     Platform::Listen(EventManager::Current(), &EventManager::itemRated, this, &HomePageDataSource::OnItemRated);
 ///

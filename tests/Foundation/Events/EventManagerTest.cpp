@@ -25,7 +25,7 @@ TEST_F(EventManagerTest, BringsEventsToTheThreadOfTheListener) {
         heardOn = QThread::currentThread();
         size = value;
     });
-    Await(Async::RunInBackground([] { emit EventManager::Current() -> preferenceSet("SubtitleSize", 120); }));
+    Await(Async::RunInBackground([this] { emit events.preferenceSet("SubtitleSize", 120); }));
     EXPECT_TRUE(Eventually([&] { return heardOn == QThread::currentThread(); }));
     EXPECT_EQ(size, 120);
 }

@@ -61,7 +61,8 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     const auto deletion = DeleteAsync(item);
     if (!co_await TryOrTellAsync(QObject::tr("Error"), deletion, page.ProgressBar())) co_return;
     if (!deletion.Get() && page.Token().stop_requested()) co_return;  // a second press, after the page has closed
-    emit EventManager::Current() -> itemDeleted(item);
+    auto* events = EventManager::Current();
+    emit events->itemDeleted(item);
     if (page.Frame()) page.Frame()->Forget(*item);
 }
 

@@ -355,7 +355,8 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        if (dynamic_cast<const ItemGoneException*>(&exception)) emit EventManager::Current() -> itemDeleted(item);
+        auto* events = EventManager::Current();
+        if (dynamic_cast<const ItemGoneException*>(&exception)) emit events->itemDeleted(item);
         page.Trace().Failed("getting container at {0}", address);
     }
     if (!page.IsInPage()) co_return false;

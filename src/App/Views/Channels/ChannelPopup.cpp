@@ -44,8 +44,9 @@ Async::Task<> ChannelPopup::PerformAsync(QString action) {
         const auto answer = co_await TavuClient::FromItem(*channel_)->DownloadContainerAsync(
             HttpVerb::Get, address, {.timeout = Timeouts::ChannelInstallation});
         const bool isDone = answer->Get<int>("code") == 0;
-        if (isDone && action == "install") emit EventManager::Current() -> channelInstalled(channel_);
-        if (isDone && action == "uninstall") emit EventManager::Current() -> channelUninstalled(channel_);
+        auto* events = EventManager::Current();
+        if (isDone && action == "install") emit events->channelInstalled(channel_);
+        if (isDone && action == "uninstall") emit events->channelUninstalled(channel_);
         const QString message = isDone && action != "update" ? QString() : answer->Get("message");
         Show(false, isDone ? QString() : message, isDone ? message : QString());
     } catch (const std::exception& failure) {

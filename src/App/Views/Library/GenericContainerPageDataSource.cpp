@@ -115,7 +115,8 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
     if (isChannel) ReportChannelLaunch(item->Get("identifier"));
     Trace().Crumb("Entering {0} {1}", EnumName(item->Type()), item->Address());
     co_await ShowAsync(container, token);
-    if (isChannel) emit EventManager::Current() -> channelAccessed(item);
+    auto* events = EventManager::Current();
+    if (isChannel) emit events->channelAccessed(item);
 }
 
 Async::Task<> GenericContainerPageDataSource::RefreshStateAsync(std::stop_token token) {

@@ -83,7 +83,8 @@ Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parame
 }
 
 void PlayQueuePageDataSource::LeavePlaylist() {
-    emit EventManager::Current() -> playlistCreated();  // makes lists of playlists load again
+    auto* events = EventManager::Current();
+    emit events->playlistCreated();  // makes lists of playlists load again
     emit finished();
 }
 

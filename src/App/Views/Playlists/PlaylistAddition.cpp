@@ -75,7 +75,8 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
     if (!created_) throw TavuException(tr("Something went wrong. Please try again."));
     SetPlaylist(KeyOf(created_));
     OnNextTaken();
-    emit EventManager::Current() -> playlistCreated();
+    auto* events = EventManager::Current();
+    emit events->playlistCreated();
 }
 
 Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {

@@ -29,13 +29,15 @@ constexpr int mostStars = 5;
 
 Async::Task<> RateAsync(std::shared_ptr<TavuItem> item, std::optional<double> rating) {
     co_await ItemOperationClient(item).RateAsync(rating);
-    emit EventManager::Current() -> itemRated(item, rating);
+    auto* events = EventManager::Current();
+    emit events->itemRated(item, rating);
 }
 
 Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
     const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
     co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(item, accessToken);
-    emit EventManager::Current() -> itemQueued(item);
+    auto* events = EventManager::Current();
+    emit events->itemQueued(item);
     Toast::Show({.content = QObject::tr("Added to Watch Later")});  // without feedback the user would press again
 }
 
