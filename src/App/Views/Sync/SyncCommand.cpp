@@ -4,6 +4,7 @@
 #include "SyncItemPopup.h"
 #include "TavuSyncItemFactory.h"
 
+#include <App/Model/Items/Texts.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -142,7 +143,7 @@ private:
         if (!runs || runs->IsBusy()) return {};
         QString text = IsLocalError(failure_) ? ToOutcomeString(failure_) : DescribeObstacle();
         if (text.isEmpty()) text = DescribeWait({});
-        return text.isEmpty() ? text : text.replace(0, 1, text.front().toUpper());
+        return Texts::capitalised(text);
     }
 
     const QPointer<const PageChrome> chrome_;
