@@ -193,12 +193,13 @@ void PageFocus::Wait() {
 }
 
 void PageFocus::Try() {
-    const bool isOver = Async::Clock::Current().Uptime() > deadline_;
-    if (isOver) toRestore_.reset();
+    const bool isLate = Async::Clock::Current().Uptime() > deadline_;
+    if (isLate) toRestore_.reset();
     const bool isFocusSet = !IsFocusFree() || (toRestore_ ? Restore() : FocusFirstTile());
     const bool isFulfilled = !request_ || Fulfil();
-    if (!isOver && !(isFocusSet && isFulfilled)) return;
+    if (!isLate && !(isFocusSet && isFulfilled)) return;
     request_.reset();
+    if (!isFocusSet && IsAtNoItem()) return;  // its server is slow
     disconnect(frameConnection_);
     frameConnection_ = {};
 }
@@ -275,6 +276,12 @@ bool PageFocus::IsFocusFree() const {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     return focused && (focused == &host_ || focused == &view_ || focused == initial_ ||
                        (view_.isAncestorOf(focused) && !focused->isVisible()));
+}
+
+/// Only the page itself has the focus, or a scroller that has no tile to give it to yet.
+bool PageFocus::IsAtNoItem() const {
+    const QQuickItem* focused = host_.window()->activeFocusItem();
+    return focused == &host_ || focused->inherits("QQuickFlickable");
 }
 
 /// The item on this page that has the focus, or had it last.

@@ -32,9 +32,9 @@ struct ScrollPositionBackState {
 };
 
 /// Sets the keyboard focus on a page: on the first tile when the user comes for the first time, and where it was when
-/// the user comes back, with all scroll positions. Pages need no code of their own for that. Rows may load late, so
-/// this waits for them for up to ten seconds, but never takes the focus from an item that the user has chosen
-/// meanwhile, or from a popup.
+/// the user comes back, with all scroll positions. Pages need no code of their own for that. Rows may load late: places
+/// are restored within ten seconds, and the first tile gets the focus whenever it comes, but never from an item that
+/// the user has chosen meanwhile, or from a popup.
 ///
 /// Lives as long as the visual items of the page, of which `view` is the outermost.
 class PageFocus : public QObject {
@@ -65,6 +65,7 @@ private:
     QQuickItem* FindSelectedTile() const;
     bool Fulfil();
     bool IsFocusFree() const;
+    bool IsAtNoItem() const;
     QQuickItem* LastFocused() const;
     ScrollPositionBackState GetPosition() const;
 
@@ -76,7 +77,7 @@ private:
     std::optional<Request> request_;                    ///< of the page, until it is carried out
     QPointer<QQuickItem> initial_;                      ///< the item that the page itself has given the focus
     QPointer<Command> command_;             ///< the command whose button has the focus, or had it before a popup
-    std::chrono::milliseconds deadline_{};  ///< when this stops waiting for items
+    std::chrono::milliseconds deadline_{};  ///< when this stops waiting for the items of `toRestore_` and `request_`
     QMetaObject::Connection frameConnection_;
 };
 

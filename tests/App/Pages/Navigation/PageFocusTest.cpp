@@ -13,6 +13,7 @@
 #include <QQmlContext>
 #include <QQmlEngine>
 #include <QQuickView>
+#include <QSignalSpy>
 #include <QTest>
 
 using namespace Tavu;
@@ -240,6 +241,22 @@ TEST_F(PageFocusTest, WaitsForRowsUntilTheUserGoesElsewhere) {
             EXPECT_TRUE(ComesTo((*rows)[300]));
             EXPECT_EQ(Offset(), offset);
         }
+    }
+}
+
+TEST_F(PageFocusTest, BeginsAtTheFirstTileHoweverLateItComes) {
+    Async::ManualClock clock;
+    for (const bool hadRows : {false, true}) {
+        if (!hadRows) rows->Clear();
+        Open();
+        if (hadRows) ASSERT_TRUE(ComesTo((*rows)[0]));
+        rows->Clear();
+        clock.Advance(std::chrono::seconds(30));
+        QSignalSpy frames(&window, &QQuickWindow::frameSwapped);
+        window.update();
+        ASSERT_TRUE(frames.wait());
+        rows->Append(Make(5));
+        EXPECT_TRUE(ComesTo((*rows)[0])) << hadRows;
     }
 }
 
