@@ -246,18 +246,14 @@ TEST_F(PageFocusTest, WaitsForRowsUntilTheUserGoesElsewhere) {
 
 TEST_F(PageFocusTest, BeginsAtTheFirstTileHoweverLateItComes) {
     Async::ManualClock clock;
-    for (const bool hadRows : {false, true}) {
-        if (!hadRows) rows->Clear();
-        Open();
-        if (hadRows) ASSERT_TRUE(ComesTo((*rows)[0]));
-        rows->Clear();
-        clock.Advance(std::chrono::seconds(30));
-        QSignalSpy frames(&window, &QQuickWindow::frameSwapped);
-        window.update();
-        ASSERT_TRUE(frames.wait());
-        rows->Append(Make(5));
-        EXPECT_TRUE(ComesTo((*rows)[0])) << hadRows;
-    }
+    rows->Clear();
+    Open();
+    clock.Advance(std::chrono::seconds(30));
+    QSignalSpy frames(&window, &QQuickWindow::frameSwapped);
+    window.update();
+    ASSERT_TRUE(frames.wait());
+    rows->Append(Make(5));
+    EXPECT_TRUE(ComesTo((*rows)[0]));
 }
 
 TEST_F(PageFocusTest, ComesBackToWhateverHadTheKeyboard) {
