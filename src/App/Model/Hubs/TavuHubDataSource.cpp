@@ -19,6 +19,12 @@ constexpr int mostHubs = 250;
 
 HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub->Get("hubIdentifier")}; }
 
+/// Whose tile an item takes over. After an episode was watched, its row has the next one of the show instead.
+ItemKey PlaceOf(const TavuItem& item, bool isNextOfShow) {
+    const QString show = isNextOfShow && item.IsEpisodeItem() ? item.Get("grandparentKey") : QString();
+    return show.isEmpty() ? KeyOf(item) : ItemKey(KeyOf(item).first, show);
+}
+
 /// The entries that have an item to show.
 std::vector<TavuHubItem> EntriesOf(const TavuItem& hub) {
     std::vector<TavuHubItem> entries;
@@ -46,11 +52,14 @@ TavuHubDataSource::TavuHubDataSource(std::shared_ptr<TavuItem> hub) {
 
 void TavuHubDataSource::SetParent(std::shared_ptr<TavuItem> hub) {
     parent_ = std::move(hub);
+    const auto key = [isNextOfShow = IsWatchedStateDependentHub()](TavuHubItemType type, const TavuItem& item) {
+        return EntryKey(int(type), PlaceOf(item, isNextOfShow));
+    };
     SmartRefresh(
         *items_, EntriesOf(*parent_),
         Merge{
-            .key = [](const TavuHubItem& entry) { return EntryKey(int(entry.itemType), KeyOf(entry.item)); },
-            .rowKey = [](const auto& tile) { return EntryKey(int(tile.Type()), KeyOf(tile.Item())); },
+            .key = [key](const TavuHubItem& entry) { return key(entry.itemType, *entry.item); },
+            .rowKey = [key](const auto& tile) { return key(tile.Type(), *tile.Item()); },
             .make = [this](const TavuHubItem& entry) { return Async::Make<HubDetailedItemDataSource>(entry, *this); },
             .update = [](auto& tile, const TavuHubItem& entry) { tile.SetHubItem(entry); },
         });

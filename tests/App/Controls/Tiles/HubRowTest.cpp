@@ -6,6 +6,23 @@
 
 using namespace Tavu;
 
+TEST(HubItems, TheNextEpisodeOfAShowTakesTheTileOfTheOneBefore) {
+    const auto hub = [](const QByteArray& identifier, const QByteArray& episode) {
+        return ReadItem(
+            "<Hub hubIdentifier='" + identifier + "'><Video type='episode' key='/library/metadata/" + episode +
+            "' grandparentKey='/library/metadata/1'/>"
+            "<Video type='episode' key='/library/metadata/20' grandparentKey='/library/metadata/2'/></Hub>");
+    };
+    for (const bool isNext : {true, false}) {
+        const QByteArray identifier = isNext ? "home.continue" : "home.television.recent";
+        const auto row = Async::Make<TavuHubDataSource>(hub(identifier, "11"));
+        const auto tile = row->Tiles()[0];
+        row->SetParent(hub(identifier, "12"));
+        EXPECT_EQ(row->Tiles()[0] == tile, isNext) << "so the focus stays with the show";
+        EXPECT_EQ(row->Tiles()[0]->Item()->Get("key"), "/library/metadata/12");
+    }
+}
+
 /// A page of thirty rows with twenty films each, in a window that has room for four tiles of two rows.
 class HubRowTest : public PictureTest {
 protected:
