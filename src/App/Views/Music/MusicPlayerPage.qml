@@ -259,24 +259,24 @@ FocusScope {
                         onClicked: player.page.ChangeRepeat()
                     }
                 }
-                Row {
+                Row {  // the outer buttons come and go with the songs, so that the others keep their places
                     id: middle
                     anchors.centerIn: parent
                     height: 64
                     spacing: player.dataSource.hasSteps && keys.width < 500 ? 0 : Theme.s3
 
                     Key {
-                        glyph: "skip-start-fill"
-                        text: qsTr("Previous")
-                        enabled: player.dataSource.canSkipPrevious
-                        onClicked: player.page.SkipPrevious()
-                    }
-                    Key {
                         glyph: "arrow-counterclockwise"
                         text: qsTr("Back 10 seconds")
                         visible: player.dataSource.hasSteps && column.width >= 388
                         enabled: player.dataSource.canStep
                         onClicked: player.page.StepBack()
+                    }
+                    Key {
+                        glyph: "skip-start-fill"
+                        text: qsTr("Previous")
+                        enabled: player.dataSource.canSkipPrevious
+                        onClicked: player.page.SkipPrevious()
                     }
                     ActionButton {
                         id: play
@@ -297,17 +297,17 @@ FocusScope {
                         onClicked: player.page.PlayPause()
                     }
                     Key {
+                        glyph: "skip-end-fill"
+                        text: qsTr("Next")
+                        enabled: player.dataSource.canSkipNext
+                        onClicked: player.page.SkipNext()
+                    }
+                    Key {
                         glyph: "arrow-clockwise"
                         text: qsTr("Forward 30 seconds")
                         visible: player.dataSource.hasSteps && column.width >= 388
                         enabled: player.dataSource.canStep
                         onClicked: player.page.StepForward()
-                    }
-                    Key {
-                        glyph: "skip-end-fill"
-                        text: qsTr("Next")
-                        enabled: player.dataSource.canSkipNext
-                        onClicked: player.page.SkipNext()
                     }
                 }
                 Row {
