@@ -292,11 +292,12 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     }
     if (manager_.IsDiscoveringServers()) {
         LogStep(reason, "already discovering servers. Waiting until one becomes available...");
-        co_await WaitForServerAsync(lifetime);
+        co_await WaitForServerAsync(Async::Emitted(&manager_, &TavuServerManager::serverDiscoveryStopped, lifetime),
+                                    lifetime);
     }
     if (search && !IsServerReachable() && !IsConsentNeeded()) {
         LogStep(reason, "refreshing devices at second attempt since primary server is not available...");
-        co_await *search;
+        co_await WaitForServerAsync(*search, lifetime);
     }
     const Server found = manager_.PrimaryServer();
     if (found && IsNewRelayConnectionRequiredFor(*found))
@@ -304,8 +305,8 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     co_return search.has_value();
 }
 
-/// Waits until there is a server, or no better one is to be expected.
-Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
+/// Waits until there is a server, or the search has ended.
+Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_token lifetime) {
     const Async::Completion<> news;
     const QObject context;
     const auto isFirstFound = [this] {
@@ -313,14 +314,14 @@ Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
         return manager_.PrimaryServerId().isEmpty() && std::ranges::any_of(manager_.AllServers(), isThere);
     };
     const auto look = [this, isFirstFound, news] {
-        if (IsServerReachable() || isFirstFound() || IsConsentNeeded() || !manager_.IsDiscoveringServers()) news.Set();
+        if (IsServerReachable() || isFirstFound() || IsConsentNeeded()) news.Set();
     };
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
-    Platform::Listen(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
     look();  // a server may have been found before the connections above
-    co_await news.Awaited(lifetime);
+    co_await Async::First(news.Awaited(lifetime), search);
+    Async::ThrowIfCanceled(lifetime);
     if (!isFirstFound()) co_return;
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1),
                                                 lifetime);  // a better server may answer in this time

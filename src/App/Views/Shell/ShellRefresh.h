@@ -74,7 +74,7 @@ private:
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
     void RefreshAccount(PageRefreshReason reason);
     Async::Task<bool> FindServerAsync(PageRefreshReason reason, std::stop_token lifetime);
-    Async::Task<> WaitForServerAsync(std::stop_token lifetime);
+    Async::Task<> WaitForServerAsync(Async::Task<> search, std::stop_token lifetime);
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
     void OpenRelay();

@@ -229,6 +229,20 @@ TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
     search.Set();
 }
 
+TEST_F(HomePage, IsThereAsSoonAsItsServerIs) {
+    Open();
+    const auto search = program->finder->search.emplace();
+    server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Click(*Find("Refresh"));
+    ASSERT_TRUE(Shows("Can’t reach Attic"));
+    server->EndDisturbances();
+    using enum TavuNet::TavuDevice::TestUntil;
+    Await(Manager().PrimaryServer()->TryTestConnectionsAsync(TavuNet::TestForce::Always, AllAreDone, {}));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellRefresh::State::Normal; }))
+        << "it does not wait for the end of the search";
+    search.Set();
+}
+
 TEST_F(HomePage, CatchesUpOnARefreshWhileTheUserWasElsewhere) {
     Open();
     Press("Movies");
