@@ -22,7 +22,13 @@ Item {
         }
     }
 
-    Rectangle { anchors.fill: parent; enabled: false; color: "transparent"; border { width: 1; color: Theme.hairline } }
+    // The line is opaque: for a translucent one, Qt would wake several threads with each picture of a film.
+    Rectangle {
+        anchors.fill: parent
+        enabled: false
+        color: "transparent"
+        border { width: 1; color: Qt.tint(Theme.ink, Theme.hairline) }
+    }
 
     Edge { id: top; level: Qt.TopEdge; cursorShape: Qt.SizeVerCursor; width: frame.width; height: frame.reach }
     Edge {
