@@ -177,8 +177,12 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
     co_await TryWriteSyncListAsync();
     co_await TryRefreshServerOfAsync(item);
     managerLog.Debug("{0} sync item {1}", item.HasValidId() ? "Edited" : "Added", id);
-    if (item.HasValidId()) emit syncListUpdated();
-    else emit syncItemAdded(item);
+    if (!item.HasValidId()) {
+        emit syncItemAdded(item);
+    } else {
+        emit syncItemEdited();
+        emit syncListUpdated();
+    }
 }
 
 Async::Task<> SyncListManager::EnsureListIsKnownAsync() {

@@ -83,6 +83,8 @@ signals:
     /// The list was read anew, or a server has got further with an item.
     void syncListUpdated();
     void syncItemAdded(const Tavu::TavuSyncItem& item);
+    /// The user has changed what to sync of an item, or its quality.
+    void syncItemEdited();
     void syncItemDeleted(const Tavu::TavuSyncItem& item);
 
 private:

@@ -32,6 +32,8 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     Platform::Listen(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) End(Course::GivingWay);  // the synced content is not theirs
     });
+    // The files that the run has found may be of another quality now.
+    Platform::Listen(&lists, &SyncListManager::syncItemEdited, this, [this] { End(Course::GivingWay); });
 }
 
 SyncOperationManager::~SyncOperationManager() { CancelSync(); }

@@ -685,6 +685,18 @@ TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
     EXPECT_TRUE(GoesOn(clock, 4));
 }
 
+TEST_F(SyncOperationTest, BeginsAnewWhenTheUserChangesWhatIsWanted) {
+    Want(1);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+    Async::ManualClock clock;
+    StartAutomatically();
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+    attic.EndDisturbances();
+    Want(2);
+    EXPECT_TRUE(GoesOn(clock, 2)) << "the files of the first run may be old versions now";
+}
+
 TEST_F(SyncOperationTest, LeavesAServerInPeaceThatCallsAFileReadyForGood) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     attic.On("PUT /sync/*/*/files/*/downloaded", HttpAnswer());
