@@ -27,6 +27,11 @@ constexpr Log managerLog{"SyncListManager"};
 /// Cancels requests that must not delay the end of the application.
 std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(); }
 
+auto QualityOf(const TavuSyncItem& item) {
+    const MediaSettings& settings = item.settings;
+    return std::tie(settings.videoQuality, settings.maxVideoBitrate, settings.musicBitrate, settings.photoQuality);
+}
+
 /// Sends a command to a server. Any answer counts as success, whatever its status.
 Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Server server, QString path,
                                 const char* work) {
@@ -203,6 +208,7 @@ Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
                known != list_->syncItems.end()) {
         if (item.version) ++*item.version;  // or the service would refuse the next change
         item.TakeStatus(*known);
+        if (QualityOf(item) != QualityOf(*known)) item.itemsDownloadedCount = 0;  // the files on this device are old
         item.state = TavuSyncItemState::Pending;  // until its server has looked what the change needs
         *known = item;
     }

@@ -139,6 +139,7 @@ TEST_F(SyncItemsTest, AFilmSaysWhyItIsNotHere) {
 }
 
 TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
+    Hotspot network;
     Open<MoviePage>("/library/sections/1/all", "A Quiet Orbit");
     Press("Sync");
     Press("Save");
@@ -147,9 +148,12 @@ TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
     runs.StartSync();
     Await(runs.Work());
     ASSERT_TRUE(Shows("Synced"));
+    network.SetMetered(true);  // so nobody asks the server
     Press("Synced");
     Popup()->DataSource().SetQuality(3);
     Press("Save");
+    EXPECT_TRUE(Shows("Waiting for an unmetered network"));
+    network.SetMetered(false);
     EXPECT_TRUE(Shows("Syncing, 0%")) << "though the old file is still here";
     runs.StartSync();
     Await(runs.Work());
