@@ -104,6 +104,14 @@ protected:
             Async::Make<AutomaticSync>(*process->preferences, *process->serverManager, lists, storage, *manager);
         automatic->Begin();
     }
+    /// Begins a run whose server stops sending in the middle of the only song.
+    bool HaltsWithinASong() {
+        Want(1);
+        attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+        StartAutomatically();
+        manager->StartSync();
+        return Eventually([&] { return !Songs("file.mp3.tmp").empty(); });
+    }
     /// Whether the server was asked what is ready, and no run has followed.
     bool Rests() {
         const bool isAsked = Eventually([&] { return Requests("GET /sync/*/status") > 0; });
@@ -580,12 +588,8 @@ TEST_F(SyncOperationTest, StartsByItselfAfterEverythingWasDeletedDuringARun) {
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
-    Want(1);
-    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
     Async::ManualClock clock;
-    StartAutomatically();
-    manager->StartSync();
-    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+    ASSERT_TRUE(HaltsWithinASong());
     process->lifetime.OnSuspending(ExtendedExecution::Denied);
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationCancelled())
@@ -686,12 +690,8 @@ TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
 }
 
 TEST_F(SyncOperationTest, BeginsAnewWhenTheUserChangesWhatIsWanted) {
-    Want(1);
-    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
     Async::ManualClock clock;
-    StartAutomatically();
-    manager->StartSync();
-    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+    ASSERT_TRUE(HaltsWithinASong());
     attic.EndDisturbances();
     Want(2);
     EXPECT_TRUE(GoesOn(clock, 2)) << "the files of the first run may be old versions now";
