@@ -319,8 +319,9 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
-    look();  // a server may have been found before the connections above
-    co_await Async::First(news.Awaited(lifetime), search);
+    look();                       // a server may have been found before the connections above
+    Async::Scope wait(lifetime);  // ends the wait for news with this function
+    co_await Async::First(news.Awaited(wait.Token()), search);
     Async::ThrowIfCanceled(lifetime);
     if (!isFirstFound()) co_return;
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1),
