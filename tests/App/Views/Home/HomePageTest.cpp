@@ -548,7 +548,7 @@ TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     server.reset();
     LaunchShell();
     ASSERT_TRUE(Shows("Can’t reach Attic"));
-    ASSERT_TRUE(Eventually([&] { return !Shell().DataSource().Refresh().IsSearching(); }));
+    Await(Shell().DataSource().Refresh().EndOfRunsAsync({}));  // a server that comes up just then is asked once more
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     Await(program->finder->RefreshAsync());
     EXPECT_TRUE(Shows("Continue watching"));
