@@ -53,6 +53,18 @@ QRectF PlaceInSight(const QQuickItem& item) {
     return place;
 }
 
+/// The item's rectangle, without the upper part that is scrolled out of its list: as people see it from `focused`, which
+/// is elsewhere. An item that is mostly hidden keeps its place.
+QRectF PlaceFrom(const QQuickItem& focused, const QQuickItem& item) {
+    QRectF place = Place(item);
+    for (const QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
+        if (!around->inherits("QQuickFlickable") || around->isAncestorOf(&focused)) continue;
+        const double edge = Place(*around).top();
+        if (place.center().y() > edge) place.setTop(std::max(place.top(), edge));
+    }
+    return place;
+}
+
 /// How far `way` leads in the direction of an arrow key; 0 for other keys.
 double Ahead(int key, QPointF way) {
     switch (key) {
@@ -82,7 +94,7 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
     const Target* nearest = nullptr;
     std::tuple<bool, bool, double, double, double, double> best;
     for (const Target& target : targets) {
-        const QRectF there = Place(*target.item);
+        const QRectF there = PlaceFrom(*focused, *target.item);
         const QPointF way = there.topLeft() - here.topLeft();
         const double ahead = Ahead(key, way);
         // A wide item, such as a time line, is in line with everything above and below it.

@@ -198,6 +198,19 @@ TEST_F(Keys, LeadFromTheTabsToWhatPeopleSee) {
     }
 }
 
+TEST_F(Keys, LeadToARowWhoseTopIsHidden) {
+    WindowTest::Press("Movies");
+    ASSERT_TRUE(Shows("Browse"));
+    WindowTest::Press("Browse");
+    ASSERT_TRUE(Eventually([&] { return Press(Qt::Key_Down), IsAtTile(); }));
+    const std::string first = Where();
+    QQuickItem* grid = Window().activeFocusItem();
+    while (grid->metaObject()->indexOfMethod("jumpTo(double)") < 0) grid = grid->parentItem();
+    QMetaObject::invokeMethod(grid, "jumpTo", Q_ARG(double, 100));  // as the wheel does
+    Find("Browse")->forceActiveFocus(Qt::TabFocusReason);
+    EXPECT_EQ(Press(Qt::Key_Down), first);
+}
+
 TEST_F(Keys, StayOnTheTabThatTheyChose) {
     WindowTest::Press("Movies");
     ASSERT_TRUE(Shows("Discover"));
