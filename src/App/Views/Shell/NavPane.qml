@@ -128,6 +128,10 @@ Item {
         }
 
         KeyboardScroller {
+            id: sections
+            property Item chosen
+            function showChosen() { if (chosen) reveal(chosen) }
+
             Layout.fillWidth: true
             Layout.fillHeight: true
             contentHeight: entries.height
@@ -190,6 +194,11 @@ Item {
                                 text: item.title
                                 chosen: pane.menu.selected === item
                                 compact: pane.compact
+                                onChosenChanged: {
+                                    if (!chosen) return
+                                    sections.chosen = entry
+                                    Qt.callLater(sections.showChosen)      // it has its place then
+                                }
                                 onClicked: { item.NavigateToSection(); pane.sectionChosen() }
                             }
                         }

@@ -272,6 +272,24 @@ TEST_F(Keys, LeaveTheMenuOpenThroughFullScreen) {
     EXPECT_TRUE(Shows("Libraries"));
 }
 
+/// The page may have been opened from elsewhere than the menu.
+TEST_F(Keys, FindTheChosenSectionInALowMenu) {
+    Window().resize(1100, 380);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->height() < 400; }));
+    QQuickItem* entry = Find("Photos");
+    ASSERT_TRUE(entry);
+    const QQuickItem* menu = entry;
+    while (!menu->inherits("QQuickFlickable")) menu = menu->parentItem();
+    const auto isInSight = [&] {
+        const double top = menu->mapFromItem(entry, {}).y();
+        return top >= 0 && top + entry->height() <= menu->height();
+    };
+    ASSERT_FALSE(isInSight());
+    QMetaObject::invokeMethod(entry, "clicked");
+    EXPECT_TRUE(Eventually(isInSight));
+    TakePicture(Window(), "keys-low-menu");
+}
+
 TEST_F(Keys, UnfoldTheMenuOnlyForASearch) {
     Window().resize(1000, 800);
     ASSERT_TRUE(Eventually([&] { return !IsShown("Libraries"); }));
