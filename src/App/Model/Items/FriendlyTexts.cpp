@@ -65,8 +65,8 @@ QString ToRelationString(const TavuNet::TavuItem& item) {
 }
 
 QString ToTitleWithRelation(const TavuNet::TavuItem& item) {
-    const QString relation = ToRelationString(item);
-    return relation.isEmpty() ? item.GetTitle() : QObject::tr("%1 (%2)").arg(item.GetTitle(), relation);
+    const QString title = item.GetTitle(), relation = ToRelationString(item);
+    return relation.isEmpty() || relation == title ? title : QObject::tr("%1 (%2)").arg(title, relation);
 }
 
 QString ToFriendlyName(const TavuNet::TavuConnection& connection) {

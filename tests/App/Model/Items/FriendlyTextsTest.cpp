@@ -1,6 +1,7 @@
 #include <App/Model/Items/FriendlyTexts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuConnection.h>
+#include <Support/Containers.h>
 
 #include <gtest/gtest.h>
 
@@ -45,4 +46,12 @@ TEST(FriendlyTexts, NameConnectionsBriefly) {
     const auto name = [](const char* address) { return ToFriendlyName(TavuNet::TavuConnection(QUrl(address))); };
     EXPECT_EQ(name("https://10-0-0-2.a8f00c.direct.example:32400"), "10-0-0-2.*.direct.example");
     EXPECT_EQ(name("http://attic.example:32400"), "attic.example");
+}
+
+TEST(FriendlyTexts, SayWhatKindOfExtraItIsOnlyOnce) {
+    const auto title = [](const char* name) {
+        return ToTitleWithRelation(*ReadItem("<Video extraType='1' title='" + QByteArray(name) + "'/>"));
+    };
+    EXPECT_EQ(title("Fog over Varne"), "Fog over Varne (Trailer)");
+    EXPECT_EQ(title("Trailer"), "Trailer");
 }
