@@ -31,9 +31,11 @@ public:
                                                      TavuNet::TavuDevice::TestUntil::AllAreDone, token);
     }
     Async::Task<> AskAccountServiceAsync() override { return RefreshAsync(); }
+    bool HasAccountServiceFailed() const override { return hasAccountServiceFailed; }
     void Resume(std::stop_token) override {}
 
     std::optional<Async::Completion<>> search;  ///< for one that takes its time
+    bool hasAccountServiceFailed = false;
 };
 
 /// A run of Tavu, put together as in `main`. It begins with what the one before has left, and ends as if somebody

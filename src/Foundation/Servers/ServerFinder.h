@@ -25,6 +25,8 @@ public:
     virtual Async::Task<> LookForPlayersAsync(std::stop_token token) = 0;
     /// Asks only the account service, after it has announced a change.
     virtual Async::Task<> AskAccountServiceAsync() = 0;
+    /// Whether the account service could not list the user's servers. Until it can, it is asked again by itself.
+    virtual bool HasAccountServiceFailed() const { return false; }
     /// Continues the search after a suspension.
     virtual void Resume(std::stop_token lifetime) = 0;
 
@@ -46,6 +48,7 @@ public:
     Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) override;
     Async::Task<> LookForPlayersAsync(std::stop_token token) override;
     Async::Task<> AskAccountServiceAsync() override;
+    bool HasAccountServiceFailed() const override { return discovery_->HasAccountServiceFailed(); }
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
     void AdvertisePlayer(bool advertise) override { players_->SetAdvertise(advertise); }
     void AdvertiseServer(bool advertise) override { servers_->SetAdvertise(advertise); }

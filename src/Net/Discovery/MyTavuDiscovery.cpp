@@ -18,6 +18,8 @@
 
 namespace TavuNet {
 
+using namespace std::chrono_literals;
+
 namespace {
 
 /// People have a few dozen servers and players, with a handful of addresses each. All of them are tested, and each test
@@ -122,20 +124,30 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
         if (account.stop_requested() || IsOperationCanceledException(failure)) co_return false;
         Log("TavuServerManager").Failed(failure, "getting devices from the account service");
         if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
+        else if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(retry_.Begin()));
     }
     manager_.SelectBestPrimaryServer(ServerSearch::None);
     co_return isDone;
 }
 
+/// Soon after the first failure, but less and less often while the service is down.
+Async::Task<> MyTavuDiscovery::AskAgainAsync(std::stop_token token) {
+    retryPause_ = std::clamp<std::chrono::seconds>(2 * retryPause_, 5s, 5min);
+    co_await Async::Clock::Current().DelayAsync(retryPause_, token);
+    UpdateWhenOutOfDate();
+}
+
 Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds timeout, std::stop_token account) {
     const int request = ++requests_;
     const auto circumstances = PresentCircumstances();
+    retry_.End();
     listedFor_.reset();
     const auto elements =
         co_await MyTavuResourcesClient(timeout).GetServersAndPlayersAsync(circumstances.accessToken, account);
     if (request < merged_) co_return;  // an old list must not remove what a newer one has added
     merged_ = request;
     listedFor_ = circumstances;
+    retryPause_ = {};
     Listed servers, players;
     manager_.ChangeTogether([&] {
         servers = MergeServers(Select(elements, TavuProvide::Server));

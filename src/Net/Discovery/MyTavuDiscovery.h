@@ -16,11 +16,13 @@ public:
     explicit MyTavuDiscovery(TavuServerManager& manager) : manager_(manager) {}
 
     /// Ends when the new connections have been tested, too. False when nobody is signed in, or no longer, and when the
-    /// request fails, which is logged.
+    /// request fails. That is logged, and the request is repeated soon.
     Async::Task<bool> DiscoverMyTavuDevicesAsync(std::chrono::milliseconds timeout);
     /// Does that only when the last list is out of date. To be called whenever the network, the account or the user's
     /// server has changed, and from time to time.
     void UpdateWhenOutOfDate();
+    /// Whether the list could not be loaded. Changes during a search for servers, as the manager signals it.
+    bool HasFailed() const { return retryPause_ > retryPause_.zero() && manager_.MyTavuAccount().IsSignedIn(); }
 
 private:
     using Elements = std::vector<std::shared_ptr<TavuItem>>;
@@ -39,6 +41,7 @@ private:
     Circumstances PresentCircumstances() const;
     bool IsOutOfDate() const;
     Async::Task<bool> DiscoverAsync(std::chrono::milliseconds timeout, std::stop_token account);
+    Async::Task<> AskAgainAsync(std::stop_token token);
     Async::Task<> DownloadAndMergeAsync(std::chrono::milliseconds timeout, std::stop_token account);
     Listed MergeServers(const Elements& elements);
     Listed MergePlayers(const Elements& elements);
@@ -52,6 +55,8 @@ private:
     int requests_ = 0;                        ///< how many were sent so far
     int merged_ = 0;                          ///< the number of the request whose list was merged last
     std::optional<Circumstances> listedFor_;  ///< none until the service has answered
+    Async::Latest retry_{Token()};            ///< waits after a failure, until the next request
+    std::chrono::seconds retryPause_{};       ///< zero since the service has answered
 };
 
 }  // namespace TavuNet

@@ -275,6 +275,32 @@ TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainWhenItsListIsOutOfDate) {
     Async::Home::Settle();
 }
 
+TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainSoonAfterAFailureButDoesNotHammerIt) {
+    StandIn::AccountService account;
+    MyTavuHosts::Initialize({.accountServices = {account.Url().toString()}});
+    StandIn::MediaServer far;
+    account.List(far);
+    manager.SetMyTavuAccount({.accessToken = "jane-1"}, AccountChange::Restored);
+    const auto hasEnded = [&] { return Eventually([&] { return !manager.IsDiscoveringServers(); }); };
+    Start();
+
+    account.Disturb("/**", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
+    EXPECT_TRUE(discovery->HasAccountServiceFailed());
+    for (int seconds = 0; seconds < 60; ++seconds) {
+        clock.Advance(1s);
+        ASSERT_TRUE(hasEnded());
+    }
+    EXPECT_EQ(account.Log("/tms/resources.xml").size(), 4u) << "after 5, 15 and 35 seconds";
+
+    account.EndDisturbances();
+    clock.Advance(20s);
+    EXPECT_TRUE(Eventually([&] { return IsAvailable(far.Identifier()); }));
+    EXPECT_EQ(manager.PrimaryServerId(), far.Identifier());
+    EXPECT_FALSE(discovery->HasAccountServiceFailed());
+    Async::Home::Settle();
+}
+
 TEST_F(DeviceDiscoveryTest, LeavesThePrimaryServerToWhoeverIsOnAPageOfIt) {
     Start();
     const auto find = [&] { Finish(discovery->RefreshDeviceInfoAsync(DiscoverServers | AllowChangePrimaryServer)); };

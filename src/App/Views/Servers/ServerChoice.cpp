@@ -96,6 +96,11 @@ TavuServerViewModel* ServerChoice::AwaitedServer() const {
     return chosen ? servers_->Find(chosen->id) : nullptr;
 }
 
+bool ServerChoice::IsListMissing() const {
+    const auto* finder = IServerFinder::Current();
+    return finder && finder->HasAccountServiceFailed();
+}
+
 /// Says that another server stands in for the chosen one. Otherwise the user would wonder whose films these are.
 void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
     const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();

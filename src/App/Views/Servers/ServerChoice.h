@@ -18,6 +18,7 @@ class ServerChoice : public BindableBase {
     Q_PROPERTY(bool isStandIn READ IsStandIn NOTIFY primaryServerChanged)
     Q_PROPERTY(bool canBrowseThisDevice READ CanBrowseThisDevice NOTIFY primaryServerChanged)
     Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
+    Q_PROPERTY(bool isListMissing READ IsListMissing NOTIFY isDiscoveryInProgressChanged)
 
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -38,6 +39,8 @@ public:
     /// Whether this device has synced items, and another server is shown.
     bool CanBrowseThisDevice() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
+    /// Whether the account service could not list the user's servers. Tavu may know some of them all the same.
+    bool IsListMissing() const;
 
     /// Sorts the list and searches for more servers. Called when the list is opened.
     void LookForServers();

@@ -203,17 +203,22 @@ FocusScope {
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
             readonly property bool isClosed: servers.closedServer !== null
-            readonly property bool isEmpty: shell.pageState === ShellRefresh.NoContent
+            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent
+            readonly property bool isUnlisted: isThisDevice && !isClosed && servers.isStandIn &&
+                !servers.awaitedServer && servers.isListMissing
+            readonly property bool isEmpty: isThisDevice && !isUnlisted
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
-            visible: (shell.pageState === ShellRefresh.NoConnection || isEmpty) && shell.page.isMainPage
+            visible: (shell.pageState === ShellRefresh.NoConnection || isThisDevice) && shell.page.isMainPage
             glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
-            title: isEmpty && !isClosed ? qsTr("Nothing on this device yet")
+            title: isUnlisted ? qsTr("Can’t load your servers")
+                 : isEmpty && !isClosed ? qsTr("Nothing on this device yet")
                  : !server ? qsTr("No server found")
                  : (isClosed ? qsTr("%1 has no secure connection") : qsTr("Can’t reach %1")).arg(server.name)
             text: isClosed ? qsTr("Others on the network may be able to see what you send. " +
                     "Connect only if you trust this network.")
+                : isUnlisted ? qsTr("The account service may have a problem, or this device may be offline.")
                 : !isEmpty ? qsTr("It may be asleep, or this device may be offline.")
                 : servers.awaitedServer
                     ? qsTr("%1 will appear as soon as it’s available.").arg(servers.awaitedServer.name)

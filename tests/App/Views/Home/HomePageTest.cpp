@@ -6,12 +6,15 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/SyncStorage.h>
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Platform/Storage/SettingsStore.h>
+#include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
 
 using namespace Tavu;
+using namespace std::chrono_literals;
 
 /// A home page that has one row with one film.
 constexpr auto snow = R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="New" type="movie" size="1">
@@ -217,6 +220,23 @@ TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
         << "the menu has no libraries";
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Eventually([] { return PopupHost::Current()->Find<SignInMyTavuPopup>() != nullptr; }));
+}
+
+TEST_F(HomePage, DoesNotTakeAFailedListOfServersForAnEmptyOne) {
+    const StandIn::AccountService account;
+    UseAccountService(account);
+    Start();
+    LaunchShell();
+    program->finder->hasAccountServiceFailed = true;
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 1min));
+    Manager().RevertToSelfServer();
+    ASSERT_TRUE(Shows("Can’t load your servers"));
+    EXPECT_FALSE(IsShown("Nothing on this device yet"));
+    TakePictureAt({1440, 900}, "home-no-list");
+
+    program->finder->hasAccountServiceFailed = false;
+    Manager().BeginServerDiscovery().reset();
+    EXPECT_TRUE(Shows("Nothing on this device yet"));
 }
 
 TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
