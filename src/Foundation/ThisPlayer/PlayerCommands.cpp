@@ -150,15 +150,39 @@ std::shared_ptr<TavuItem> GetOnlyItem(const TavuContainer& container, const QStr
 
 // Starting playback.
 
+/// Null when there is none.
+std::shared_ptr<TavuItem> FindItem(const TavuContainer& container, const QString& key) {
+    const auto found = std::ranges::find(container.Children(), key, [](const auto& item) { return item->Get("key"); });
+    return found == container.Children().end() ? nullptr : *found;
+}
+
+/// Of a long queue, loads the part with the item. Controllers need not say where that is, and the server then answers
+/// with the beginning.
+Async::Task<std::shared_ptr<TavuContainer>> GetPlayQueueAsync(TavuClient::Pointer client, QString containerKey,
+                                                              QString key, std::stop_token token) {
+    const QString path = StripQueryString(containerKey);
+    QueryStringBuilder part{{"own", "1"}, {"owner", TavuDefaultHttpHeaders::Current().clientIdentifier}};
+    const QString center = ParseQueryString(containerKey).Get("center");
+    if (!center.isEmpty()) part.Set("center", center);
+    const auto queue = co_await GetContainerAsync(client, path + part.ToString(), token);
+    const int count = queue->Get<int>("playQueueTotalCount");
+    if (key.isEmpty() || FindItem(*queue, key) || count <= std::ssize(queue->Children())) co_return queue;
+
+    const QueryStringBuilder all{{"window", QString::number(count)}};
+    const auto item = FindItem(*co_await GetContainerAsync(client, path + all.ToString(), token), key);
+    if (!item) co_return queue;
+    part.Set("center", item->Get("playQueueItemID"));
+    co_return co_await GetContainerAsync(client, path + part.ToString(), token);
+}
+
 std::shared_ptr<TavuItem> ChooseItem(const TavuContainer& container, const QString& key, const QString& containerKey) {
     const auto& items = container.Children();
     if (items.empty()) Refuse("Empty path {0}", containerKey.isEmpty() ? key : containerKey);
     if (containerKey.isEmpty()) return GetOnlyItem(container, key);
     if (key.isEmpty()) return items.front();
-    const auto isMeant = [&](const auto& item) { return item->Get("key") == key; };
-    const auto found = std::ranges::find_if(items, isMeant);
-    if (found == items.end()) Refuse("Unable to select an item to play");
-    return *found;
+    const auto item = FindItem(container, key);
+    if (!item) Refuse("Unable to select an item to play");
+    return item;
 }
 
 /// Ends the control of another player, so that this device plays itself. Does not wait for a person, who may be asked
@@ -176,7 +200,7 @@ Async::Task<> LeaveSelectedPlayerAsync(std::stop_token token) {
 
 Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_token token) {
     const QString key = query.Get("key");
-    QString containerKey = query.Get("containerKey");
+    const QString containerKey = query.Get("containerKey");
     if (key.isEmpty() && containerKey.isEmpty()) Refuse("Invalid {0} and {1} parameters", "key", "containerKey");
     const Time offset = GetOffset(query);
     std::optional<int> mediaIndex;
@@ -184,14 +208,9 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, Type type, std::stop_toke
 
     const auto client = co_await GetClientFromRequestAsync(query, token);
     const bool isPlayQueue = PathParser(containerKey).IsPlayQueuePath();
-    if (isPlayQueue) {
-        const QString owner = TavuDefaultHttpHeaders::Current().clientIdentifier;
-        QueryStringBuilder part{{"own", "1"}, {"owner", owner}};
-        const QString center = ParseQueryString(containerKey).Get("center");  // of a long queue
-        if (!center.isEmpty()) part.Set("center", center);
-        containerKey = StripQueryString(containerKey) + part.ToString();
-    }
-    const auto container = co_await GetContainerAsync(client, containerKey.isEmpty() ? key : containerKey, token);
+    const auto container =
+        co_await (isPlayQueue ? GetPlayQueueAsync(client, containerKey, key, token)
+                              : GetContainerAsync(client, containerKey.isEmpty() ? key : containerKey, token));
     const auto item = ChooseItem(*container, key, containerKey);
     if (!item->IsMediaItem()) Refuse("Invalid item for play request: {0}", EnumName(item->Type()));
     const bool isClipAmongPhotos = item->IsVideoItem() && type == MediaType::Photo;

@@ -7,7 +7,7 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
 #include <Net/RemoteControl/RemoteControlError.h>
-#include <Support/HttpServer.h>
+#include <StandIn/MediaServer.h>
 
 #include <QScopeGuard>
 
@@ -167,6 +167,19 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
     EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400")
         << "the command names no address";
     EXPECT_EQ(page->commands.size(), 4);
+}
+
+TEST_F(PlayerEndpointTest, FindsAnItemAnywhereInALongQueue) {
+    const StandIn::MediaServer server({}, {.films = 20, .queueWindow = 5});
+    const auto client = Attic{.address = server.Url().toString()}.Client();
+    const auto films = Await(client->GetContainerAsync("/library/sections/5/all"))->Children();
+    Await(client->PostContainerAsync("/playQueues?uri=library://x/directory/%252Flibrary%252Fsections%252F5%252Fall"));
+    for (const std::size_t place : {0, 11, 19}) {
+        EXPECT_EQ(Ask("/player/playback/playMedia?containerKey=/playQueues/1&address=127.0.0.2&port=" +
+                      QString::number(server.Url().port()) + "&key=" + films.at(place)->Get("key")),
+                  "200");
+        EXPECT_EQ(page->commands.back(), "playQueue " + films.at(place)->Get("title") + " Video -1 0");
+    }
 }
 
 TEST_F(PlayerEndpointTest, PlaysHereThoughTheUserHasChosenAnotherPlayer) {
