@@ -5,6 +5,7 @@
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
@@ -40,9 +41,9 @@ Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, MediaType type,
         const ProgressBarScope busy(&page);
         const std::stop_token visit = page.PageScope().Token();
         container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, visit);
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
     }
     if (!container) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayRequest());
     co_await PlayNewPlayQueueAsync(page,

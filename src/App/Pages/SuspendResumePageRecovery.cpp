@@ -2,6 +2,7 @@
 #include "SuspendResumePage.h"
 
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Storage/FileStorage.h>
@@ -49,14 +50,6 @@ std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure
 /// The server did not answer: it is away, or was for a moment.
 bool IsUnanswered(const std::exception_ptr& failure) {
     return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
-}
-
-/// The error message with the server's name in place of its host name, which people need not know.
-QString Explain(const std::exception_ptr& failure, const TavuNet::TavuServer* server) {
-    QString text = QString::fromStdString(TavuNet::GetMessage(failure));
-    if (server && !server->name.isEmpty())
-        for (const auto& connection : server->Connections()) text.replace(connection->address.host(), server->name);
-    return text;
 }
 
 bool IsUnreachable(const TavuServer& server) {
@@ -170,7 +163,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,
-         .content = Explain(failure, server.get()),
+         .content = FailureText(failure, server ? server->name : QString()),
          .commands = {{tr("Retry"), Retry}, other},
          .defaultOutcome = Cancel,
          .token = back.Token()});

@@ -1,5 +1,7 @@
 #include "FormPopup.h"
 
+#include "FailureText.h"
+
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -17,8 +19,8 @@ Async::Task<> FormPopup::TryAsync() {
         co_await SendAsync();
         wasSent_ = true;
         Close();
-    } catch (const std::exception& failure) {
-        if (!TavuNet::IsOperationCanceledException(std::current_exception())) problem = failure.what();
+    } catch (const std::exception&) {
+        if (!TavuNet::IsOperationCanceledException(std::current_exception())) problem = FailureText();
     }
     SetBusy(false);
     SetErrorText(problem);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Dialogs.h"
+#include "FailureText.h"
 
 #include <App/Binding/ProgressBarScope.h>
 #include <Net/Devices/UserToken.h>
@@ -26,9 +27,10 @@ Async::Task<bool> TryOrTellAsync(QString title, Async::Task<T> work,
         co_return true;
     } catch (const std::runtime_error& exception) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         TavuNet::Log("TryOrTell")
-            .Error("{0} ({1}): {2}", title, TavuNet::GetInnerExceptionChainText(std::current_exception()), failure);
+            .Error("{0} ({1}): {2}", title, TavuNet::GetInnerExceptionChainText(std::current_exception()),
+                   exception.what());
     }
     if (!user.IsOver()) co_await ShowSimpleDialogAsync(title, failure);
     co_return false;

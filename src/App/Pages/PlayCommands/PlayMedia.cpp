@@ -6,6 +6,7 @@
 #include <App/Pages/PageDataSource.h>
 #include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Popups/PlayResumePopup.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
@@ -155,10 +156,10 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     try {
         const ProgressBarScope busy(&page);
         co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
-        failure = exception.what();
+        failure = FailureText();
         page.Trace().Failed("creating a new play queue");
     }
     if (request.playlist && IsNotFound(cause))
@@ -290,9 +291,9 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
         co_return co_await PlayMediaAsync(
             page,
             {.container = details, .selectedItem = details->Children().front(), .origin = origin, .offset = offset});
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         page.Trace().Failed("getting detailed container for {0}", item->Address());
     }
     co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
@@ -312,8 +313,8 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
         } catch (const TavuException& exception) {
             cause = std::current_exception();
             if (IsOperationCanceledException(cause)) throw;
-            failure = exception.what();
-            page.Trace().Error("Getting container at {0}: {1}", address, failure);
+            failure = FailureText();
+            page.Trace().Error("Getting container at {0}: {1}", address, exception.what());
         }
     }
     if (cause && co_await page.LeaveIfGoneAsync(cause)) co_return;
@@ -354,7 +355,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
                                                  .continuous = isEpisode});
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         auto* events = EventManager::Current();
         if (dynamic_cast<const ItemGoneException*>(&exception)) emit events->itemDeleted(item);
         page.Trace().Failed("getting container at {0}", address);

@@ -7,6 +7,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/PlayQueues/PlayQueueCreation.h>
@@ -166,9 +167,9 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     try {
         const ProgressBarScope busy(page_.Page());
         co_await work();
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         Trace().Failed("getting all items");
     }
     OnPropertiesChanged();

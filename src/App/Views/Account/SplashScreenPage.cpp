@@ -3,6 +3,7 @@
 #include "HomeUserSelection.h"
 
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Account/JoinMyTavuPopup.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <Core/Application/AppCore.h>
@@ -119,7 +120,7 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
         if (IsOperationCanceledException(exception)) throw;
         Trace().Failed(exception, TavuEventLevel::Warning, "Queueing url");
         share_->ReportError(failure.what());
-        SetActivity(failure.what(), true);
+        SetActivity(FailureText(), true);
     }
     co_return !activityFailed_;
 }

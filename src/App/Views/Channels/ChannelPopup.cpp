@@ -1,6 +1,7 @@
 #include "ChannelPopup.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -49,8 +50,8 @@ Async::Task<> ChannelPopup::PerformAsync(QString action) {
         if (isDone && action == "uninstall") emit events->channelUninstalled(channel_);
         const QString message = isDone && action != "update" ? QString() : answer->Get("message");
         Show(false, isDone ? QString() : message, isDone ? message : QString());
-    } catch (const std::exception& failure) {
-        Show(false, failure.what(), {});
+    } catch (const std::exception&) {
+        Show(false, FailureText(), {});
     }
 }
 

@@ -1,5 +1,6 @@
 #include "FriendPickerPopup.h"
 
+#include <App/Popups/FailureText.h>
 #include <App/Popups/TryOrTell.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -30,8 +31,8 @@ Async::Task<> FriendPickerPopup::SendAsync() {
         try {
             if (list.isEmpty()) throw TavuException(tr("%1 can’t receive recommendations.").arg(person.Username()));
             co_await ItemOperationClient(item_).RecommendAsync(list, {});
-        } catch (const TavuException& exception) {
-            const QString failure = exception.what();
+        } catch (const TavuException&) {
+            const QString failure = FailureText();
             const bool isNamed = chosen.size() == 1 || failure.contains(person.Username());
             failures << (isNamed ? failure : tr("%1: %2").arg(person.Username(), failure));
         }

@@ -8,6 +8,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/Views/Status/StatusPage.h>
@@ -101,9 +102,9 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     QString failure;
     try {
         media = co_await LoadLinkedMediaAsync(link, token);
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         handlerLog.Failed("loading the media of a link");
     }
     busy.reset();

@@ -1,5 +1,6 @@
 #include "SearchMessagePopup.h"
 
+#include <App/Popups/FailureText.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -24,9 +25,9 @@ Async::Task<> SearchMessagePopup::SearchAsync(std::stop_token run) {
             result_ = answer;
             Close();
         }
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) co_return;
-        problem = failure.what();
+        problem = FailureText();
     }
     Show(false, result_ ? QString() : problem);
 }

@@ -6,6 +6,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Window/InputMode.h>
 #include <Async/Thread.h>
 #include <Foundation/Metrics/InteractionReports.h>
@@ -178,9 +179,9 @@ Async::Task<> SectionPage::ScanAsync(std::stop_token visit) {
             const auto response = co_await TavuClient::FromItem(*section)->GetAsync(address, visit);
             co_await response->ThrowIfUnsuccessfulAsync(visit);
             co_return;
-        } catch (const TavuException& exception) {
+        } catch (const TavuException&) {
             if (IsOperationCanceledException(std::current_exception())) throw;
-            failure = exception.what();
+            failure = FailureText();
         }
     }
     co_await ShowSimpleDialogAsync(tr("Error Scanning Section"), failure);

@@ -6,6 +6,7 @@
 #include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
@@ -121,9 +122,9 @@ Async::Task<> MusicPlayerPage::NavigateToAncestorAsync(PlayQueue::Item track, QS
         const ProgressBarScope busy(this);
         const auto container = co_await TavuClient::FromItem(*track)->GetContainerAsync(address, PageScope().Token());
         if (!container->Children().empty()) co_await NavigateByItemAsync(*this, container->Children().front());
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         Trace().Failed("getting ancestor {0}", address);
     }
     if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error"), failure);

@@ -5,6 +5,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
@@ -182,9 +183,9 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
     try {
         const ProgressBarScope busy(ProgressBar());
         co_return co_await work();
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
         Trace().Failed("{0}", what);
     }
     if (user == UserId() && Page() && Page()->IsInPage())

@@ -1,6 +1,7 @@
 #include "PlaylistAddition.h"
 
 #include <App/Model/Items/ITavuItemDataSource.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -46,9 +47,9 @@ Async::Task<> PlaylistAddition::AddToAsync(Item playlist) {
     Show(true, {});
     try {
         co_await SendRestAsync(playlist);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         Trace().Failed("adding items to playlist");
-        Show(false, failure.what());
+        Show(false, FailureText());
     }
 }
 
@@ -57,9 +58,9 @@ Async::Task<> PlaylistAddition::CreateAsync(QString title) {
     try {
         if (!created_) co_await CreatePlaylistAsync(title);
         co_await SendRestAsync(created_);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         Trace().Failed("creating playlist {0}", title);
-        Show(false, failure.what());
+        Show(false, FailureText());
     }
 }
 

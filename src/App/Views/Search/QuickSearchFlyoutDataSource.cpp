@@ -4,6 +4,7 @@
 
 #include <App/Pages/ServerReturn.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -188,9 +189,9 @@ Async::Task<> QuickSearchFlyoutDataSource::NavigateToPageAsync(Item item, QStrin
             co_await NavigateByItemAsync(*PageNavigation::Current(), page.item, page);
         FlyoutContainer::CloseFlyouts();  // needed when the page is open already
         co_return;
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
     }
     co_await ShowSimpleDialogAsync(tr("Error"), failure);
 }

@@ -5,6 +5,7 @@
 
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
@@ -26,10 +27,10 @@ Async::Task<bool> TryDeleteSyncItemAsync(PageBase* page, TavuSyncItem item) {
     QString failure;
     try {
         co_return co_await DeleteSyncItemAsync(item, page->ProgressBar());
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Log("SyncItemCommands").Failed("deleting sync item {0}", item.id);
-        failure = exception.what();
+        failure = FailureText();
     }
     if (!visit.stop_requested()) co_await ShowSimpleDialogAsync(QObject::tr("Unable to delete sync item"), failure);
     co_return false;

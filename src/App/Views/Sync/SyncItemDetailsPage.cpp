@@ -4,6 +4,7 @@
 
 #include <App/Pages/Facets/ProgressBarFacet.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -48,9 +49,9 @@ Async::Task<> SyncItemDetailsPage::OpenAsync(std::shared_ptr<const SyncSubItemDa
         const auto item = co_await DataSource().GetNavigationItemAsync(row, token);
         if (item) co_await NavigateByItemAsync(*this, item);
         co_return;
-    } catch (const TavuException& exception) {
+    } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+        failure = FailureText();
     }
     co_await ShowSimpleDialogAsync(tr("Unable to navigate to sync item"), failure);
 }

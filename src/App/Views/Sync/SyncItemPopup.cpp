@@ -3,6 +3,7 @@
 #include "SyncActions.h"
 
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <Net/TavuException.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -39,8 +40,8 @@ Async::Task<> SyncItemPopup::FinishAsync(Async::Task<bool> work, SyncItemPopupOu
         if (outcome != SyncItemPopupOutcome::Deleted) dataSource_->UpdateSyncDefaultPreferences();
         outcome_ = outcome;
         Close();
-    } catch (const TavuException& failure) {
-        problem = failure.what();
+    } catch (const TavuException&) {
+        problem = FailureText();
     }
     if (!problem.isEmpty() && IsOpen()) co_await ShowSimpleDialogAsync(failureTitle, problem);
 }

@@ -2,6 +2,7 @@
 
 #include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/QueueNeighbours.h>
 #include <App/Views/Video/Playback/StreamCommands.h>
@@ -316,7 +317,7 @@ Async::Task<> VideoPlayerFacet::LoadAsync(PlayQueuePageNavigationParams paramete
         }
         if (!failure) co_return StartFilm();
         if (!IsServersFault(failure) || Async::Clock::Current().Uptime() > end) {
-            const QString text = QString::fromStdString(GetMessage(failure));
+            const QString text = FailureText(failure);
             co_await film_->ShowFailureAsync(tr("Unable to play media"), text, token);
             co_return Page()->GoBack();
         }

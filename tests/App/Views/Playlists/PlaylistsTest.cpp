@@ -110,7 +110,7 @@ TEST_F(PlaylistsTest, AnotherOneGetsEverythingThatTheFirstHasNotTaken) {
     });
     Press("Add Selected to Playlist");
     Press("By the sea");
-    ASSERT_TRUE(Shows("HTTP error code 500"));
+    ASSERT_TRUE(Shows("Attic has a problem (error 500). Try again later."));
     Press("Early");
     ASSERT_TRUE(Shows("Delete playlist"));
     const auto sent = Sent("PUT /playlists/*/items");

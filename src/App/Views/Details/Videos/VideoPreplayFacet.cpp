@@ -2,6 +2,7 @@
 
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
@@ -140,8 +141,8 @@ Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Ve
         QString failure;
         try {
             container = co_await GetSyncedContainerAsync(version.item);
-        } catch (const TavuException& exception) {
-            failure = exception.what();
+        } catch (const TavuException&) {
+            failure = FailureText();
             page_.Trace().Failed("retrieving synced container");
         }
         if (!failure.isEmpty())

@@ -3,6 +3,7 @@
 #include <App/Model/Items/Streams.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/RemoteControl/RemoteControlError.h>
@@ -26,8 +27,8 @@ Async::Task<> ChangeStreamAsync(PlayedFilm* film, TavuStreamType type, int id, s
     QString failure;
     try {
         if (!film->IsOver()) co_return co_await film->SelectStreamAsync(type, id);
-    } catch (const TavuException& refusal) {
-        failure = refusal.what();
+    } catch (const TavuException&) {
+        failure = FailureText();
     }
     data->OnStreamsChanged();
     if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayRequest());

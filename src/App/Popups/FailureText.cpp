@@ -1,0 +1,46 @@
+#include "FailureText.h"
+
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+QString NameOf(const TavuConnection& connection) {
+    if (connection.type == TavuConnectionType::MyTavu) return QObject::tr("The account service");
+    const auto device = TavuServerManager::Current()->FindDevice(connection.DeviceId());
+    return device ? device->name : QString();
+}
+
+}  // namespace
+
+QString FailureText(const std::exception_ptr& failure, const QString& server) {
+    const QString message = QString::fromStdString(GetMessage(failure));
+    QString name = server;
+    int status = 0;
+    try {
+        std::rethrow_exception(failure);
+    } catch (const TavuHttpException& error) {
+        if (message != TavuHttpException(error.statusCode).what()) return message;
+        status = error.statusCode;
+        if (error.connection) name = NameOf(*error.connection);
+    } catch (...) {
+        const auto isItsMessage = [&](const HttpRequestException& error) {
+            return message == error.what() && error.code != QNetworkReply::ContentAccessDenied;
+        };
+        if (!IsTimeoutException(failure) && !IsOrComesOf<HttpRequestException>(failure, isItsMessage)) return message;
+    }
+    if (name.isEmpty()) name = QObject::tr("The server");
+    if (!status) return QObject::tr("%1 isn’t responding. It may be asleep, or this device may be offline.").arg(name);
+    if (status == 401 || status == 403) return QObject::tr("%1 refused access.").arg(name);
+    if (status == 404) return QObject::tr("%1 can’t find this.").arg(name);
+    return QObject::tr("%1 has a problem (error %2). Try again later.").arg(name, QString::number(status));
+}
+
+}  // namespace Tavu

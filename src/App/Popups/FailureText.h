@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+#include <exception>
+
+namespace Tavu {
+
+/// Tells people why something failed: "Attic has a problem (error 500)". The request layer writes its own messages for
+/// the log; all others, like those of servers, stay as they are. `server` is the name of the server that was asked, for
+/// failures that do not name one.
+QString FailureText(const std::exception_ptr& failure = std::current_exception(), const QString& server = {});
+
+}  // namespace Tavu
