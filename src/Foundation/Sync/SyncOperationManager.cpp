@@ -87,8 +87,8 @@ void SyncOperationManager::End(Course course) {
 
 /// The files here, and those that a run has found, may be of another quality now, or not wanted any more.
 void SyncOperationManager::OnWishChanged() {
-    if (IsBusy()) End(Course::GivingWay);
-    else if (preferences_.SyncWhenItemsReadyOnServer()) preferences_.SyncUnfinishedServers.Set(IdsOfServers().join(','));
+    if (IsBusy()) return End(Course::GivingWay);
+    if (preferences_.SyncWhenItemsReadyOnServer()) preferences_.SyncUnfinishedServers.Set(IdsOfServers().join(','));
 }
 
 QStringList SyncOperationManager::IdsOfServers() const {
@@ -147,7 +147,8 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     preferences_.SyncUnfinishedServers.Set(servers.join(','));  // in case the process is killed
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
     preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers, before).join(','));
-    co_await lists_.SaveAsync();  // with the files that have arrived
+    co_await lists_.SaveAsync();  // it counts the files that have arrived
+
     const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run has used the limit from its start
     if (isRoomNew && preferences_.SyncLastSyncOperationDiskQuotaReached()) storage_.ClearDiskObstacles();
 }

@@ -96,7 +96,8 @@ protected:
     bool GoesOn(Async::ManualClock& clock, int count = 1) {
         return Eventually([&] {
             if (!manager->IsBusy()) clock.Advance(1s);
-            Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));  // else a request may take a minute of it
+            // The clock goes on no faster than requests do, or they would all come too late.
+            Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));
             return !manager->IsBusy() && int(Songs().size()) == count;
         });
     }
@@ -692,8 +693,8 @@ TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
     clock.Advance(5min);
     EXPECT_TRUE(GoesOn(clock, 4));
 
-    const auto next = Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage,
-                                                   process->localDatabase);
+    const auto next =
+        Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase);
     Await(next->InitializeAsync());
     EXPECT_EQ(next->SyncItems().front().itemsDownloadedCount, 4) << "after a start without a network";
 }
