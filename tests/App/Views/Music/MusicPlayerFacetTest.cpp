@@ -187,6 +187,7 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
     Await(run);
+    EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
 }
 
 TEST_F(MusicPlayerFacetTest, EndsTheThemeOfAShow) {
@@ -678,6 +679,7 @@ TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
     Await(players->SubscribeAsync(television));
     queues->ResetApplicationPlayQueueIfNecessary(*queues->GetPlayQueue(MediaType::Music));
     Await(run);  // or the desktop's media controls could start the music here
+    EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
 }
 
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
