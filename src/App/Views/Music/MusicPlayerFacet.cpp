@@ -251,11 +251,11 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     // The player process cannot ask a server for this queue. Send it what the user selected, removed or shuffled.
     const TavuContainer& container = *queue->GetContainer();
     const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
-    if (queue->HasBeenEdited() || isSelection) {
+    const auto seed = queue->IsShuffled() ? container.Get<std::optional<int>>("playQueueShuffleSeed") : std::nullopt;
+    if (queue->HasBeenEdited() || isSelection || (queue->IsShuffled() && !seed)) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
         if (isSelection) definition.originatingContainerAddress.clear();  // the container may have far more songs
-    } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
-               seed && queue->IsShuffled()) {
+    } else if (seed) {
         definition.mustShuffle = true;
         definition.shuffleSeed = *seed;
     }

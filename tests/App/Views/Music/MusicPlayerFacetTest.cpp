@@ -649,6 +649,24 @@ TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
+/// The server is too old for play queues, so they live on this device.
+struct LocalMusicQueueTest : MusicPlayerFacetTest {
+    LocalMusicQueueTest() : MusicPlayerFacetTest({.version = "0.9.9.10"}) {}
+};
+
+TEST_F(LocalMusicQueueTest, PlaysAllOthersAfterTheSongDuringWhichItIsShuffled) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    const MusicPlayerPageDataSource& data = *player->DataSource();
+    player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
+    ASSERT_TRUE(Eventually([&] { return data.IsShuffled(); }));
+    EXPECT_EQ(data.CurrentRow(), 0);
+    for (int row = 1; row < 4; ++row) {
+        player->Obey(PlayerOrder::SkipNext());
+        EXPECT_TRUE(Plays(data.Items()[row]->Item()->GetTitle()));
+    }
+}
+
 TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
     const StandIn::Player den;
     const auto television = std::make_shared<TavuPlayer>(den.Identifier());
