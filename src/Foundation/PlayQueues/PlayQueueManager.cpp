@@ -18,14 +18,10 @@
 namespace Tavu {
 
 using namespace TavuNet;
-using namespace std::chrono_literals;
 
 namespace {
 
 constexpr Log managerLog{"PlayQueueManager"};
-
-/// Within this time, no server can restart and give the number of a queue to another one.
-constexpr auto shortestRestart = 10s;
 
 using Container = PlayQueue::Container;
 using Item = PlayQueue::Item;
@@ -109,7 +105,6 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     const MediaType type = created->Type();
     if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(type);
     SetCurrentPlayQueue(created);
-    NoteOnServer(*created);
     co_return created;
 }
 
@@ -166,9 +161,12 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
 Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token token) {
     if (queue->IsLocal()) co_return PathParser(queue->OriginatingContainerAddress()).IsPlayQueuePath();
     if (!queue->IsOnServer()) co_return false;
+    // A server may still report an entry as selected that it has removed.
+    const Item known = queue->SelectedItem();
+    const auto center = known ? known->PlayQueueItemId() : std::nullopt;
     try {
-        const auto latest = co_await PlayQueueClient(ClientOf(*queue))
-                                .GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Exclude, token);
+        const auto latest =
+            co_await PlayQueueClient(ClientOf(*queue)).GetPlayQueueAsync(*queue->Id(), center, Related::Exclude, token);
         co_return !IsPartOf(*queue, *latest);
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode != 404) throw;
@@ -178,20 +176,10 @@ Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token tok
 
 // Edits.
 
-void PlayQueueManager::NoteOnServer(const PlayQueue& queue) {
-    lastSeen_[queue.ServerId() + queue.OriginatingContainerAddress()] = Async::Clock::Current().Now();
-}
-
 /// Called before each edit. A queue that its server has lost is turned into a local one, so that nobody edits another
 /// user's queue under the same number. Fails for the queue of another player.
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::FindEditableAsync(Queue queue) {
-    if (queue->IsLocal()) co_return queue;
-    const auto lastSeen = lastSeen_.value(queue->ServerId() + queue->OriginatingContainerAddress());
-    if (std::chrono::abs(Async::Clock::Current().Now() - lastSeen) <= shortestRestart) co_return queue;
-    if (!co_await IsLostAsync(queue, Token())) {
-        NoteOnServer(*queue);
-        co_return queue;
-    }
+    if (queue->IsLocal() || !co_await IsLostAsync(queue, Token())) co_return queue;
     if (!PlaysHere()) throw LostQueue();
     PlayQueue::Origin origin = queue->GetOrigin();
     origin.isLocal = true;
@@ -239,7 +227,6 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server didn’t send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw LostQueue();
-    if (!replaced->IsLocal()) NoteOnServer(queue);
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;
