@@ -18,10 +18,15 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr Log managerLog{"PlayQueueManager"};
+
+/// Within this time, no server can restart and give the number of a queue to another one. So many edits in a row cost
+/// one question.
+constexpr auto shortestRestart = 1s;
 
 using Container = PlayQueue::Container;
 using Item = PlayQueue::Item;
@@ -105,6 +110,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     const MediaType type = created->Type();
     if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(type);
     SetCurrentPlayQueue(created);
+    NoteOnServer(*created);
     co_return created;
 }
 
@@ -176,10 +182,20 @@ Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token tok
 
 // Edits.
 
+void PlayQueueManager::NoteOnServer(const PlayQueue& queue) {
+    lastSeen_[queue.ServerId() + queue.OriginatingContainerAddress()] = Async::Clock::Current().Now();
+}
+
 /// Called before each edit. A queue that its server has lost is turned into a local one, so that nobody edits another
 /// user's queue under the same number. Fails for the queue of another player.
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::FindEditableAsync(Queue queue) {
-    if (queue->IsLocal() || !co_await IsLostAsync(queue, Token())) co_return queue;
+    if (queue->IsLocal()) co_return queue;
+    const auto lastSeen = lastSeen_.value(queue->ServerId() + queue->OriginatingContainerAddress());
+    if (std::chrono::abs(Async::Clock::Current().Now() - lastSeen) <= shortestRestart) co_return queue;
+    if (!co_await IsLostAsync(queue, Token())) {
+        NoteOnServer(*queue);
+        co_return queue;
+    }
     if (!PlaysHere()) throw LostQueue();
     PlayQueue::Origin origin = queue->GetOrigin();
     origin.isLocal = true;
@@ -227,6 +243,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server didn’t send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw LostQueue();
+    if (!replaced->IsLocal()) NoteOnServer(queue);
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;

@@ -2,9 +2,11 @@
 
 #include "CreatePlayQueueParameters.h"
 
+#include <Async/Clock.h>
 #include <Async/Scope.h>
 #include <Net/Library/PlayQueueClient.h>
 
+#include <QHash>
 #include <QObject>
 
 #include <array>
@@ -110,12 +112,14 @@ private:
     Async::Task<Queue> CreateAsync(CreatePlayQueueParameters parameters, std::stop_token token);
     Async::Task<Queue> AddAsync(Queue queue, QString serverId, TavuNet::PlayQueueClient::LibraryContent content,
                                 Place place);
+    void NoteOnServer(const PlayQueue& queue);
     Async::Task<Queue> FindEditableAsync(Queue queue);
     std::optional<int> FindPlace(const PlayQueue& queue, std::optional<int> removedId) const;
     Async::Task<Container> ShowPlaceAsync(Queue queue, Container answer, std::optional<int> removedId = {});
     Queue ReplaceEdited(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
 
     std::array<Queue, HandledMediaTypes.size()> queues_;
+    QHash<QString, Async::Clock::Time> lastSeen_;  ///< when each queue was last found on its server
     Async::Latest creation_{Token()};
 };
 

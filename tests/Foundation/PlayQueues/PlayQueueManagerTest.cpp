@@ -280,7 +280,10 @@ TEST(PlayQueueEntries, AreThoseOfOneQueue) {
 
 TEST_F(PlayQueueManagerTest, ChangesAQueueThatTheServerHasLostAndNotTheOneThatSomebodyElseHasBegun) {
     Open(server);
-    Queue queue = Play(Season(1), 3);
+    Play(Season(1), 3);
+    Restart();
+    Await(queues->InitializeAsync());
+    Queue queue = queues->GetPlayQueue(MediaType::Video);
     const auto more = Season(2);
     GiveToSomebodyElse(*queue);
     const QStringList his = TitlesOnServer(queue);
@@ -311,15 +314,6 @@ TEST_F(PlayQueueManagerTest, ChangesAQueueThatTheServerHasLostAndNotTheOneThatSo
     }));
 }
 
-TEST_F(PlayQueueManagerTest, ChangesAQueueThatTheServerHasJustLost) {
-    Open(server);
-    Queue queue = Play(Season(1), 0);
-    LoseQueues();
-    queue = Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 2)));
-    EXPECT_EQ(queue->ItemCount(), 7);
-    EXPECT_TRUE(queue->IsLocal());
-}
-
 TEST_F(PlayQueueManagerTest, ForgetsADeletedFilmThoughTheServerFailsThen) {
     Open(server);
     const Queue queue = Play(Season(1), 2);
@@ -329,6 +323,18 @@ TEST_F(PlayQueueManagerTest, ForgetsADeletedFilmThoughTheServerFailsThen) {
     EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Video)->ItemCount() == 7; }));
     EXPECT_FALSE(Titles(queues->GetPlayQueue(MediaType::Video)).contains(deleted->GetTitle()));
     EXPECT_TRUE(Eventually([&] { return Selected(queues->GetPlayQueue(MediaType::Video)) == next->GetTitle(); }));
+}
+
+TEST_F(PlayQueueManagerTest, AsksOnceForManyChangesWhetherTheServerHasTheQueue) {
+    const Async::ManualClock clock;
+    Open(server);
+    Play(Season(1), 0);
+    Restart();
+    Await(queues->InitializeAsync());
+    Queue queue = queues->GetPlayQueue(MediaType::Video);
+    server.ClearLog();
+    for (int i = 0; i < 3; ++i) queue = Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1)));
+    EXPECT_EQ(server.Log("GET /playQueues/*").size(), 1);
 }
 
 TEST_F(PlayQueueManagerTest, ForgetsWhatAnotherPlayerGoesOnWith) {
