@@ -166,6 +166,24 @@ TEST_F(QuickSearchTest, BeginsAnewInABoxThatHasKeptTheFocus) {
     EXPECT_EQ(text(), "rain") << "after F3";
 }
 
+TEST_F(QuickSearchTest, OpensAgainForTheSameText) {
+    LookFor("a");
+    Press("All results");
+    ASSERT_TRUE(Shows("Results for “a”"));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Continue watching"));
+    emit Page().Chrome().searchBoxRequested();
+    Type("a");
+    EXPECT_TRUE(Eventually([&] { return Panel() != nullptr; }));
+
+    program->clock.Stop();
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !Panel(); }));
+    program->clock.Advance(750ms);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(Panel()) << "closed by the user, who has typed nothing since";
+}
+
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
     using enum QuickSearchFlyoutDataSource::Outcome;
     const auto search = Async::Make<QuickSearchFlyoutDataSource>();
