@@ -2,6 +2,7 @@
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Search/SearchBoxDataSource.h>
+#include <App/Views/Search/SearchResultsDataSource.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -46,17 +47,22 @@ TEST(QuickSearch, TellsNamesakesApart) {
         const char* hub;
         QByteArray item;
         const char* subtitle;
+        const char* subtitleOfAllResults;
     } cases[] = {
-        {"album", "title='The Best' parentTitle='Rain' year='2001'", "Rain · 2001 · Attic"},
-        {"track", "title='The Best' grandparentTitle='Rain' parentTitle='Snow'", "Rain · Attic"},
-        {"episode", "type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'",
-         "Rain · S2 · E1 · Attic"},
-        {"movie", "title='Rain' year='2001'", "2001 · Attic"},
+        {"album", "<Directory type='album' title='The Best' parentTitle='Rain' year='2001'/>", "Rain · 2001 · Attic",
+         "Rain · Attic"},
+        {"track", "<Track title='The Best' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Attic",
+         "The Best · Attic"},
+        {"episode", "<Video type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'/>",
+         "Rain · S2 · E1 · Attic", "S2 · E1 · Rain · Attic"},
+        {"movie", "<Video type='movie' title='Rain' year='2001'/>", "2001 · Attic", "Attic"},
     };
     const auto client = Attic().Client();
-    for (const auto& [hub, item, subtitle] : cases)
-        EXPECT_EQ(QuickSearchHubItemDataSource(ReadItem("<Video " + item + "/>", {}, client), hub).Subtitle(),
-                  subtitle);
+    for (const auto& [hub, element, subtitle, subtitleOfAllResults] : cases) {
+        const auto item = ReadItem(element, {}, client);
+        EXPECT_EQ(QuickSearchHubItemDataSource(item, hub).Subtitle(), subtitle);
+        EXPECT_EQ(SearchResultsItemDataSource(item).Subtitle(), subtitleOfAllResults);
+    }
 }
 
 /// Searches with the box of the shell in the whole application, connected to a stand-in server.
