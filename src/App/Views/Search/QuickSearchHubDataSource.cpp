@@ -56,8 +56,10 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
     const QString place = HasMultipleLocations()
                               ? Resources::GetString("QuickSearch_LocationLabel_Text").arg(ItemCount())
                               : (*locations_)[0]->ServerName();
+    // All channels share a hub, which has no title.
+    const QString channel = hubIdentifier_ == "channel" ? Item()->containerProperties.Get("title1") : QString();
     // Many episodes are called "Pilot", and many albums and songs have the same title, too.
-    return JoinFacts({GetShowOrArtist(*Item()),
+    return JoinFacts({channel, GetShowOrArtist(*Item()),
                       hubIdentifier_ == "episode" ? ToEpisodeNumberString(*Item()) : Item()->Get("year"), place});
 }
 

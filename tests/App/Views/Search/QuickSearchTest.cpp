@@ -240,8 +240,9 @@ TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
 TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     server.On("/system/search", HttpAnswer::Xml("<MediaContainer><Provider key='/system/search/a'/>"
                                                 "<Provider key='/lost'/><Provider key='/b?x=1'/></MediaContainer>"));
-    server.On("/system/search/a",
-              HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Rain'/></MediaContainer>"));
+    server.On(
+        "/system/search/a",
+        HttpAnswer::Xml("<MediaContainer title1='Weather TV'><Video type='clip' title='Rain'/></MediaContainer>"));
     server.On("/b", HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Snow'/></MediaContainer>"));
     const auto search = Async::Make<QuickSearchFlyoutDataSource>();
     Await(search->ResolveSearchResultsAsync("xyz"));
@@ -249,7 +250,10 @@ TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     search->SetIncludeChannels(true);
     EXPECT_TRUE(Eventually([&] { return search->GetOutcome() == QuickSearchFlyoutDataSource::Outcome::Results; }));
     ASSERT_EQ(search->QuickSearchHubDataSources().Count(), 1);
-    EXPECT_EQ(search->QuickSearchHubDataSources()[0]->QuickSearchHubItems().Count(), 2);
+    const auto& results = search->QuickSearchHubDataSources()[0]->QuickSearchHubItems();
+    ASSERT_EQ(results.Count(), 2);
+    EXPECT_EQ(results[0]->Subtitle(), "Weather TV · Attic");
+    EXPECT_EQ(results[1]->Subtitle(), "Attic");
     EXPECT_EQ(server.Log("/system/search/a").back().target, "/system/search/a?query=xyz");
     EXPECT_EQ(server.Log("/b").back().target, "/b?x=1&query=xyz");
 }
