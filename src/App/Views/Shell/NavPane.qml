@@ -194,7 +194,7 @@ Item {
                                 text: item.title
                                 chosen: pane.menu.selected === item
                                 compact: pane.compact
-                                onChosenChanged: {
+                                onChosenChanged: () => {
                                     if (!chosen) return
                                     sections.chosen = entry
                                     Qt.callLater(sections.showChosen)      // it has its place then
