@@ -75,6 +75,7 @@ Item {
             implicitHeight: Theme.control
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
+            Accessible.description: pane.server?.security ?? ""
             background: Item {
                 StateLayer {
                     control: serverButton
