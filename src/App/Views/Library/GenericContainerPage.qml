@@ -93,7 +93,8 @@ TileGrid {
     Item {
         width: parent.width
         height: 0.6 * grid.height
-        visible: grid.dataSource.isDataLoaded && !grid.page.chrome.progressBar.isBusy && grid.model?.count === 0
+        visible: grid.dataSource.isDataLoaded && !grid.page.chrome.progressBar.isBusy && grid.model?.count === 0 &&
+            !grid.page.isExplained
 
         PageMessage {
             anchors.centerIn: parent
