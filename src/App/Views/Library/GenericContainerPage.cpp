@@ -58,11 +58,9 @@ Async::Task<> GenericContainerPage::LeaveEmptyContainerAsync(std::stop_token vis
     const auto container = DataSource().Container();
     const QString header = container->Get("header");
     const QString message = container->Get("message");
-    SetProperty(isExplained_, true, &GenericContainerPage::isExplainedChanged);
     if (header.isEmpty() || message.isEmpty())
         co_await ShowSimpleDialogAsync(tr("No items available"), tr("There are no items available"));
     else co_await ShowSimpleDialogAsync(header, message);
-    SetProperty(isExplained_, false, &GenericContainerPage::isExplainedChanged);
     if (!visit.stop_requested()) GoBack();
 }
 

@@ -10,7 +10,6 @@ class GenericContainerPage : public IncrementalLoadingPage<GenericContainerPageD
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
-    Q_PROPERTY(bool isExplained MEMBER isExplained_ NOTIFY isExplainedChanged)
 
 public:
     static constexpr auto Name = NavigationPage::GenericContainerPage;
@@ -24,9 +23,6 @@ public:
     /// Plays the item, opens the folder, or asks for a search text, depending on what the tile stands for.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 
-signals:
-    void isExplainedChanged();
-
 protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
@@ -36,7 +32,6 @@ private:
     Async::Task<> LeaveEmptyContainerAsync(std::stop_token visit);
     Async::Task<> SearchAsync(std::shared_ptr<TavuNet::TavuItem> directory, std::stop_token visit);
 
-    bool isExplained_ = false;  ///< a dialog says that there is nothing here
     const std::shared_ptr<Command> playQueueButton_ = Async::Make<Command>(QString(), tr("Play queue"), "list-ol");
 };
 

@@ -93,8 +93,7 @@ TileGrid {
     Item {
         width: parent.width
         height: 0.6 * grid.height
-        visible: grid.dataSource.isDataLoaded && !grid.page.chrome.progressBar.isBusy && grid.model?.count === 0 &&
-            !grid.page.isExplained
+        visible: grid.dataSource.isDataLoaded && !grid.page.chrome.progressBar.isBusy && grid.model?.count === 0
 
         PageMessage {
             anchors.centerIn: parent

@@ -77,8 +77,6 @@ TEST_F(GenericContainerPageTest, GoesDeeperAndComesBackFromNothing) {
 
     Press("New ones");
     ASSERT_TRUE(Shows("Come back on Friday"));
-    Window().grabWindow();
-    EXPECT_FALSE(IsShown("There are no items available")) << "the dialog is enough";
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Old ones"));
     Press("Old ones");
