@@ -94,7 +94,11 @@ struct SyncServer {
         return wanted;
     }
 
-    void UpdateStatus() const {
+    void UpdateStatus() {
+        for (auto& [device, files] : downloaded) {  // a file that is wanted again later is converted again
+            const auto wanted = WantedBy(device);
+            std::erase_if(files, [&](const auto& file) { return !wanted.contains(file.first); });
+        }
         for (const auto& syncItem : lists->Items()) {
             const Preparations preparations = Prepare(syncItem);
             const auto count = [&](const auto& is) { return qint64(std::ranges::count_if(preparations, is)); };

@@ -40,6 +40,8 @@ FocusScope {
                 font: Theme.title
                 color: Theme.text
                 wrapMode: Text.Wrap
+                maximumLineCount: 4
+                elide: Text.ElideRight
                 horizontalAlignment: Text.AlignHCenter
                 Accessible.role: Accessible.Heading
             }

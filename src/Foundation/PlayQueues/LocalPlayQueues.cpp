@@ -26,6 +26,15 @@ void SortChildren(TavuContainer& queue, GetKey getKey) {
     std::ranges::transform(sorted, queue.Children().begin(), [](const auto& entry) { return entry.second; });
 }
 
+void BeginWithSelectedItem(TavuContainer& queue) {
+    auto& items = queue.Children();
+    const auto id = queue.Get<std::optional<int>>("playQueueSelectedItemID");
+    const auto selected = std::ranges::find(items, id, &TavuItem::PlayQueueItemId);
+    if (!id || selected == items.end() || selected == items.begin()) return;
+    std::rotate(items.begin(), selected, selected + 1);
+    queue.Delete(seedName);
+}
+
 /// Null for an item that we created ourselves and whose server is no longer known.
 std::shared_ptr<TavuItem> CopyOf(const TavuItem& item) {
     if (!item.SourceDocument()) return ToItem(ToState(item));
@@ -78,6 +87,7 @@ std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
         select([](const auto& item) { return GetItemWatchedStatus(*item) != ItemWatchedStatus::Watched; });
     select([](const auto&) { return true; });
     if (selected) queue->Set("playQueueSelectedItemID", selected->Get("playQueueItemID"));
+    if (order.isShuffled) BeginWithSelectedItem(*queue);
     return queue;
 }
 
@@ -149,10 +159,15 @@ std::shared_ptr<TavuContainer> DeleteFromLocalPlayQueue(const TavuContainer& que
 std::shared_ptr<TavuContainer> ShuffleLocalPlayQueue(const TavuContainer& queue, bool shuffle,
                                                      const Async::Clock& clock) {
     const auto next = NextVersion(queue, queue.Children());
-    if (shuffle) ShuffleLocalPlayQueueChildren(*next, clock);
+    if (shuffle) ShuffleBehindSelectedItem(*next, clock);
     else UnshuffleLocalPlayQueueChildren(*next);
     next->Set("playQueueShuffled", shuffle);
     return next;
+}
+
+void ShuffleBehindSelectedItem(TavuContainer& queue, const Async::Clock& clock) {
+    ShuffleLocalPlayQueueChildren(queue, clock);
+    BeginWithSelectedItem(queue);
 }
 
 void ShuffleLocalPlayQueueChildren(TavuContainer& queue, const Async::Clock& clock) {

@@ -49,11 +49,15 @@ std::shared_ptr<TavuNet::TavuContainer> MoveInLocalPlayQueue(const TavuNet::Tavu
 std::shared_ptr<TavuNet::TavuContainer> DeleteFromLocalPlayQueue(const TavuNet::TavuContainer& queue,
                                                                  int playQueueItemId);
 
+/// A shuffled queue begins with its selected item, as those of servers do: everything else is still to come.
 std::shared_ptr<TavuNet::TavuContainer> ShuffleLocalPlayQueue(const TavuNet::TavuContainer& queue, bool shuffle,
                                                               const Async::Clock& clock);
 
 // These change the order. The queue contains the seed of its shuffled order, so that all processes of ours that have
-// the queue play its items in the same order.
+// the queue play its items in the same order. There is no seed when the seed alone does not give the order.
+
+/// Puts the selected item first, and shuffles the others behind it.
+void ShuffleBehindSelectedItem(TavuNet::TavuContainer& queue, const Async::Clock& clock);
 
 /// Uses the seed of the queue or, without one, a new seed from the time.
 void ShuffleLocalPlayQueueChildren(TavuNet::TavuContainer& queue, const Async::Clock& clock);

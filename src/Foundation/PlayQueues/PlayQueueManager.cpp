@@ -24,8 +24,9 @@ namespace {
 
 constexpr Log managerLog{"PlayQueueManager"};
 
-/// Within this time, no server can restart and give the number of a queue to another one.
-constexpr auto shortestRestart = 10s;
+/// Within this time, no server can restart and give the number of a queue to another one. So many edits in a row cost
+/// one question.
+constexpr auto shortestRestart = 1s;
 
 using Container = PlayQueue::Container;
 using Item = PlayQueue::Item;
@@ -166,9 +167,12 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
 Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token token) {
     if (queue->IsLocal()) co_return PathParser(queue->OriginatingContainerAddress()).IsPlayQueuePath();
     if (!queue->IsOnServer()) co_return false;
+    // A server may still report an entry as selected that it has removed.
+    const Item known = queue->SelectedItem();
+    const auto center = known ? known->PlayQueueItemId() : std::nullopt;
     try {
-        const auto latest = co_await PlayQueueClient(ClientOf(*queue))
-                                .GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Exclude, token);
+        const auto latest =
+            co_await PlayQueueClient(ClientOf(*queue)).GetPlayQueueAsync(*queue->Id(), center, Related::Exclude, token);
         co_return !IsPartOf(*queue, *latest);
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode != 404) throw;

@@ -53,6 +53,7 @@ AutomaticSync::AutomaticSync(Preferences& preferences, TavuServerManager& server
     : preferences_(preferences), serverManager_(serverManager), lists_(lists), storage_(storage), runs_(runs) {
     Platform::Listen(&lists, &SyncListManager::syncListUpdated, this, &AutomaticSync::AskAgain);
     Platform::Listen(&lists, &SyncListManager::syncItemAdded, this, &AutomaticSync::AskAgain);
+    Platform::Listen(&lists, &SyncListManager::syncItemDeleted, this, &AutomaticSync::AskAgain);
     Platform::Listen(&storage, &SyncStorage::changeEnded, this, &AutomaticSync::AskAgain);
     // Waits a second, since a run uses the limit from its start, and the user may still be raising it.
     Platform::Listen(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
@@ -170,10 +171,21 @@ Async::Task<> AutomaticSync::ForgetPastObstaclesAsync() {
         storage_.ClearDiskObstacles();
 }
 
+/// Whether all files that are ready have failed before. Network errors do not count: interrupted downloads are resumed
+/// automatically.
+Async::Task<bool> AutomaticSync::HasAllFailedAsync() const {
+    const auto isSerious = [](const LocalSyncError& error) { return error.error > SyncTransferOutcome::NetworkError; };
+    auto& database = *LocalDatabase::Current();
+    if (!co_await database.HasLocalSyncErrorsAsync(SyncTransferOutcome::NetworkError)) co_return false;
+    for (const auto& item : lists_.SyncItems()) {
+        const auto errors = co_await database.GetLocalSyncErrorsAsync(item.id);
+        if (item.itemsReadyCount > std::ranges::count_if(errors, isSerious)) co_return false;
+    }
+    co_return true;
+}
+
 Async::Task<const char*> AutomaticSync::FindObstacleAsync() const {
-    // Network errors are no obstacle: interrupted downloads are resumed automatically.
-    if (co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync(SyncTransferOutcome::NetworkError))
-        co_return "there are local errors";
+    if (co_await HasAllFailedAsync()) co_return "there are local errors";
     const bool hasLostServer = !preferences_.SyncUnfinishedServers().isEmpty();
     const std::pair<bool, const char*> obstacles[] = {
         {preferences_.SyncLastSyncOperationDiskFull(), "out of disk space during last sync"},

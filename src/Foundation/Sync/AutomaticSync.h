@@ -45,6 +45,7 @@ private:
     Async::Task<> ForgetPastObstaclesAsync();
     /// What went wrong in the last run, so that the user has to start the next one; null when nothing did.
     Async::Task<const char*> FindObstacleAsync() const;
+    Async::Task<bool> HasAllFailedAsync() const;
 
     /// Asks all servers at once.
     void AskAgain();

@@ -164,7 +164,7 @@ Async::Task<> SyncListManager::RefreshAsync() {
     const auto count = list_->syncItems.size();
     co_await ForgetOwnerOfNothingAsync();  // the last item may have been deleted on another device
     emit syncListUpdated();
-    co_await TryWriteSyncListAsync();
+    co_await SaveAsync();
     managerLog.Info("Downloaded {0} sync item(s)", count);
 }
 
@@ -179,7 +179,7 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
                                 .arg(preferences_.SyncCurrentUsername()));
     co_await EnsureListIsKnownAsync();
     const qint64 id = co_await SendAsync(item);
-    co_await TryWriteSyncListAsync();
+    co_await SaveAsync();
     co_await TryRefreshServerOfAsync(item);
     managerLog.Debug("{0} sync item {1}", item.HasValidId() ? "Edited" : "Added", id);
     if (!item.HasValidId()) {
@@ -227,7 +227,7 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
             list_ ? list_->syncItems.removeIf([&](const auto& other) { return other.id == item.id; }) : 0;
         wasLast = count > 0 && !HasSyncItems() && IsOwnerSignedIn();
     }
-    co_await TryWriteSyncListAsync();
+    co_await SaveAsync();
     const bool isDone = !wasLast || co_await DeleteAllContentAsync();
     co_await TryRefreshServerOfAsync(item);
     if (preferences_.SyncLastSyncOperationDiskFull() || preferences_.SyncLastSyncOperationDiskQuotaReached())
@@ -263,7 +263,7 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
         servers = GetServers();
         list_ = TavuSyncList();
     }
-    co_await TryWriteSyncListAsync();
+    co_await SaveAsync();
     for (const auto& server : servers) co_await TryRefreshServerSyncListsAsync(server);
     {
         const auto together = preferences_.Together();
@@ -348,7 +348,7 @@ void SyncListManager::CountDownload(qint64 id) {
     item->itemsDownloadedCount = item->itemsDownloadedCount.value_or(0) + 1;
 }
 
-Async::Task<> SyncListManager::TryWriteSyncListAsync() {
+Async::Task<> SyncListManager::SaveAsync() {
     if (!list_) co_return;
     TavuSyncList list = *list_;
     list.ownerId = preferences_.SyncCurrentUserId();
@@ -418,7 +418,9 @@ void SyncListManager::TakeStatus(const TavuSyncList& answer) {
             const bool isSame = newer.id == item.id && newer.serverId == item.serverId;
             if (isSame && newer.state && !isOld) isNews = item.TakeStatus(newer) || isNews;
         }
-    if (isNews) emit syncListUpdated();
+    if (!isNews) return;
+    LogExceptionIfFaulted(SaveAsync());
+    emit syncListUpdated();
 }
 
 }  // namespace Tavu

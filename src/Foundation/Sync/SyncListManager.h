@@ -48,6 +48,8 @@ public:
 
     /// Reads the list from the account service. False when that failed; then the list stays as it was.
     Async::Task<bool> TryRefreshAsync();
+    /// Writes the list to the disk. A failure is logged.
+    Async::Task<> SaveAsync();
     /// Adds a new item, or changes an existing one. Fails with a `TavuException` whose message is fit for the user.
     Async::Task<> AddOrUpdateSyncItemAsync(TavuSyncItem item);
     /// Deleting the last item deletes all synced files. Fails like the above.
@@ -103,7 +105,6 @@ private:
     Async::Task<> EnsureListIsKnownAsync();
     Async::Task<qint64> SendAsync(TavuSyncItem item);
     Async::Task<> DeleteAtServiceAsync(qint64 id);
-    Async::Task<> TryWriteSyncListAsync();
     void TakeStatus(const TavuSyncList& answer);
     /// How many files of the item something else has deleted. `received` is the item as a server sent it.
     int MissingCount(const TavuSyncItem& received) const;

@@ -32,8 +32,8 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     Platform::Listen(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) End(Course::GivingWay);  // the synced content is not theirs
     });
-    // The files that the run has found may be of another quality now.
-    Platform::Listen(&lists, &SyncListManager::syncItemEdited, this, [this] { End(Course::GivingWay); });
+    Platform::Listen(&lists, &SyncListManager::syncItemEdited, this, &SyncOperationManager::OnWishChanged);
+    Platform::Listen(&lists, &SyncListManager::syncItemDeleted, this, &SyncOperationManager::OnWishChanged);
 }
 
 SyncOperationManager::~SyncOperationManager() { CancelSync(); }
@@ -85,6 +85,18 @@ void SyncOperationManager::End(Course course) {
     if (operation_) operation_->Cancel();
 }
 
+/// The files here, and those that a run has found, may be of another quality now, or not wanted any more.
+void SyncOperationManager::OnWishChanged() {
+    if (IsBusy()) return End(Course::GivingWay);
+    if (preferences_.SyncWhenItemsReadyOnServer()) preferences_.SyncUnfinishedServers.Set(IdsOfServers().join(','));
+}
+
+QStringList SyncOperationManager::IdsOfServers() const {
+    QStringList ids;
+    for (const auto& server : lists_.GetServers()) ids << server->id;
+    return ids;
+}
+
 Async::Task<> SyncOperationManager::Work() const {
     if (work_) co_await work_->Ended();
 }
@@ -131,11 +143,12 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     emit operationStarted(operation_);
     const quint64 limit = preferences_.SyncStorageLimit();
     const QStringList before = preferences_.SyncUnfinishedServers().split(',', Qt::SkipEmptyParts);
-    QStringList servers;
-    for (const auto& server : lists_.GetServers()) servers << server->id;
+    const QStringList servers = IdsOfServers();
     preferences_.SyncUnfinishedServers.Set(servers.join(','));  // in case the process is killed
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
     preferences_.SyncUnfinishedServers.Set(FindUnfinishedServers(servers, before).join(','));
+    co_await lists_.SaveAsync();  // it counts the files that have arrived
+
     const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run has used the limit from its start
     if (isRoomNew && preferences_.SyncLastSyncOperationDiskQuotaReached()) storage_.ClearDiskObstacles();
 }

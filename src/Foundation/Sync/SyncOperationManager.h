@@ -69,6 +69,8 @@ private:
 
     /// `course` is `Cancelled` or `GivingWay`.
     void End(Course course);
+    void OnWishChanged();
+    QStringList IdsOfServers() const;
     bool IsEnding() const { return course_ == Course::Cancelled || course_ == Course::GivingWay; }
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();

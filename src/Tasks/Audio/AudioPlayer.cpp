@@ -218,7 +218,8 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
     if (isEnd && Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_)) return emit ended();
     SetNext({});  // the failure has to be examined before another file begins
-    emit failed(isEnd ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
+    if (!isEnd) audioLog.Error("Could not play the file: {0}", mpv_->ErrorText(end.error));
+    emit failed(isEnd ? tr("The connection to the server was lost") : tr("This file can’t be played"));
 }
 
 }  // namespace Tavu

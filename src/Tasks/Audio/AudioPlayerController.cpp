@@ -396,8 +396,14 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     co_await PlayTrackAsync(*other, 0ms);
 }
 
+/// `message` is the reason when the server does send the file.
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
-    if (co_await GetStatusOfFileAsync(source_, token) == 404) message = tr("The file is no longer on the server");
+    if (!source_.isLocalFile()) {
+        const int status = co_await GetStatusOfFileAsync(source_, token);
+        if (status == 0) message = tr("Can’t reach the server");
+        else if (status == 404) message = tr("The file is no longer on the server");
+        else if (status >= 400) message = tr("The server refused to send the file");
+    }
     Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
 }
 

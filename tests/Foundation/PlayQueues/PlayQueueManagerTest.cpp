@@ -296,6 +296,7 @@ TEST_F(PlayQueueManagerTest, ChangesAQueueThatTheServerHasLostAndNotTheOneThatSo
     titles.removeAt(1);
     EXPECT_EQ(Titles(queue), titles);
     queue = Await(queues->ShufflePlayQueueAsync(queue, true));
+    EXPECT_EQ(Titles(queue).front(), selected) << "everything else is still to come";
     queue = Await(queues->ShufflePlayQueueAsync(queue, false));
     EXPECT_EQ(Titles(queue), titles);
     queue = Await(queues->MovePlayQueueItemAsync(queue, IdAt(queue, 4), IdAt(queue, 0)));
@@ -325,6 +326,7 @@ TEST_F(PlayQueueManagerTest, ForgetsADeletedFilmThoughTheServerFailsThen) {
 }
 
 TEST_F(PlayQueueManagerTest, AsksOnceForManyChangesWhetherTheServerHasTheQueue) {
+    const Async::ManualClock clock;
     Open(server);
     Play(Season(1), 0);
     Restart();
@@ -525,6 +527,7 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     const Queue shuffled = Await(queues->ShufflePlayQueueAsync(queue, true));
     EXPECT_NE(Titles(shuffled), Titles(queue));
     EXPECT_EQ(Selected(shuffled), "5");
+    EXPECT_EQ(Titles(shuffled).front(), "5") << "everything else is still to come";
     const Queue ordered = Await(queues->ShufflePlayQueueAsync(shuffled, false));
     EXPECT_EQ(Titles(ordered), Titles(queue));
 

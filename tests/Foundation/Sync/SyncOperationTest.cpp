@@ -6,6 +6,7 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/FakeNetwork.h>
@@ -95,7 +96,9 @@ protected:
     bool GoesOn(Async::ManualClock& clock, int count = 1) {
         return Eventually([&] {
             if (!manager->IsBusy()) clock.Advance(1s);
-            return int(Songs().size()) == count && !manager->IsBusy();
+            // The clock goes on no faster than requests do, or they would all come too late.
+            Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));
+            return !manager->IsBusy() && int(Songs().size()) == count;
         });
     }
     /// Lets runs start by themselves from now on, as after a start of the application.
@@ -428,6 +431,8 @@ TEST_F(SyncOperationTest, BringsTheRestWhenAnotherItemHasMadeRoom) {
 }
 
 TEST_F(SyncOperationTest, LeavesOutWhatWasDeletedMeanwhile) {
+    Async::ManualClock clock;
+    StartAutomatically();
     const TavuSyncItem first = Want(3);
     Want(1, 1);
     const char* files = "GET /sync/*/*/library/parts/**";
@@ -437,8 +442,7 @@ TEST_F(SyncOperationTest, LeavesOutWhatWasDeletedMeanwhile) {
     Await(lists.DeleteSyncItemAsync(first));
     attic.EndDisturbances();
     attic.Release();
-    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
-    EXPECT_EQ(Songs().size(), 2) << "the song that was being downloaded, and the other item's";
+    EXPECT_TRUE(GoesOn(clock)) << "with the other item";
 }
 
 TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning) {
@@ -686,7 +690,43 @@ TEST_F(SyncOperationTest, BringsByItselfWhatItsServerHasNext) {
 
     const auto raise = [](auto& item) { item.options["Policy/value"] = "4"; };
     EXPECT_TRUE(attic.SyncLists()->Change(int(item.id), raise));  // as when a song was played on another device
+    clock.Advance(5min);
     EXPECT_TRUE(GoesOn(clock, 4));
+
+    const auto next =
+        Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase);
+    Await(next->InitializeAsync());
+    EXPECT_EQ(next->SyncItems().front().itemsDownloadedCount, 4) << "after a start without a network";
+}
+
+TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMore) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Async::ManualClock clock;
+    StartAutomatically();
+    Want(3);
+    const TavuSyncItem other = Want(2, 1);
+    ASSERT_TRUE(GoesOn(clock, 5));
+    Want(1);
+    EXPECT_TRUE(GoesOn(clock, 3)) << "the user has lowered the limit";
+    Await(lists.DeleteSyncItemAsync(other));
+    EXPECT_TRUE(GoesOn(clock, 1));
+}
+
+TEST_F(SyncOperationTest, BringsByItselfWhatIsNewThoughAnotherFileIsBroken) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Async::ManualClock clock;
+    StartAutomatically();
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.status = 404; });
+    const TavuSyncItem broken = Want(1);
+    ASSERT_TRUE(Eventually([&] {
+        if (!manager->IsBusy()) clock.Advance(1s);
+        return !manager->IsBusy() && !Await(process->localDatabase.GetLocalSyncErrorsAsync(broken.id)).empty();
+    }));
+    attic.EndDisturbances();
+    clock.Advance(10min);
+    EXPECT_TRUE(Rests()) << "the user has to start it again";
+    Want(1, 1);
+    EXPECT_TRUE(GoesOn(clock, 2));
 }
 
 TEST_F(SyncOperationTest, BeginsAnewWhenTheUserChangesWhatIsWanted) {

@@ -497,9 +497,9 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
 TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
-    const auto breakTrack = [&](std::size_t index) {
+    const auto breakTrack = [&](std::size_t index, HttpAnswer answer = {.status = 404}) {
         const auto part = tracks[index]->Media().front()->Parts().front();
-        server.On(part->Get("key").toUtf8(), HttpAnswer{.status = 404});
+        server.On(part->Get("key").toUtf8(), answer);
     };
     breakTrack(0);
     EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
@@ -507,19 +507,28 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     breakTrack(2);
     breakTrack(3);
     EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
-    const auto isExplained = [&] {
-        const auto failures = Told<AudioNews::Failure>();
-        return failures.size() == 1 && failures.front().kind == Failure::MediaFailed &&
-               failures.front().text == "The song failed to play\n\nThe file is no longer on the server" &&
-               window->Player().State() == State::Closed;
+    const auto isExplained = [&](const QString& reason) {
+        return Eventually([&] {
+            const auto failures = Told<AudioNews::Failure>();
+            return failures.size() == 1 && failures.front().kind == Failure::MediaFailed &&
+                   failures.front().text == "The song failed to play\n\n" + reason &&
+                   window->Player().State() == State::Closed;
+        });
     };
-    EXPECT_TRUE(Eventually(isExplained));
+    EXPECT_TRUE(isExplained("The file is no longer on the server"));
 
     const auto last = tracks.size() - 1;
-    breakTrack(last);
-    news.clear();
-    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, last)));
-    EXPECT_TRUE(Eventually(isExplained)) << "else nobody would know why there is no music";
+    const std::pair<HttpAnswer, QString> cases[] = {
+        {{.status = 404}, "The file is no longer on the server"},
+        {{.status = 500}, "The server refused to send the file"},
+        {{.body = "no song"}, "This file can’t be played"},
+    };
+    for (const auto& [answer, reason] : cases) {
+        breakTrack(last, answer);
+        news.clear();
+        EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, last)));
+        EXPECT_TRUE(isExplained(reason)) << "else nobody would know why there is no music";
+    }
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, SaysNothingOfSongsThatFailedInAFormerPlaylist) {
@@ -717,7 +726,7 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
         return outcome;
     };
     EXPECT_EQ(outcomeOf("/whole.mp3"), "over");
-    EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection was lost");
+    EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection to the server was lost");
 }
 
 TEST(AudioPlayer, HearsNothingOfAFileThatWasGivenUpBeforeItBegan) {

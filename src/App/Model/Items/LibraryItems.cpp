@@ -48,6 +48,10 @@ QString ToIconGlyph(TavuItemType type) {
     }
 }
 
+QString GetShowOrArtist(const TavuItem& item) {
+    return item.Get(item.Type() == TavuItemType::AlbumDirectory ? "parentTitle" : "grandparentTitle");
+}
+
 QString ToEpisodeNumberString(const TavuItem& item) {
     const int episode = item.Get<int>("index");
     if (!item.IsEpisodeItem() || episode <= 0) return {};

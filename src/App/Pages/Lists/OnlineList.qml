@@ -10,6 +10,7 @@ FocusScope {
     property alias delegate: grid.delegate
     property string emptyGlyph
     property string emptyText                      // says how items get into the list
+    property string errorText: qsTr("Check your connection and try again.")
     readonly property ModelessMessageDataSource message: dataSource.modelessMessage
     readonly property bool isEmpty: !grid.model?.count
 
@@ -43,7 +44,7 @@ FocusScope {
         visible: list.isEmpty && list.message !== null
         glyph: isError ? "exclamation-triangle" : list.emptyGlyph
         title: list.message?.message ?? ""
-        text: isError ? qsTr("The server didn’t respond properly. It may be asleep, or this device may be offline.")
+        text: isError ? list.errorText
             : list.dataSource.isFiltered ? qsTr("Some items may be hidden by the filter.")
             : list.emptyText
         action: isError ? qsTr("Retry") : ""

@@ -13,14 +13,28 @@ Row {
     component Rating: Row {
         property alias glyph: sign.glyph
         property alias text: words.text
+        property string spoken                 // for screen readers: "Rating: %1"
 
         spacing: 6
         visible: text
 
         Icon { id: sign; anchors.verticalCenter: parent.verticalCenter; size: 16; color: Theme.textSoft }
-        PlainText { id: words; font: Theme.body; color: Theme.textSoft }
+        PlainText {
+            id: words
+            font: Theme.body
+            color: Theme.textSoft
+            Accessible.name: parent.spoken.arg(text)
+        }
     }
 
-    Rating { glyph: line.ratings?.criticsGlyph ?? ""; text: line.ratings?.critics ?? "" }
-    Rating { glyph: line.ratings?.audienceGlyph ?? ""; text: line.ratings?.audience ?? "" }
+    Rating {
+        glyph: line.ratings?.criticsGlyph ?? ""
+        text: line.ratings?.critics ?? ""
+        spoken: qsTr("Rating: %1")
+    }
+    Rating {
+        glyph: line.ratings?.audienceGlyph ?? ""
+        text: line.ratings?.audience ?? ""
+        spoken: qsTr("Audience rating: %1")
+    }
 }

@@ -26,12 +26,7 @@ QString SectionItemDataSource::Subtitle() const {
         case SectionTile::Episode: return ToEpisodeNumberString(*Item());
         case SectionTile::Music: break;
     }
-    if (sortKey_ == "rating") return sorted;
-    switch (Item()->Type()) {
-        case TavuItemType::ArtistDirectory: return {};
-        case TavuItemType::AlbumDirectory: return Item()->Get("parentTitle");
-        default: return Item()->Get("grandparentTitle");
-    }
+    return sortKey_ == "rating" ? sorted : GetShowOrArtist(*Item());
 }
 
 QString SectionItemDataSource::Image() const {

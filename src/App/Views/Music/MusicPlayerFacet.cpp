@@ -159,19 +159,24 @@ void MusicPlayerFacet::OnQueueChanged() {
     if (change.song == QueueChange::Song::InOtherPart) return;  // the code that asked for it selects the song
     if (change.selection) queues_.SetSelectedItem(MediaType::Music, *change.selection);
     const bool isGone = change.song == QueueChange::Song::Removed;
-    dataSource_->ShowQueue(queue);
-    dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
     // The music moves to the player that the user controls. End it here, since the desktop's media controls could start
     // it again, and the window has no buttons to stop it.
     const auto* players = PlayerSubscriptionManager::Current();
-    if (before && !queue && players && players->Player()) Shutdown();
+    const bool isElsewhere = before && !queue && players && players->Player();
+    const bool isEmptied = isGone && !queue->SelectedItem();
+    if (isElsewhere || isEmptied) {
+        session_->OnQueueEnding();
+        Shutdown();
+    }
+    dataSource_->ShowQueue(queue);
+    dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
     if (!isSame) {
         dataSource_->SetPartMissing(false);
         dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
         return;  // a new queue is started by `ChangeCurrentItemAsync`
     }
-    if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // the last song was removed
+    if (isEmptied) return;
     if (isGone && (IsPlaying() || session_->LastTrouble() == Trouble::Deletion))
         return LogExceptionIfFaulted(PlayFromAsync(0ms));
     // When the removed song was paused, `Play` begins with the start of the next one.
@@ -246,11 +251,11 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     // The player process cannot ask a server for this queue. Send it what the user selected, removed or shuffled.
     const TavuContainer& container = *queue->GetContainer();
     const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
-    if (queue->HasBeenEdited() || isSelection) {
+    const auto seed = queue->IsShuffled() ? container.Get<std::optional<int>>("playQueueShuffleSeed") : std::nullopt;
+    if (queue->HasBeenEdited() || isSelection || (queue->IsShuffled() && !seed)) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
         if (isSelection) definition.originatingContainerAddress.clear();  // the container may have far more songs
-    } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
-               seed && queue->IsShuffled()) {
+    } else if (seed) {
         definition.mustShuffle = true;
         definition.shuffleSeed = *seed;
     }

@@ -45,6 +45,7 @@ TimelineData MusicSession::GetTimeline(TimelineDataTargets targets) const {
     const auto track = data_->NowPlayingItem();
     const auto state = Player().State();
     const bool isForController = targets.testFlag(TimelineDataTarget::Controller);
+    if (farewell_ && !track && targets.testFlag(TimelineDataTarget::Server)) return *farewell_;
     auto timeline = TimelineData::FromItem(track);
     timeline.type = MediaType::Music;
     if (const auto& queue = data_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
@@ -100,6 +101,13 @@ void MusicSession::OnStatusChanged() {
     if (Player().IsPlaying() && !AudioPlayerStatus{before}.IsPlaying()) trouble_ = Trouble::None;
     if (state_ != before) Report();
     if (state_ == AudioPlayerStatus::State::Stopped) stoppedAt_.reset();
+    if (!Player().IsOpen()) farewell_.reset();
+}
+
+void MusicSession::OnQueueEnding() {
+    if (!Player().IsOpen()) return;
+    farewell_ = GetTimeline(TimelineDataTarget::Server);
+    farewell_->playState = TimelineState::Stopped;
 }
 
 void MusicSession::OnSuspending() {

@@ -41,6 +41,8 @@ public:
     void OnFailed(Trouble trouble) { trouble_ = trouble; }
     /// The user stops the music at `position`.
     void OnStopping(Time position) { stoppedAt_ = position; }
+    /// The music ends because its queue does. To be called while the window still shows the song.
+    void OnQueueEnding();
     /// The music goes on without the window, so no server is told that it ended.
     void OnSuspending();
     /// Tells servers and controllers the present state. `OnStatusChanged` does so by itself; this is for a song that
@@ -64,7 +66,9 @@ private:
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as reported last
     std::optional<TrackIdentifier> heard_;  ///< the track that the player process plays, or has played last
     std::optional<Time> stoppedAt_;         ///< where the user stopped, until the server was told
-    std::optional<Time> renewedAt_;         ///< when a server session was renewed last, in the clock's `Uptime`
+    /// Tells the server that the song has ended, when the window no longer shows it by then.
+    std::optional<TavuNet::TimelineData> farewell_;
+    std::optional<Time> renewedAt_;  ///< when a server session was renewed last, in the clock's `Uptime`
     Trouble trouble_ = Trouble::None;
 };
 

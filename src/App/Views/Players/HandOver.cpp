@@ -82,7 +82,7 @@ Async::Task<> PlayOnPlayerAsync(PageBase& page, Start playing, PagePlayMediaFlag
 Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
     const auto queue = playing.queue;
     if (queue->IsLocal() && queue->IsShuffled())
-        ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());
+        ShuffleBehindSelectedItem(*queue->GetContainer(), Async::Clock::Current());
     if (co_await IsLostAsync(queue))
         playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*queue));
     else if (!queue->IsLocal())

@@ -56,12 +56,11 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
     const QString place = HasMultipleLocations()
                               ? Resources::GetString("QuickSearch_LocationLabel_Text").arg(ItemCount())
                               : (*locations_)[0]->ServerName();
-    // Many shows have an episode "Pilot", so the show is named, too.
-    if (hubIdentifier_ == "episode")
-        return JoinFacts({Item()->Get("grandparentTitle"), ToEpisodeNumberString(*Item()), place});
-    // Many albums and songs have the same title, too.
-    const char* artist = hubIdentifier_ == "album" ? "parentTitle" : "grandparentTitle";
-    return JoinFacts({Item()->Get(artist), Item()->Get("year"), place});
+    // All channels share a hub, which has no title.
+    const QString channel = hubIdentifier_ == "channel" ? Item()->containerProperties.Get("title1") : QString();
+    // Many episodes are called "Pilot", and many albums and songs have the same title, too.
+    return JoinFacts({channel, GetShowOrArtist(*Item()),
+                      hubIdentifier_ == "episode" ? ToEpisodeNumberString(*Item()) : Item()->Get("year"), place});
 }
 
 QString QuickSearchHubItemDataSource::Image() const {

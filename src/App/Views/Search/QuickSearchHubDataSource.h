@@ -51,7 +51,7 @@ public:
     const QString& HubIdentifier() const { return hubIdentifier_; }
 
     QString Title() const;
-    /// "2024 · Attic"; of an episode, "Night Tram · S1 · E7 · Attic".
+    /// "2024 · Attic"; of an episode, "Night Tram · S1 · E7 · Attic"; from a channel, "Harbour TV · Attic".
     QString Subtitle() const;
     /// The picture of the item; for an episode that of the show, for a track that of the album.
     QString Image() const;

@@ -40,7 +40,7 @@ SearchBoxDataSource::SearchBoxDataSource() {
 }
 
 void SearchBoxDataSource::Edit(const QString& text) {
-    if (text == text_) return;
+    if (text == text_ && Panel()) return;
     SetText(text);
     if (HasQuickSearch() && !IsNarrow()) LogExceptionIfFaulted(SearchSoonAsync(typing_.Begin()));
 }

@@ -60,8 +60,9 @@ QString SearchResultsItemDataSource::Subtitle() const {
     const QString what = Item()->IsMusicItem()     ? Item()->GetTitle()
                          : Item()->IsEpisodeItem() ? ToEpisodeNumberString(*Item())
                                                    : Item()->Get("subtitle");
+    const QString showOrArtist = Item()->IsMusicItem() ? QString() : GetShowOrArtist(*Item());
     const QString source = SourceTitle();
-    QStringList facts{what, source.isEmpty() ? Item()->ServerName() : source};
+    QStringList facts{what, showOrArtist, source.isEmpty() ? Item()->ServerName() : source};
     facts.removeAll(QString());
     return facts.join(QStringLiteral(" · "));
 }

@@ -19,7 +19,7 @@ public:
 
     /// The title of the item; for a track the name of its artist.
     QString Title() const override;
-    /// Details and server: "S2 · E4 · Attic".
+    /// Details and server: "S2 · E4 · Night Tram · Attic".
     QString Subtitle() const override;
 };
 

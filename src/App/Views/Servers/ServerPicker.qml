@@ -40,12 +40,13 @@ SidePanel {
             id: server
 
             required property TavuServerViewModel item
+            readonly property string security: item.security === subtitle ? "" : item.security
 
             glyph: item.glyph
             title: item.name
             subtitle: item.subtitle
             current: item.id === picker.choice.primaryServerId
-            Accessible.description: current ? qsTr("In use") : ""
+            Accessible.description: current ? qsTr("In use. %1").arg(security) : security
             opacity: item.isSelectable ? 1 : Theme.disabledOpacity     // a click tests the server again
 
             Icon {

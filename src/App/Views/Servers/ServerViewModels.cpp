@@ -75,6 +75,11 @@ bool TavuServerViewModel::IsWarningGlyphVisible() const {
            (connection && connection->State() == ConnectionState::Unauthorized);
 }
 
+QString TavuServerViewModel::Security() const {
+    if (IsWarningGlyphVisible()) return ConnectionStateDescription();
+    return IsSecured() ? tr("Secure connection") : QString();
+}
+
 QString TavuServerViewModel::UnavailabilityReason() const {
     QString reason;
     CanBePrimaryServer(*TavuServerManager::Current(), *server_, reason);

@@ -20,6 +20,7 @@ class TavuServerViewModel : public BindableBase {
     Q_PROPERTY(bool isSecured READ IsSecured NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSelectable READ IsSelectable NOTIFY propertiesChanged)
     Q_PROPERTY(bool isWarningGlyphVisible READ IsWarningGlyphVisible NOTIFY propertiesChanged)
+    Q_PROPERTY(QString security READ Security NOTIFY propertiesChanged)
 
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -40,6 +41,8 @@ public:
     bool IsSelectable() const;
     /// Whether the server or its connection needs attention.
     bool IsWarningGlyphVisible() const;
+    /// What the lock or the warning beside the name means, for screen readers; empty where there is neither.
+    QString Security() const;
     bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
 
 private:

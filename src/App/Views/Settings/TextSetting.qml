@@ -21,6 +21,10 @@ Setting {
         isReplaced: true
         onEditingFinished: setting.line.value = text
         onAccepted: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+        Keys.onEscapePressed: event => {       // undoes the change; without one, it closes the settings
+            event.accepted = text !== setting.line.value
+            text = setting.line.value
+        }
 
         Binding on text { value: setting.line.value; when: !box.activeFocus; restoreMode: Binding.RestoreNone }
     }

@@ -75,6 +75,7 @@ Item {
             implicitHeight: Theme.control
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
+            Accessible.description: pane.server?.security ?? ""
             background: Item {
                 StateLayer {
                     control: serverButton
@@ -194,7 +195,7 @@ Item {
                                 text: item.title
                                 chosen: pane.menu.selected === item
                                 compact: pane.compact
-                                onChosenChanged: {
+                                onChosenChanged: () => {
                                     if (!chosen) return
                                     sections.chosen = entry
                                     Qt.callLater(sections.showChosen)      // it has its place then

@@ -229,12 +229,12 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
         server.ClearLog();
         Choose({2, 3, 4});
         List().AddSelectedItemsToUpNext(PlayQueueManager::Place::Next);
-        ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
+        ASSERT_TRUE(Eventually([&] { return server.Log("PUT /playQueues/*").size() == 1; }));
         if (!staysHere) PageNavigation::Current()->GoBack();
         server.Release();
         ASSERT_TRUE(Eventually([&] { return !progress->IsBusy(); }));
         EXPECT_EQ(Dialogs::Current()->Shown() != nullptr, staysHere);
-        EXPECT_EQ(server.Log("/playQueues/*").size(), 1) << "the others are not tried";
+        EXPECT_EQ(server.Log("PUT /playQueues/*").size(), 1) << "the others are not tried";
         if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->GoForward();
     }
     EXPECT_EQ(List().Selection().Count(), 3) << "the items stay selected for another try";
@@ -254,7 +254,7 @@ TEST_F(PlayQueueableDataSourceTest, AddsEverythingInTheNameOfWhoChoseItThoughAno
     server.ClearLog();
     Choose({2, 3, 4});
     List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
-    ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
+    ASSERT_TRUE(Eventually([&] { return server.Log("PUT /playQueues/*").size() == 1; }));
     EXPECT_TRUE(IsAnyEditWaiting()) << "the program does not end before the changes are sent";
     Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
     come("mia-here");

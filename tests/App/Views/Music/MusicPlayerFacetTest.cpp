@@ -187,6 +187,7 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
     Await(run);
+    EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
 }
 
 TEST_F(MusicPlayerFacetTest, EndsTheThemeOfAShow) {
@@ -648,6 +649,24 @@ TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
+/// The server is too old for play queues, so they live on this device.
+struct LocalMusicQueueTest : MusicPlayerFacetTest {
+    LocalMusicQueueTest() : MusicPlayerFacetTest({.version = "0.9.9.10"}) {}
+};
+
+TEST_F(LocalMusicQueueTest, PlaysAllOthersAfterTheSongDuringWhichItIsShuffled) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    const MusicPlayerPageDataSource& data = *player->DataSource();
+    player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
+    ASSERT_TRUE(Eventually([&] { return data.IsShuffled(); }));
+    EXPECT_EQ(data.CurrentRow(), 0);
+    for (int row = 1; row < 4; ++row) {
+        player->Obey(PlayerOrder::SkipNext());
+        EXPECT_TRUE(Plays(data.Items()[row]->Item()->GetTitle()));
+    }
+}
+
 TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
     const StandIn::Player den;
     const auto television = std::make_shared<TavuPlayer>(den.Identifier());
@@ -678,6 +697,7 @@ TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
     Await(players->SubscribeAsync(television));
     queues->ResetApplicationPlayQueueIfNecessary(*queues->GetPlayQueue(MediaType::Music));
     Await(run);  // or the desktop's media controls could start the music here
+    EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
 }
 
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {

@@ -2,6 +2,7 @@
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Search/SearchBoxDataSource.h>
+#include <App/Views/Search/SearchResultsDataSource.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -46,17 +47,22 @@ TEST(QuickSearch, TellsNamesakesApart) {
         const char* hub;
         QByteArray item;
         const char* subtitle;
+        const char* subtitleOfAllResults;
     } cases[] = {
-        {"album", "title='The Best' parentTitle='Rain' year='2001'", "Rain · 2001 · Attic"},
-        {"track", "title='The Best' grandparentTitle='Rain' parentTitle='Snow'", "Rain · Attic"},
-        {"episode", "type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'",
-         "Rain · S2 · E1 · Attic"},
-        {"movie", "title='Rain' year='2001'", "2001 · Attic"},
+        {"album", "<Directory type='album' title='The Best' parentTitle='Rain' year='2001'/>", "Rain · 2001 · Attic",
+         "Rain · Attic"},
+        {"track", "<Track title='The Best' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Attic",
+         "The Best · Attic"},
+        {"episode", "<Video type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'/>",
+         "Rain · S2 · E1 · Attic", "S2 · E1 · Rain · Attic"},
+        {"movie", "<Video type='movie' title='Rain' year='2001'/>", "2001 · Attic", "Attic"},
     };
     const auto client = Attic().Client();
-    for (const auto& [hub, item, subtitle] : cases)
-        EXPECT_EQ(QuickSearchHubItemDataSource(ReadItem("<Video " + item + "/>", {}, client), hub).Subtitle(),
-                  subtitle);
+    for (const auto& [hub, element, subtitle, subtitleOfAllResults] : cases) {
+        const auto item = ReadItem(element, {}, client);
+        EXPECT_EQ(QuickSearchHubItemDataSource(item, hub).Subtitle(), subtitle);
+        EXPECT_EQ(SearchResultsItemDataSource(item).Subtitle(), subtitleOfAllResults);
+    }
 }
 
 /// Searches with the box of the shell in the whole application, connected to a stand-in server.
@@ -166,6 +172,24 @@ TEST_F(QuickSearchTest, BeginsAnewInABoxThatHasKeptTheFocus) {
     EXPECT_EQ(text(), "rain") << "after F3";
 }
 
+TEST_F(QuickSearchTest, OpensAgainForTheSameText) {
+    LookFor("a");
+    Press("All results");
+    ASSERT_TRUE(Shows("Results for “a”"));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Continue watching"));
+    emit Page().Chrome().searchBoxRequested();
+    Type("a");
+    EXPECT_TRUE(Eventually([&] { return Panel() != nullptr; }));
+
+    program->clock.Stop();
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !Panel(); }));
+    program->clock.Advance(750ms);
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(Panel()) << "closed by the user, who has typed nothing since";
+}
+
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
     using enum QuickSearchFlyoutDataSource::Outcome;
     const auto search = Async::Make<QuickSearchFlyoutDataSource>();
@@ -216,8 +240,9 @@ TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
 TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     server.On("/system/search", HttpAnswer::Xml("<MediaContainer><Provider key='/system/search/a'/>"
                                                 "<Provider key='/lost'/><Provider key='/b?x=1'/></MediaContainer>"));
-    server.On("/system/search/a",
-              HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Rain'/></MediaContainer>"));
+    server.On(
+        "/system/search/a",
+        HttpAnswer::Xml("<MediaContainer title1='Weather TV'><Video type='clip' title='Rain'/></MediaContainer>"));
     server.On("/b", HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Snow'/></MediaContainer>"));
     const auto search = Async::Make<QuickSearchFlyoutDataSource>();
     Await(search->ResolveSearchResultsAsync("xyz"));
@@ -225,7 +250,10 @@ TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     search->SetIncludeChannels(true);
     EXPECT_TRUE(Eventually([&] { return search->GetOutcome() == QuickSearchFlyoutDataSource::Outcome::Results; }));
     ASSERT_EQ(search->QuickSearchHubDataSources().Count(), 1);
-    EXPECT_EQ(search->QuickSearchHubDataSources()[0]->QuickSearchHubItems().Count(), 2);
+    const auto& results = search->QuickSearchHubDataSources()[0]->QuickSearchHubItems();
+    ASSERT_EQ(results.Count(), 2);
+    EXPECT_EQ(results[0]->Subtitle(), "Weather TV · Attic");
+    EXPECT_EQ(results[1]->Subtitle(), "Attic");
     EXPECT_EQ(server.Log("/system/search/a").back().target, "/system/search/a?query=xyz");
     EXPECT_EQ(server.Log("/b").back().target, "/b?x=1&query=xyz");
 }

@@ -99,6 +99,11 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
     EXPECT_EQ(attic.Log("/search").size(), 1) << "an empty result is not saved, so the servers are asked again";
     EXPECT_TRUE(Shows("No results for “nothing like this”"));
 
+    const QString endless(4000, 'm');
+    Search(endless);
+    ASSERT_TRUE(Shows("No results for “" + endless + "”"));
+    EXPECT_LT(Find("No results for “" + endless + "”")->height(), 200) << "its beginning has to be visible";
+
     attic.On("/search", HttpAnswer{.status = 500});
     Await(Page()->RefreshAsync());
     EXPECT_TRUE(Shows("No server responded")) << "a failure is not the same as no results";

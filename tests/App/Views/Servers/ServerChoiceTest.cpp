@@ -197,17 +197,18 @@ TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
         ConnectionState direct;
         std::optional<ConnectionState> relay;
         const char* text;
+        const char* security;
         QVersionNumber version = TavuServerManager::MinimumServerVersion;
     } cases[] = {
-        {Available, {}, ""},
-        {Available, {}, "Version 0.9.8.14 is required", QVersionNumber(0, 9, 8)},
-        {Available, Untested, ""},
-        {Unavailable, {}, "Offline"},
-        {Unauthorized, {}, "Unauthorized"},
-        {Unavailable, Untested, "Direct connection unavailable"},
-        {Unavailable, Available, "Indirect connection"},
+        {Available, {}, "", "Secure connection"},
+        {Available, {}, "Version 0.9.8.14 is required", "Version 0.9.8.14 is required", QVersionNumber(0, 9, 8)},
+        {Available, Untested, "", "Secure connection"},
+        {Unavailable, {}, "Offline", "Secure connection"},
+        {Unauthorized, {}, "Unauthorized", "Unauthorized"},
+        {Unavailable, Untested, "Direct connection unavailable", "Direct connection unavailable"},
+        {Unavailable, Available, "Indirect connection", "Indirect connection"},
     };
-    for (const auto& [direct, relay, text, version] : cases) {
+    for (const auto& [direct, relay, text, security, version] : cases) {
         TavuServerManager manager;
         manager.SetMyTavuAccount({.accessToken = "jane", .id = 1}, AccountChange::SignedIn);
         const auto server = std::make_shared<TavuServer>("attic");
@@ -230,6 +231,8 @@ TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
         server->TrySetActiveConnection(active);
         manager.AddServer(server);
         manager.SetPrimaryServer(server);
-        EXPECT_EQ(Async::Make<TavuServerViewModel>(server)->Subtitle().toStdString(), text);
+        const auto shown = Async::Make<TavuServerViewModel>(server);
+        EXPECT_EQ(shown->Subtitle().toStdString(), text);
+        EXPECT_EQ(shown->Security().toStdString(), security);
     }
 }

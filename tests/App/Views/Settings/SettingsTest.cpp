@@ -205,6 +205,14 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     EXPECT_EQ(Window().activeFocusItem(), Control("Allow insecure connections")) << "line by line";
 
     Control("Name")->forceActiveFocus(Qt::TabFocusReason);
+    Type("Att");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Control("Name")) << "the first Escape brings back the name, the next one closes the settings";
+    EXPECT_EQ(Control("Name")->property("text"), "Den");
+    Control("Allow remote control")->forceActiveFocus(Qt::TabFocusReason);
+    EXPECT_EQ(program->process.preferences->DeviceName(), "Den");
+
+    Control("Name")->forceActiveFocus(Qt::TabFocusReason);
     Type("Attic");
     Window().hide();
     EXPECT_EQ(program->process.preferences->DeviceName(), "Attic");

@@ -11,6 +11,7 @@
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
+#include <Platform/Desktop/Listen.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/SyncLists.h>
@@ -149,10 +150,14 @@ TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
     Await(runs.Work());
     ASSERT_TRUE(Shows("Synced"));
     network.SetMetered(true);  // so nobody asks the server
+    bool isEdited = false;
+    const QObject context;
+    Platform::Listen(SyncListManager::Current(), &SyncListManager::syncItemEdited, &context, [&] { isEdited = true; });
     Press("Synced");
     Popup()->DataSource().SetQuality(3);
     Press("Save");
     EXPECT_TRUE(Shows("Waiting for an unmetered network"));
+    ASSERT_TRUE(Eventually([&] { return isEdited; })) << "the end of an edit would cut off the run below";
     network.SetMetered(false);
     EXPECT_TRUE(Shows("Syncing, 0%")) << "though the old file is still here";
     runs.StartSync();
