@@ -53,8 +53,8 @@ QRectF PlaceInSight(const QQuickItem& item) {
     return place;
 }
 
-/// The item's rectangle, without the upper part that is scrolled out of its list: as people see it from `focused`, which
-/// is elsewhere. An item that is mostly hidden keeps its place.
+/// The item's rectangle, without the upper part that is scrolled out of its list: as people see it from `focused`,
+/// which is elsewhere. An item that is mostly hidden keeps its place.
 QRectF PlaceFrom(const QQuickItem& focused, const QQuickItem& item) {
     QRectF place = Place(item);
     for (const QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
