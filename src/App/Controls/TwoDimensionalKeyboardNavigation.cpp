@@ -53,12 +53,12 @@ QRectF PlaceInSight(const QQuickItem& item) {
     return place;
 }
 
-/// The item's rectangle, without the upper part that is scrolled out of its list: as people see it from `focused`,
-/// which is elsewhere. An item that is mostly hidden keeps its place.
-QRectF PlaceFrom(const QQuickItem& focused, const QQuickItem& item) {
+/// The item's rectangle, without the upper part that is scrolled out of its list: as people see it from an item that is
+/// not in this list. An item that is mostly hidden keeps its place.
+QRectF PlaceFrom(const QQuickItem& other, const QQuickItem& item) {
     QRectF place = Place(item);
     for (const QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
-        if (!around->inherits("QQuickFlickable") || around->isAncestorOf(&focused)) continue;
+        if (!around->inherits("QQuickFlickable") || around->isAncestorOf(&other)) continue;
         const double edge = Place(*around).top();
         if (place.center().y() > edge) place.setTop(std::max(place.top(), edge));
     }
@@ -86,7 +86,7 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
     const QQuickItem* focused = area->window() ? area->window()->activeFocusItem() : nullptr;
     if (!focused) return false;
     const bool isInside = area->isAncestorOf(focused);
-    const QRectF here = isInside ? Place(*focused) : PlaceInSight(*focused);
+    const QRectF outside = isInside ? QRectF() : PlaceInSight(*focused);
     const QRectF inSight = Place(*area);
 
     std::vector<Target> targets;
@@ -94,6 +94,7 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
     const Target* nearest = nullptr;
     std::tuple<bool, bool, double, double, double, double> best;
     for (const Target& target : targets) {
+        const QRectF here = isInside ? PlaceFrom(*target.item, *focused) : outside;
         const QRectF there = PlaceFrom(*focused, *target.item);
         const QPointF way = there.topLeft() - here.topLeft();
         const double ahead = Ahead(key, way);

@@ -1,5 +1,6 @@
 #include "FailureText.h"
 
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
@@ -12,10 +13,15 @@ using namespace TavuNet;
 
 namespace {
 
-QString NameOf(const TavuConnection& connection) {
-    if (connection.type == TavuConnectionType::MyTavu) return QObject::tr("The account service");
-    const auto device = TavuServerManager::Current()->FindDevice(connection.DeviceId());
-    return device ? device->name : QString();
+/// The name of the server at this address; empty when nobody knows it.
+QString FindName(const QUrl& address) {
+    if (MyTavuHosts::IsMyTavuHost(address.host())) return QObject::tr("The account service");
+    const auto isThere = [&](const auto& connection) {
+        return connection->address.host() == address.host() && connection->address.port() == address.port();
+    };
+    for (const auto& server : TavuServerManager::Current()->AllServers())
+        if (std::ranges::any_of(server->Connections(), isThere)) return server->name;
+    return {};
 }
 
 }  // namespace
@@ -29,7 +35,7 @@ QString FailureText(const std::exception_ptr& failure, const QString& server) {
     } catch (const TavuHttpException& error) {
         if (message != TavuHttpException(error.statusCode).what()) return message;
         status = error.statusCode;
-        if (error.connection) name = NameOf(*error.connection);
+        if (const QString found = FindName(error.address); !found.isEmpty()) name = found;
     } catch (...) {
         const auto isItsMessage = [&](const HttpRequestException& error) {
             return message == error.what() && error.code != QNetworkReply::ContentAccessDenied;

@@ -152,17 +152,23 @@ Async::Task<bool> SyncListManager::TryRefreshAsync() {
 }
 
 Async::Task<> SyncListManager::RefreshAsync() {
+    bool isLess = false;  // an item was deleted on another device, or this one was interrupted
     {
         const auto turn = co_await asking_.Obtain();
         const MyTavuAccount account = serverManager_.MyTavuAccount();
         TavuSyncList list = co_await Service().GetSyncListAsync(UntilSuspension());
         if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
+        const auto isGone = [&](const TavuSyncItem& item) {
+            return std::ranges::find(list.syncItems, item.id, &TavuSyncItem::id) == list.syncItems.end();
+        };
+        isLess = list_ && std::ranges::any_of(list_->syncItems, isGone);
         list_ = std::move(list);
         if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
             SetCurrentSyncUser(account);
     }
     const auto count = list_->syncItems.size();
     co_await ForgetOwnerOfNothingAsync();  // the last item may have been deleted on another device
+    if (isLess && IsOwnerSignedIn()) emit wishChanged();
     emit syncListUpdated();
     co_await SaveAsync();
     managerLog.Info("Downloaded {0} sync item(s)", count);
@@ -185,7 +191,7 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
     if (!item.HasValidId()) {
         emit syncItemAdded(item);
     } else {
-        emit syncItemEdited();
+        emit wishChanged();
         emit syncListUpdated();
     }
 }
@@ -227,6 +233,7 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
             list_ ? list_->syncItems.removeIf([&](const auto& other) { return other.id == item.id; }) : 0;
         wasLast = count > 0 && !HasSyncItems() && IsOwnerSignedIn();
     }
+    emit wishChanged();  // at once, since this process may be killed
     co_await SaveAsync();
     const bool isDone = !wasLast || co_await DeleteAllContentAsync();
     co_await TryRefreshServerOfAsync(item);

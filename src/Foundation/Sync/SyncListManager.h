@@ -85,8 +85,8 @@ signals:
     /// The list was read anew, or a server has got further with an item.
     void syncListUpdated();
     void syncItemAdded(const Tavu::TavuSyncItem& item);
-    /// The user has changed what to sync of an item, or its quality.
-    void syncItemEdited();
+    /// The files on this device may be of another quality now, or not wanted any more.
+    void wishChanged();
     void syncItemDeleted(const Tavu::TavuSyncItem& item);
 
 private:

@@ -32,8 +32,7 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     Platform::Listen(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) End(Course::GivingWay);  // the synced content is not theirs
     });
-    Platform::Listen(&lists, &SyncListManager::syncItemEdited, this, &SyncOperationManager::OnWishChanged);
-    Platform::Listen(&lists, &SyncListManager::syncItemDeleted, this, &SyncOperationManager::OnWishChanged);
+    Platform::Listen(&lists, &SyncListManager::wishChanged, this, &SyncOperationManager::OnWishChanged);
 }
 
 SyncOperationManager::~SyncOperationManager() { CancelSync(); }
@@ -85,10 +84,11 @@ void SyncOperationManager::End(Course course) {
     if (operation_) operation_->Cancel();
 }
 
-/// The files here, and those that a run has found, may be of another quality now, or not wanted any more.
+/// Lets a run begin that also deletes files, unless it would bring what the user does not want to have now.
 void SyncOperationManager::OnWishChanged() {
-    if (IsBusy()) return End(Course::GivingWay);
-    if (preferences_.SyncWhenItemsReadyOnServer()) preferences_.SyncUnfinishedServers.Set(IdsOfServers().join(','));
+    if (IsBusy()) return End(Course::GivingWay);  // the files that the run has found are out of date
+    if (preferences_.SyncWhenItemsReadyOnServer() && !preferences_.SyncLastSyncOperationCancelled())
+        preferences_.SyncUnfinishedServers.Set(IdsOfServers().join(','));
 }
 
 QStringList SyncOperationManager::IdsOfServers() const {

@@ -132,8 +132,10 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
 
 /// Soon after the first failure, but less and less often while the service is down.
 Async::Task<> MyTavuDiscovery::AskAgainAsync(std::stop_token token) {
-    retryPause_ = std::clamp<std::chrono::seconds>(2 * retryPause_, 5s, 5min);
-    co_await Async::Clock::Current().DelayAsync(retryPause_, token);
+    const auto now = Async::Clock::Current().Uptime();
+    if (!failingSince_) failingSince_ = now;
+    const auto pause = std::clamp<std::chrono::milliseconds>(now - *failingSince_, 5s, 5min);
+    co_await Async::Clock::Current().DelayAsync(pause, token);
     UpdateWhenOutOfDate();
 }
 
@@ -147,7 +149,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
     if (request < merged_) co_return;  // an old list must not remove what a newer one has added
     merged_ = request;
     listedFor_ = circumstances;
-    retryPause_ = {};
+    failingSince_.reset();
     Listed servers, players;
     manager_.ChangeTogether([&] {
         servers = MergeServers(Select(elements, TavuProvide::Server));

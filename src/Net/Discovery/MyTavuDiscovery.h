@@ -22,7 +22,7 @@ public:
     /// server has changed, and from time to time.
     void UpdateWhenOutOfDate();
     /// Whether the list could not be loaded. Changes during a search for servers, as the manager signals it.
-    bool HasFailed() const { return retryPause_ > retryPause_.zero() && manager_.MyTavuAccount().IsSignedIn(); }
+    bool HasFailed() const { return failingSince_ && manager_.MyTavuAccount().IsSignedIn(); }
 
 private:
     using Elements = std::vector<std::shared_ptr<TavuItem>>;
@@ -56,7 +56,8 @@ private:
     int merged_ = 0;                          ///< the number of the request whose list was merged last
     std::optional<Circumstances> listedFor_;  ///< none until the service has answered
     Async::Latest retry_{Token()};            ///< waits after a failure, until the next request
-    std::chrono::seconds retryPause_{};       ///< zero since the service has answered
+    /// In the clock's `Uptime`; none while the service answers.
+    std::optional<std::chrono::milliseconds> failingSince_;
 };
 
 }  // namespace TavuNet

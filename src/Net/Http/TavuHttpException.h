@@ -29,6 +29,7 @@ public:
     TavuHttpException(int statusCode, const QString& message) : TavuException(message), statusCode(statusCode) {}
 
     int statusCode;
+    QUrl address;                                      ///< of whoever has answered; empty when unknown
     std::shared_ptr<const TavuConnection> connection;  ///< a copy of the connection that was used; null when unknown
 };
 

@@ -150,8 +150,12 @@ Async::Task<> TavuHttpResponse::ThrowIfUnsuccessfulAsync(std::stop_token token) 
             Async::ThrowIfCanceled(token);  // an incomplete document explains nothing
         }
     }
-    if (error) throw TavuErrorException(StatusCode(), *error);
-    throw TavuHttpException(StatusCode());
+    const auto fail = [this](auto failure) {
+        failure.address = Url();
+        throw failure;
+    };
+    if (error) fail(TavuErrorException(StatusCode(), *error));
+    fail(TavuHttpException(StatusCode()));
 }
 
 }  // namespace TavuNet

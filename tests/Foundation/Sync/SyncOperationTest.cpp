@@ -2,6 +2,7 @@
 
 #include <Async/Clock.h>
 #include <Foundation/Sync/AutomaticSync.h>
+#include <Foundation/Sync/MyTavuSyncClient.h>
 #include <Foundation/Sync/SyncMetadataOperation.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Devices/Addresses.h>
@@ -710,6 +711,12 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMore) {
     EXPECT_TRUE(GoesOn(clock, 3)) << "the user has lowered the limit";
     Await(lists.DeleteSyncItemAsync(other));
     EXPECT_TRUE(GoesOn(clock, 1));
+
+    const TavuSyncItem elsewhere = Want(2, 1);
+    ASSERT_TRUE(GoesOn(clock, 3));
+    Await(MyTavuSyncClient(process->preferences->DeviceUuid()).DeleteSyncItemAsync(elsewhere.id));
+    Await(lists.TryRefreshAsync());
+    EXPECT_TRUE(GoesOn(clock, 1)) << "another device has deleted the item";
 }
 
 TEST_F(SyncOperationTest, BringsByItselfWhatIsNewThoughAnotherFileIsBroken) {

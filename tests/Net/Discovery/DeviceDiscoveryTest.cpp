@@ -291,7 +291,7 @@ TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainSoonAfterAFailureButDoesNo
         clock.Advance(1s);
         ASSERT_TRUE(hasEnded());
     }
-    EXPECT_EQ(account.Log("/tms/resources.xml").size(), 4u) << "after 5, 15 and 35 seconds";
+    EXPECT_EQ(account.Log("/tms/resources.xml").size(), 5u) << "after 5, 10, 20 and 40 seconds";
 
     account.EndDisturbances();
     clock.Advance(20s);

@@ -209,6 +209,9 @@ TEST_F(Keys, LeadToARowWhoseTopIsHidden) {
     QMetaObject::invokeMethod(grid, "jumpTo", Q_ARG(double, 100));  // as the wheel does
     Find("Browse")->forceActiveFocus(Qt::TabFocusReason);
     EXPECT_EQ(Press(Qt::Key_Down), first);
+    QTest::qWait(300);  // no event shows that the row has come into sight
+    QMetaObject::invokeMethod(grid, "jumpTo", Q_ARG(double, 100));
+    EXPECT_EQ(Press(Qt::Key_Up), "Browse");
 }
 
 TEST_F(Keys, StayOnTheTabThatTheyChose) {
@@ -287,6 +290,10 @@ TEST_F(Keys, FindTheChosenSectionInALowMenu) {
     ASSERT_FALSE(isInSight());
     QMetaObject::invokeMethod(entry, "clicked");
     EXPECT_TRUE(Eventually(isInSight));
+    Window().resize(1100, 900);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->height() > 800; }));
+    Window().resize(1100, 380);
+    EXPECT_TRUE(Eventually([&] { return Window().contentItem()->height() < 400 && isInSight(); }));
     TakePicture(Window(), "keys-low-menu");
 }
 

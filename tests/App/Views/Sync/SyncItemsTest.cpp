@@ -152,7 +152,7 @@ TEST_F(SyncItemsTest, AFilmIsNotHereUntilItHasTheNewQuality) {
     network.SetMetered(true);  // so nobody asks the server
     bool isEdited = false;
     const QObject context;
-    Platform::Listen(SyncListManager::Current(), &SyncListManager::syncItemEdited, &context, [&] { isEdited = true; });
+    Platform::Listen(SyncListManager::Current(), &SyncListManager::wishChanged, &context, [&] { isEdited = true; });
     Press("Synced");
     Popup()->DataSource().SetQuality(3);
     Press("Save");
