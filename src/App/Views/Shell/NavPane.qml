@@ -132,7 +132,7 @@ Item {
             id: sections
             property Item chosen
             function showChosen() { if (chosen) reveal(chosen) }
-            onHeightChanged: Qt.callLater(showChosen)
+            onHeightChanged: () => Qt.callLater(showChosen)
 
             Layout.fillWidth: true
             Layout.fillHeight: true
