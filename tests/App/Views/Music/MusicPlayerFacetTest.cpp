@@ -132,6 +132,15 @@ struct MusicPlayerFacetTest : testing::Test {
         });
     }
 
+    /// Shuffles an album while its fourth song plays.
+    void ShuffleDuringASong() {
+        Play(3);
+        ASSERT_TRUE(Plays("Tin Roof"));
+        player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
+        EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsShuffled(); }));
+        EXPECT_TRUE(Plays("Tin Roof"));
+    }
+
     bool WasTold(const char* state) {
         return std::ranges::any_of(server.Log("/:/timeline"), [&](const HttpRequest& request) {
             return QUrlQuery(QUrl::fromEncoded(request.target)).queryItemValue("state") == state;
@@ -640,14 +649,7 @@ TEST_F(MusicPlayerFacetTest, TellsControllersThatItCannotPlay) {
     EXPECT_TRUE(Plays("Night Bus"));
 }
 
-TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
-    Play(3);
-    ASSERT_TRUE(Plays("Tin Roof"));
-    const MusicPlayerPageDataSource& data = *player->DataSource();
-    player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
-    EXPECT_TRUE(Eventually([&] { return data.IsShuffled(); }));
-    EXPECT_TRUE(Plays("Tin Roof"));
-}
+TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) { ShuffleDuringASong(); }
 
 /// The server is too old for play queues, so they live on this device.
 struct LocalMusicQueueTest : MusicPlayerFacetTest {
@@ -655,13 +657,8 @@ struct LocalMusicQueueTest : MusicPlayerFacetTest {
 };
 
 TEST_F(LocalMusicQueueTest, BeginsWithTheSongDuringWhichItIsShuffled) {
-    Play(3);
-    ASSERT_TRUE(Plays("Tin Roof"));
-    const MusicPlayerPageDataSource& data = *player->DataSource();
-    player->Obey(PlayerOrder::SetShuffle{ShuffleType::On});
-    ASSERT_TRUE(Eventually([&] { return data.IsShuffled(); }));
-    EXPECT_EQ(data.CurrentRow(), 0) << "everything else is still to come";
-    EXPECT_TRUE(Plays("Tin Roof"));
+    ShuffleDuringASong();
+    EXPECT_EQ(player->DataSource()->CurrentRow(), 0) << "everything else is still to come";
 }
 
 TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
