@@ -57,12 +57,12 @@ QString SearchResultsItemDataSource::Title() const {
 }
 
 QString SearchResultsItemDataSource::Subtitle() const {
-    const QString what = Item()->IsMusicItem()     ? Item()->GetTitle()
-                         : Item()->IsEpisodeItem() ? ToEpisodeNumberString(*Item())
-                                                   : Item()->Get("subtitle");
-    const QString showOrArtist = Item()->IsMusicItem() ? QString() : GetShowOrArtist(*Item());
     const QString source = SourceTitle();
-    QStringList facts{what, showOrArtist, source.isEmpty() ? Item()->ServerName() : source};
+    const QString server = source.isEmpty() ? Item()->ServerName() : source;
+    QStringList facts;
+    if (Item()->IsMusicItem()) facts = {Item()->GetTitle(), server};
+    else if (Item()->IsEpisodeItem()) facts = {ToEpisodeNumberString(*Item()), server, GetShowOrArtist(*Item())};
+    else facts = {Item()->Get("subtitle"), GetShowOrArtist(*Item()), server};
     facts.removeAll(QString());
     return facts.join(QStringLiteral(" · "));
 }

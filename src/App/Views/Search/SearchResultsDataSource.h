@@ -19,7 +19,7 @@ public:
 
     /// The title of the item; for a track the name of its artist.
     QString Title() const override;
-    /// Details and server: "S2 · E4 · Night Tram · Attic".
+    /// Details and server: "S2 · E4 · Attic · Night Tram". Posters name the show, so it may be cut off.
     QString Subtitle() const override;
 };
 

@@ -54,7 +54,7 @@ TEST(QuickSearch, TellsNamesakesApart) {
         {"track", "<Track title='The Best' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Attic",
          "The Best · Attic"},
         {"episode", "<Video type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'/>",
-         "Rain · S2 · E1 · Attic", "S2 · E1 · Rain · Attic"},
+         "Rain · S2 · E1 · Attic", "S2 · E1 · Attic · Rain"},
         {"movie", "<Video type='movie' title='Rain' year='2001'/>", "2001 · Attic", "Attic"},
     };
     const auto client = Attic().Client();
