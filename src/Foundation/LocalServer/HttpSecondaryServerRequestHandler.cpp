@@ -62,8 +62,6 @@ HttpSecondaryServerRequestHandler::HttpSecondaryServerRequestHandler(const Prefe
       storage_(storage),
       localLibraryRequestHelper_(Async::Make<LocalLibraryRequestHelper>(preferences)) {}
 
-bool HttpSecondaryServerRequestHandler::SupportsCorsRequests() const { return preferences_.ActAsSecondaryServer(); }
-
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRequestAsync(TavuHttpRequest request,
                                                                                   std::stop_token token) {
     const QString path = SafeAbsolutePath(SafeToString(request.url));

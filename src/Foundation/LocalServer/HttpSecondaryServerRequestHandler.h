@@ -16,8 +16,7 @@ public:
     HttpSecondaryServerRequestHandler(const Preferences& preferences, const SyncStorage& storage);
 
     const char* Name() const override { return "HttpSecondaryServerRequestHandler"; }
-    /// Web pages count as strangers: they get content only when the whole network does.
-    bool SupportsCorsRequests() const override;
+    bool SupportsCorsRequests() const override { return false; }
     bool CanHandleRequest(const TavuNet::PathParser&) const override { return true; }
     Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(TavuNet::TavuHttpRequest request,
                                                             std::stop_token token) override;

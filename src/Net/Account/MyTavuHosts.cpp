@@ -1,5 +1,7 @@
 #include "MyTavuHosts.h"
 
+#include <algorithm>
+
 namespace TavuNet {
 
 namespace {
@@ -7,6 +9,7 @@ namespace {
 struct {
     QUrl account, node, pubSub, metricsCollector;
     QStringList authenticated, former, nodes, metrics;
+    QList<QUrl> webSites;
     QString cloudServerSuffix;
 } services;
 
@@ -29,6 +32,7 @@ void MyTavuHosts::Initialize(const Platform::InstallationSettings& settings) {
         .former = HostsOf(settings.formerAccountServices),
         .nodes = HostsOf(settings.mediaNodes),
         .metrics = HostsOf(settings.metricsServices),
+        .webSites = QUrl::fromStringList(settings.accountServices + QStringList(settings.accountWebSite)),
         .cloudServerSuffix = settings.cloudServerHostSuffix.toLower(),
     };
 }
@@ -42,6 +46,11 @@ bool MyTavuHosts::IsMyTavuHost(const QString& host) {
     return IsAuthenticatedMyTavuHost(host) || services.former.contains(host);
 }
 bool MyTavuHosts::IsAuthenticatedMyTavuHost(const QString& host) { return services.authenticated.contains(host); }
+bool MyTavuHosts::IsMyTavuWebSite(const QUrl& origin) {
+    return !origin.host().isEmpty() && std::ranges::any_of(services.webSites, [&](const QUrl& site) {
+        return site.scheme() == origin.scheme() && site.host() == origin.host() && site.port() == origin.port();
+    });
+}
 bool MyTavuHosts::IsTheNodeHost(const QString& host) { return services.nodes.contains(host); }
 bool MyTavuHosts::IsCloudServerHost(const QString& host) {
     return !services.cloudServerSuffix.isEmpty() && host.endsWith(services.cloudServerSuffix);

@@ -20,6 +20,8 @@ QUrl MetricsUrl();
 bool IsMyTavuHost(const QString& host);
 /// The hosts of the account service that receive the user's access token.
 bool IsAuthenticatedMyTavuHost(const QString& host);
+/// Whether `origin`, such as "https://host", is that of the account service's web pages.
+bool IsMyTavuWebSite(const QUrl& origin);
 bool IsTheNodeHost(const QString& host);
 /// A media server that the account service runs.
 bool IsCloudServerHost(const QString& host);

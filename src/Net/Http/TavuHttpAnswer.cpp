@@ -44,7 +44,7 @@ TavuHttpAnswer TavuHttpAnswer::AccessGranted(const TavuHttpRequest& request) {
     constexpr auto asked = "Access-Control-Request-Headers";
     if (request.headers.Has(asked)) answer.headers.Add("Access-Control-Allow-Headers", request.headers.Get(asked));
     answer.headers.Add("Access-Control-Allow-Methods", "GET, POST, OPTIONS, HEAD");
-    answer.headers.Add("Access-Control-Allow-Origin", "*");
+    answer.headers.Add("Access-Control-Allow-Origin", request.headers.Get("Origin"));
     answer.headers.Add("Access-Control-Max-Age", QByteArray::number(std::chrono::seconds(14 * 24h).count()));
     return answer;
 }

@@ -20,7 +20,7 @@ struct TavuHttpAnswer {
     TavuHttpAnswer(int statusCode, const TavuError& error);
 
     static TavuHttpAnswer Redirect(const QByteArray& location);
-    /// The answer to a CORS preflight request: allows web pages of all origins to use our server.
+    /// The answer to a CORS preflight request: allows the page that asks to use our server.
     static TavuHttpAnswer AccessGranted(const TavuHttpRequest& request);
     /// The container as XML, without items that cannot be written. Slow for long lists: a function for the thread pool.
     static TavuHttpAnswer FromContainer(const TavuContainer& container);

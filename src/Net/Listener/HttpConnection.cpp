@@ -4,6 +4,7 @@
 
 #include <Async/Clock.h>
 #include <Async/Together.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpResponse.h>
@@ -68,15 +69,22 @@ bool DecideKeepAlive(const TavuHttpRequest* request, bool hasEnd, TavuHttpAnswer
     return keepAlive;
 }
 
-/// Adds CORS headers, which let web pages of other origins read the answer and its relevant headers.
-void GrantOtherOrigins(TavuHttpAnswer& answer) {
+/// Whether a web page sends the request that may use the handler: one of the account service. Any other page that is
+/// open in a browser nearby belongs to a stranger.
+bool IsFromSharedPage(const TavuHttpRequest& request, const IHttpRequestHandler& handler) {
+    return handler.SupportsCorsRequests() &&
+           MyTavuHosts::IsMyTavuWebSite(QUrl(QString::fromLatin1(request.headers.Get("Origin"))));
+}
+
+/// Adds CORS headers, which let the page that asks read the answer and its relevant headers.
+void GrantOrigin(TavuHttpAnswer& answer, const TavuHttpRequest& request) {
     if (!answer.headers.Has("Access-Control-Expose-Headers")) {
         QByteArrayList names;
         for (const auto& [name, value] : answer.headers)
             if (name.startsWith("X-Tavu-") || name == "Location") names << name;
         if (!names.isEmpty()) answer.headers.Add("Access-Control-Expose-Headers", names.join(", "));
     }
-    if (!answer.headers.Has("Access-Control-Allow-Origin")) answer.headers.Add("Access-Control-Allow-Origin", "*");
+    answer.headers.Set("Access-Control-Allow-Origin", request.headers.Get("Origin"));
 }
 
 /// Detects DNS rebinding: the owner of a domain can point it to this machine, and a browser then lets pages of that
@@ -154,9 +162,8 @@ Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token toke
         const auto found = std::ranges::find_if(handlers_, claims);
         if (found != handlers_.end()) handler = *found;
         answer = co_await AnswerAsync(handler, *request, token);
-        if (handler && handler->SupportsCorsRequests() && request->method != HttpVerb::Options &&
-            request->headers.Has("Origin"))
-            GrantOtherOrigins(*answer);
+        if (handler && request->method != HttpVerb::Options && IsFromSharedPage(*request, *handler))
+            GrantOrigin(*answer, *request);
     }
 
     const bool hasBody =
@@ -222,9 +229,9 @@ Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpReq
         listenerLog.Warning("No handler for request {0}", request.url);
         co_return TavuHttpAnswer(404);
     }
+    if (IsDnsRebinding(request)) co_return TavuHttpAnswer(403);
     if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
-        co_return TavuHttpAnswer::AccessGranted(request);
-    if (!handler->SupportsCorsRequests() && IsDnsRebinding(request)) co_return TavuHttpAnswer(403);
+        co_return IsFromSharedPage(request, *handler) ? TavuHttpAnswer::AccessGranted(request) : TavuHttpAnswer(200);
     try {
         co_return co_await handler->HandleRequestAsync(request, token);
     } catch (const Async::OperationCanceled&) {

@@ -19,7 +19,7 @@ public:
 
     /// The handler's name in the log.
     virtual const char* Name() const = 0;
-    /// Whether web pages of any origin may use what it answers.
+    /// Whether the account service's web pages may use what it answers. No other page may.
     virtual bool SupportsCorsRequests() const { return true; }
     virtual bool CanHandleRequest(const PathParser& path) const = 0;
     /// A `TavuException` or a failed system call becomes the status 500; any other failure ends the connection without

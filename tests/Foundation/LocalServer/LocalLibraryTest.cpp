@@ -287,7 +287,8 @@ TEST_F(LocalLibraryTest, ServesOnlyThisDeviceUntilTheUserWishes) {
 
     process.preferences->ActAsSecondaryServer.Set(true);
     EXPECT_EQ(Ask(photo, {}, "127.0.0.9").status, 200);
-    EXPECT_EQ(Ask(photo, page).headers.Get("Access-Control-Allow-Origin"), "*");
+    EXPECT_FALSE(Ask(photo, page).headers.Has("Access-Control-Allow-Origin")) << "devices may, web pages may not";
+    EXPECT_EQ(Ask(photo, {{"Host", "page.example:32468"}}).status, 403);
 
     process.preferences->ShowLocalMedia.Set(false);
     for (const QString& path : {photo, QStringLiteral("/identity"), QStringLiteral("/library/sections")})

@@ -24,12 +24,14 @@ TEST(TavuHttpAnswer, SaysWhatControllersAndPlayersExpect) {
     EXPECT_EQ(Written(TavuHttpAnswer(500, TavuError())),
               "500\nContent-Type = text/xml\r\nContent-Length = 12\r\n\r\n<Response />");
 
+    const HeaderTable::Header site{"Origin", "https://account.example"};
     const std::string granted =
         "Access-Control-Allow-Methods = GET, POST, OPTIONS, HEAD\r\n"
-        "Access-Control-Allow-Origin = *\r\nAccess-Control-Max-Age = 1209600";
-    EXPECT_EQ(Written(TavuHttpAnswer::AccessGranted({})), "200\nContent-Length = 0\r\n" + granted);
-    EXPECT_EQ(Written(TavuHttpAnswer::AccessGranted({.headers = {{"access-control-request-headers", "x-a, x-b"}}})),
-              "200\nContent-Length = 0\r\nAccess-Control-Allow-Headers = x-a, x-b\r\n" + granted);
+        "Access-Control-Allow-Origin = https://account.example\r\nAccess-Control-Max-Age = 1209600";
+    EXPECT_EQ(Written(TavuHttpAnswer::AccessGranted({.headers = {site}})), "200\nContent-Length = 0\r\n" + granted);
+    EXPECT_EQ(
+        Written(TavuHttpAnswer::AccessGranted({.headers = {site, {"access-control-request-headers", "x-a, x-b"}}})),
+        "200\nContent-Length = 0\r\nAccess-Control-Allow-Headers = x-a, x-b\r\n" + granted);
 
     const auto container =
         TavuContainer::FromXml(nullptr, "/", "<MediaContainer size='1'><Directory title='a'/></MediaContainer>");

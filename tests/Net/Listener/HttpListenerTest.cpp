@@ -2,9 +2,11 @@
 #include <Net/Listener/RangedAnswer.h>
 
 #include <Async/Clock.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Support/Await.h>
 
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QTcpServer>
 #include <QTemporaryDir>
 
@@ -137,17 +139,33 @@ TEST_F(HttpListenerTest, KeepsTheConnectionAsItsClientAsks) {
     }
 }
 
-TEST_F(HttpListenerTest, LetsPagesOfOtherOriginsReadOnlyWhatHandlersShare) {
+TEST_F(HttpListenerTest, SharesOnlyWithPagesOfTheAccountService) {
+    MyTavuHosts::Initialize(
+        {.accountServices = {"https://account.example"}, .accountWebSite = "https://www.account.example"});
+    const auto end = qScopeGuard([] { MyTavuHosts::Initialize({}); });
     Client client(listener);
-    const QByteArray shared = client.Ask("GET /echo HTTP/1.1\r\nOrigin: http://page.example\r\n\r\n");
-    EXPECT_TRUE(shared.contains("Access-Control-Allow-Origin: *\r\n"));
-    EXPECT_FALSE(client.Ask("GET /echo HTTP/1.1\r\n\r\n").contains("Access-Control"));
-    const QByteArray grant = client.Ask(
-        "OPTIONS /echo HTTP/1.1\r\nOrigin: http://page.example\r\nAccess-Control-Request-Headers: x%0D%0AEvil: "
-        "1\r\n\r\n");
-    EXPECT_TRUE(grant.contains("Access-Control-Allow-Methods: GET, POST, OPTIONS, HEAD\r\n"));
-    EXPECT_FALSE(grant.contains("\r\nEvil"));
-    EXPECT_FALSE(client.Ask("GET /fail/known HTTP/1.1\r\nOrigin: http://page.example\r\n\r\n").contains("Access"));
+    const auto ask = [&](const QByteArray& request, const QByteArray& headers) {
+        return client.Ask(request + " HTTP/1.1\r\n" + headers + "\r\n");
+    };
+    for (const std::string site : {"https://account.example", "https://www.account.example"}) {
+        const QByteArray line = QByteArray::fromStdString(site + "\r\n");
+        const QByteArray origin = "Origin: " + line, allowed = "Access-Control-Allow-Origin: " + line;
+        EXPECT_TRUE(ask("GET /echo", origin).contains(allowed)) << site;
+        const QByteArray grant = ask("OPTIONS /echo", origin + "Access-Control-Request-Headers: x%0D%0AEvil: 1\r\n");
+        EXPECT_TRUE(grant.contains(allowed) && grant.contains("Access-Control-Allow-Methods: GET, POST")) << site;
+        EXPECT_FALSE(grant.contains("\r\nEvil"));
+        EXPECT_FALSE(ask("GET /fail/known", origin).contains("Access-Control")) << "this handler shares nothing";
+    }
+    for (const char* origin :
+         {"", "Origin: http://page.example\r\n", "Origin: null\r\n", "Origin: http://account.example\r\n",
+          "Origin: https://account.example.page.example\r\n"})
+        for (const char* request : {"GET /echo", "OPTIONS /echo"}) {
+            const QByteArray answer = ask(request, origin);
+            EXPECT_EQ(StatusLine(answer), "HTTP/1.1 200 OK") << request << origin;
+            EXPECT_FALSE(answer.contains("Access-Control")) << request << origin;
+        }
+    EXPECT_EQ(StatusLine(ask("GET /echo", "Host: page.example:32468\r\n")), "HTTP/1.1 403 Forbidden")
+        << "a page whose name leads here";
 }
 
 TEST_F(HttpListenerTest, SurvivesWhatGoesWrong) {
