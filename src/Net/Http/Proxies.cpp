@@ -4,10 +4,24 @@
 #include "RequestRules.h"
 
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
 
-#include <QHostAddress>
+#include <QHostInfo>
+
+#include <algorithm>
 
 namespace TavuNet {
+
+namespace {
+
+NetworkPlace PlaceOfAddress(QHostAddress address) {
+    address.setScopeId({});  // no part of a URL
+    QUrl url;
+    url.setHost(address.toString());
+    return PlaceOf(url).value_or(NetworkPlace::ThisMachine);
+}
+
+}  // namespace
 
 QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& query) {
     const QUrl url = query.url();
@@ -39,7 +53,26 @@ Platform::Route RouteTo(const QUrl& url) {
     if (url.scheme() == "http" && IsNearby(url) && PlaceOf(url) != NetworkPlace::ThisMachine)
         return {.mayResolveTo = [url](const QHostAddress&) { return IsNearby(url); }};
     if (IsWellKnown(url)) return {};
-    return {.mayResolveTo = [](const QHostAddress& address) { return !IsOfThisMachine(address); }};
+    // With https the certificate proves that this is the server itself, for example behind a VPN.
+    if (IsHttpsScheme(url))
+        return {.mayResolveTo = [](const QHostAddress& address) { return !IsOfThisMachine(address); }};
+    // The owner of the name can let it lead to another place each time that the player connects, but never to a nearer
+    // one.
+    const auto isAsFar = [](const QHostAddress& address, NetworkPlace place) {
+        return !IsOfThisMachine(address) && PlaceOfAddress(address) >= place;
+    };
+    if (TavuServerManager::Published()->GetConnection(url))
+        return {.mayResolveTo = [=](const QHostAddress& address) { return isAsFar(address, ReferrerAt(url).place); }};
+    // A name may have several addresses, and the player need not reach the nearest one first.
+    const auto nearest = std::make_shared<std::optional<NetworkPlace>>();
+    QHostInfo::lookupHost(url.host(), [nearest](const QHostInfo& name) {
+        for (const QHostAddress& address : name.addresses())
+            *nearest = std::min(nearest->value_or(PlaceOfAddress(address)), PlaceOfAddress(address));
+    });
+    return {.mayResolveTo = [=](const QHostAddress& address) {
+        if (!*nearest) *nearest = PlaceOfAddress(address);
+        return isAsFar(address, **nearest);
+    }};
 }
 
 }  // namespace TavuNet

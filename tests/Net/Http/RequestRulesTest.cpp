@@ -285,3 +285,34 @@ TEST(RouteTo, LeadsAPlayerToANeighbourOnlyInTheSameNetwork) {
     network.state.subnets = {QHostAddress::parseSubnet("172.20.0.0/16")};
     EXPECT_FALSE(route.mayResolveTo(attic)) << "somebody else has this address in the hotel";
 }
+
+/// The owner of the name decides where it leads, and can change that after the film has begun.
+TEST(RouteTo, LeadsAPlayerNeverNearerThanAtFirst) {
+    const FakeNetwork network({.subnets = {QHostAddress::parseSubnet("192.168.1.0/24")}});
+    const QHostAddress here("127.0.0.1"), printer("192.168.1.7"), far("203.0.113.5"), other("2001:db8::5");
+    TavuServerManager manager;
+    const auto cabin = std::make_shared<TavuServer>("cabin");
+    for (const char* address : {"http://cabin.example:32400", "https://cabin.example:32443"}) {
+        const auto connection = std::make_shared<TavuConnection>(QUrl(address));
+        connection->ownership = ConnectionOwnership::Shared;
+        connection->origin = ConnectionOrigin::MyTavu;
+        cabin->AddOrReplaceConnection(connection);
+    }
+    manager.AddServer(cabin);
+    const auto way = [](const char* address) { return RouteTo(QUrl(address)).mayResolveTo; };
+
+    const auto film = way("http://cabin.example:32400/film.mkv");
+    EXPECT_FALSE(film(printer)) << "this server is known to be far away";
+    EXPECT_TRUE(film(far) && film(other)) << "it may have several addresses";
+    cabin->isOnOurNetwork = true;
+    manager.Publish();
+    EXPECT_TRUE(film(printer)) << "the friend has brought it along";
+    EXPECT_FALSE(film(here));
+    EXPECT_TRUE(way("https://cabin.example:32443/film.m3u8")(printer)) << "only its owner has the certificate";
+
+    const auto distant = way("http://clips.invalid/film.mkv"), near = way("http://clips.invalid/film.mkv");
+    EXPECT_TRUE(distant(far) && distant(other));
+    EXPECT_FALSE(distant(printer));
+    EXPECT_TRUE(near(printer) && near(far) && near(printer)) << "one of the user's servers has named it";
+    EXPECT_FALSE(near(here));
+}
