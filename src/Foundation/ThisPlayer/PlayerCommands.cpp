@@ -8,6 +8,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
@@ -88,6 +89,13 @@ Async::Task<bool> IsMediaServerAsync(TavuClient::Pointer client, std::stop_token
     co_return false;
 }
 
+/// Whether the user allows plain http to a server that only a controller has named.
+bool MayUsePlainHttp(const TavuConnection& connection) {
+    TavuServer named{QString()};
+    named.isOnOurNetwork = true;  // the rule for this setting checks the address, too
+    return MayBeAsked(named, connection);
+}
+
 Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder query, std::stop_token token) {
     const QString accessToken = query.Get("token");
     if (MyTavuHosts::IsMyTavuHost(address.host()))
@@ -104,8 +112,11 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
             // Some routers do not resolve DNS names of local addresses (DNS rebinding protection).
             const QString host = ConvertTavuDirectHostToFallbackHost(address);
             const QUrl plainAddress = ToAddress(UriSchemes::Http, host, address.port());
-            connection = TavuConnection::FromDeviceId(plainAddress, server, accessToken);
-            co_await connection->TryTestConnectionAsync(TestForce::Always, token);
+            const auto plain = TavuConnection::FromDeviceId(plainAddress, server, accessToken);
+            if (MayUsePlainHttp(*plain)) {
+                connection = plain;
+                co_await connection->TryTestConnectionAsync(TestForce::Always, token);
+            }
         }
     }
     const auto client = std::make_shared<TavuClient>(connection);

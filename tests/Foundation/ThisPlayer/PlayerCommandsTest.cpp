@@ -8,6 +8,8 @@
 #include <Net/Listener/HttpListener.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <StandIn/MediaServer.h>
+#include <Support/FakeNetwork.h>
+#include <Support/OtherHost.h>
 
 #include <QScopeGuard>
 
@@ -261,6 +263,37 @@ TEST_F(PlayerEndpointTest, GivesNoTokenToAnAddressThatAControllerNames) {
     EXPECT_EQ(liar.Log("/1").size(), 1u);
     EXPECT_EQ(liar.Tokens(), std::set<QByteArray>());
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Invalid;
+}
+
+TEST_F(PlayerEndpointTest, SendsTokensOverPlainHttpOnlyAsTheUserAllows) {
+    using enum AutoDowngradeToInsecureConnection;
+    HttpServer attic;
+    const OtherHost address("10.0.0.5", attic);
+    SetSecureDirectHostSuffix(".direct.example");
+    FakeNetwork network;
+    const struct {
+        AutoDowngradeToInsecureConnection setting;
+        const char* subnet;
+        bool isAsked;
+    } cases[] = {{Never, "10.0.0.0/24", false},
+                 {OnSameNetwork, "192.168.1.0/24", false},
+                 {OnSameNetwork, "10.0.0.0/24", true},
+                 {Always, "192.168.1.0/24", true}};
+    for (const auto& [setting, subnet, isAsked] : cases) {
+        allowInsecureConnections = setting;
+        network.state.subnets = {QHostAddress::parseSubnet(subnet)};
+        attic.ClearLog();
+        const auto answer = player->HandleRequestAsync(
+            Command("/player/playback/"
+                    "playMedia?key=/1&protocol=https&address=10-0-0-5.attic.direct.example&port=32400&token=t"));
+        EXPECT_TRUE(Eventually([&] {
+            if (attic.Log().empty()) clock.Advance(10s);  // it does not answer over https
+            return answer.IsDone();
+        }));
+        EXPECT_EQ(!attic.Log().empty(), isAsked) << int(setting) << subnet;
+    }
+    SetSecureDirectHostSuffix({});
+    allowInsecureConnections = Invalid;
 }
 
 TEST_F(PlayerEndpointTest, KnowsAServerByItsAddress) {
