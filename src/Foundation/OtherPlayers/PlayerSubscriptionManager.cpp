@@ -40,14 +40,16 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
                          if (device == Player() && device->IsUnavailable())
                              LogExceptionIfFaulted(LeaveDepartedAsync(subscription_));
                      });
+    // The player is told before its address leaves with the user.
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::userLeaving, this, [this] {
+        if (subscription_) LogExceptionIfFaulted(TryUnsubscribeAsync(subscription_));
+    });
     // The next user must neither see nor control the player that the previous one has chosen.
     Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
                      [this](AccountChange change) {
                          if (!IsAnotherUser(change)) return;
                          if (pending_) LogExceptionIfFaulted(DropAsync(pending_, Farewell::Sent, {}));
-                         if (!subscription_) return;
-                         LogExceptionIfFaulted(TryUnsubscribeAsync(subscription_));
-                         LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
+                         if (subscription_) LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
                      });
 }
 

@@ -149,7 +149,10 @@ TEST_F(RemotePlayerTest, NamesWhatPlaysThoughTheServerHasLostItsQueue) {
 }
 
 TEST_F(RemotePlayerTest, ShowsTheNextUserOnlyWhatTheServerShowsHim) {
-    Await(players->SubscribeAsync(Known(*den)));
+    process.serverManager->SetMyTavuAccount({.accessToken = "jane-1", .id = 1001});
+    const auto listed = Known(*den);
+    listed->Connections().front()->origin = ConnectionOrigin::MyTavu;  // its address leaves with the user
+    Await(players->SubscribeAsync(listed));
     Play("/library/sections/1/all?type=1", 3);
     EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Video) != nullptr; }));
     attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 403}; });
