@@ -2,6 +2,7 @@
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
@@ -16,9 +17,7 @@ namespace {
 /// The name of the server at this address; empty when nobody knows it.
 QString FindName(const QUrl& address) {
     if (MyTavuHosts::IsMyTavuHost(address.host())) return QObject::tr("The account service");
-    const auto isThere = [&](const auto& connection) {
-        return connection->address.host() == address.host() && connection->address.port() == address.port();
-    };
+    const auto isThere = [&](const auto& connection) { return IsSameEndpoint(connection->address, address); };
     for (const auto& server : TavuServerManager::Current()->AllServers())
         if (std::ranges::any_of(server->Connections(), isThere)) return server->name;
     return {};

@@ -1,9 +1,13 @@
 #include <App/Popups/FailureText.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Support/Await.h>
 #include <Support/HttpServer.h>
+
+#include <QScopeGuard>
+#include <QSslConfiguration>
 
 using namespace Tavu;
 using namespace std::chrono_literals;
@@ -35,4 +39,32 @@ TEST(FailureTextTest, SaysWhatFailedWithoutTheWordsOfTheLog) {
     EXPECT_EQ(FailureText(std::make_exception_ptr(TavuNet::TavuException("Enter a name"))), "Enter a name");
     EXPECT_EQ(FailureText(std::make_exception_ptr(TavuNet::TavuHttpException(502))),
               "The server has a problem (error 502). Try again later.");
+}
+
+/// Requests go to the IP address in such a name.
+TEST(FailureTextTest, NamesAServerWithASecureName) {
+    TavuNet::SetSecureDirectHostSuffix(".direct.example");
+    const auto before = QSslConfiguration::defaultConfiguration();
+    const auto restore = qScopeGuard([&] {
+        QSslConfiguration::setDefaultConfiguration(before);
+        TavuNet::SetSecureDirectHostSuffix({});
+    });
+    QSslConfiguration trust = before;
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    HttpServer server({.address = "127.0.0.4", .isSecure = true});
+    server.On("/film", {.status = 500});
+    QUrl address = server.Url();
+    address.setHost("127-0-0-4.attic.direct.example");
+    TavuNet::TavuServerManager manager;
+    const auto attic = std::make_shared<TavuNet::TavuServer>("attic");
+    attic->name = "Attic";
+    attic->AddOrReplaceConnection(std::make_shared<TavuNet::TavuConnection>(address));
+    manager.AddServer(attic);
+    try {
+        Await(TavuNet::TavuClient(attic->Connections().front()).GetContainerAsync("/film"));
+        FAIL();
+    } catch (const std::exception&) {
+        EXPECT_EQ(FailureText(), "Attic has a problem (error 500). Try again later.");
+    }
 }
