@@ -111,9 +111,13 @@ Async::Task<Playing> CatchUpAsync(RemotePlayer player, Playing playing) {
     std::optional<TimelineDataContainer> timelines;
     try {
         timelines = co_await TrySendPollCommandAsync(player, nullptr, {});
-        if (timelines) co_await CreateRemoteControlClient(player)->UnsubscribeAsync();  // a poll subscribes, too
     } catch (const TavuException&) {
         Log("HandOver").Failed("asking {0} where it is", player->name);
+    }
+    try {
+        if (timelines) co_await CreateRemoteControlClient(player)->UnsubscribeAsync();  // a poll subscribes, too
+    } catch (const TavuException&) {
+        Log("HandOver").Failed("unsubscribing from {0}", player->name);
     }
     for (Start& each : playing) {
         const auto timeline = timelines ? timelines->GetTimeline(each.queue->Type()) : std::nullopt;
