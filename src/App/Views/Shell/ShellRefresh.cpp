@@ -12,6 +12,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
@@ -50,6 +51,14 @@ void GoHome() {
         LogExceptionIfFaulted(page->NavigateSafelyAsync(NavigationPage::Home, {}));
 }
 
+/// Only a relay leads to the server, and that was not tried yet.
+bool IsRelayUntried(const TavuServer& server) {
+    const auto isUntried = [](const auto& connection) {
+        return connection->type == TavuConnectionType::Relay && connection->State() == ConnectionState::Untested;
+    };
+    return IsNewRelayConnectionRequiredFor(server) && std::ranges::any_of(server.Connections(), isUntried);
+}
+
 /// Null while the user is on another page.
 IHomeContent* HomeOnShow() {
     const auto* page = PageNavigation::Current();
@@ -66,12 +75,13 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         [this](const Server& previous, PrimaryServerChangeReason reason) { OnPrimaryServerChanged(previous, reason); });
     Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
         if (device->id != primaryServerId_) return;
-        // Restored pages stay, since they are recent.
-        if (step_ == Step::Restored && device->IsUnavailable())
-            Toast::Show({.type = MessageType::Error, .content = tr("Can’t reach %1").arg(device->name)});
+        const bool isOpeningRelay = relay_ && !relay_->opening.IsDone();  // says itself when that fails
+        if (step_ == Step::Restored && !isOpeningRelay) LogExceptionIfFaulted(WarnIfLostAsync(warning_.Begin()));
+        OpenRelay();
         if (IsAtHome()) UpdateShellPageState();
         CatchUp();
     });
+    Platform::Listen(&manager_, &TavuServerManager::stateChanged, context, [this] { OpenRelay(); });
     Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (!IsAnotherUser(change)) return;
         ForgetUser();
@@ -98,6 +108,16 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         if (name == preferences.CameraUploadServerUuid.key || name == preferences.CameraUploadSectionId.key)
             ShowLibraryOfCameraUpload();
     });
+}
+
+/// Restored pages stay, since they are recent. Waits a little, because the server may answer in a moment, and longer
+/// while the choice of the user covers the message.
+Async::Task<> ShellRefresh::WarnIfLostAsync(std::stop_token token) {
+    do co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(3), token);
+    while (HomeUserSelection::Current()->IsAsking());
+    const Server server = manager_.PrimaryServer();
+    if (step_ == Step::Restored && server && server->IsUnavailable())
+        Toast::Show({.type = MessageType::Error, .content = tr("Can’t reach %1").arg(server->name)});
 }
 
 void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerChangeReason reason) {
@@ -169,7 +189,7 @@ void ShellRefresh::GoTo(Step step) {
 ShellRefresh::State ShellRefresh::StateOfPage() const {
     using enum PageRefreshReason;
     const auto server = manager_.PrimaryServer();
-    const bool isMissing = !IsServerReachable();
+    const bool isMissing = !IsServerReachable() && !(server && IsRelayUntried(*server));
     const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
     const auto loading = isWhole ? State::Refreshing : State::Loading;
     switch (step_) {
@@ -276,11 +296,14 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     const Server server = manager_.PrimaryServer();
     const bool isFirst = step_ < Step::Server;
     GoTo(isFirst || IsServerReachable() ? Step::Server : Step::Search);
+    OpenRelay();
     if (server && (isFirst || !IsServerReachable())) {
         if (isFirst) LogStep(reason, "doing initial connection testing on primary server...");
         const auto test =
             server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
-        if (isFirst) co_await test.Ended();
+        // A relay may open before the test of the direct addresses ends.
+        if (isFirst && IsServerReachable()) co_await test.Ended();
+        else if (isFirst) co_await WaitForServerAsync(AwaitAndIgnoreCancellation(test), lifetime);
     }
     if (IsServerReachable()) co_return false;
 
@@ -299,9 +322,7 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
         LogStep(reason, "refreshing devices at second attempt since primary server is not available...");
         co_await WaitForServerAsync(*search, lifetime);
     }
-    const Server found = manager_.PrimaryServer();
-    if (found && IsNewRelayConnectionRequiredFor(*found))
-        co_await servers_->ActivateRelayConnectionAsync(found, lifetime);
+    if (relay_) co_await relay_->opening.Ended();
     co_return search.has_value();
 }
 
@@ -356,16 +377,22 @@ void ShellRefresh::CatchUp() {
     LogExceptionIfFaulted(RefreshStateAsync(reason));
 }
 
-/// Between two runs, a search may find that only a relay leads to the server any more. A run opens it by itself.
+/// To be called whenever the last direct address may have failed, or the account service may have named a relay.
 void ShellRefresh::OpenRelay() {
     const Server server = manager_.PrimaryServer();
-    const bool isBetweenRuns = step_ == Step::Over || step_ == Step::Restored;
-    if (!isBetweenRuns || !server || !IsNewRelayConnectionRequiredFor(*server)) return;
-    const auto isUntried = [](const auto& connection) {
-        return connection->type == TavuConnectionType::Relay && connection->State() == ConnectionState::Untested;
-    };
-    if (std::ranges::any_of(server->Connections(), isUntried))
-        LogExceptionIfFaulted(servers_->ActivateRelayConnectionAsync(server, Lifetime()));
+    const bool isOpening = relay_ && relay_->server == server && !relay_->opening.IsDone();
+    if (isOpening || step_ == Step::None || !server || !IsRelayUntried(*server)) return;
+    warning_.End();  // the user is told when the relay fails
+    relay_ = {server, OpenRelayAsync(server, Lifetime())};
+    LogExceptionIfFaulted(relay_->opening);
+}
+
+Async::Task<> ShellRefresh::OpenRelayAsync(Server server, std::stop_token lifetime) {
+    co_await Async::Enter{Async::Home::Main()};  // after all listeners have heard of the change
+    // A server in our network may just have got another address. Then it answers the search within this time.
+    if (IsInLocalNetwork(*server) && manager_.IsDiscoveringServers())
+        co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(2), lifetime);
+    if (server == manager_.PrimaryServer()) co_await servers_->ActivateRelayConnectionAsync(server, lifetime);
 }
 
 /// The home page may lack content, because the user was on another page during the last run, or the server was away. It
@@ -389,6 +416,8 @@ void ShellRefresh::OnResumedState() {
     const auto* home = HomeOnShow();
     missed_.server = home && home->IsEmpty();
     GoTo(Step::Restored);
+    LogExceptionIfFaulted(WarnIfLostAsync(warning_.Begin()));  // it may have failed a test before there was a window
+    OpenRelay();
     // Without a network nobody else tests the server, and the pages would look as if it could be reached.
     if (const Server server = manager_.PrimaryServer())
         LogExceptionIfFaulted(

@@ -78,10 +78,12 @@ private:
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
     void OpenRelay();
+    Async::Task<> OpenRelayAsync(Server server, std::stop_token lifetime);
 
     Async::Task<> SignInSilentlyAsync(std::stop_token token);
     template <class News>
     Async::Task<> ShowUsersAsync(Async::Task<News> news);
+    Async::Task<> WarnIfLostAsync(std::stop_token token);
     void OnPrimaryServerChanged(const Server& previous, TavuNet::PrimaryServerChangeReason reason);
     void ForgetUser();
     void ShowLibraryOfCameraUpload();
@@ -104,6 +106,13 @@ private:
     PageRefreshReason reason_ = PageRefreshReason::None;  ///< of the present run
     Missed missed_;
     QString primaryServerId_;  ///< the server for which the content was loaded last
+
+    struct Relay {
+        Server server;
+        Async::Task<> opening;
+    };
+    std::optional<Relay> relay_;      ///< the last one that was opened, or is being opened
+    Async::Latest warning_{Token()};  ///< that the server of restored pages is away
 
     State pageState_ = State::NotLoaded;
     std::shared_ptr<const void> userWait_;  ///< exists while there is no connection

@@ -1,4 +1,5 @@
 #include <App/Controls/Tiles/TileView.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Library/SectionPage.h>
@@ -12,6 +13,7 @@
 #include <Platform/Storage/SettingsStore.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
+#include <Support/FakeNetwork.h>
 
 using namespace Tavu;
 using namespace std::chrono_literals;
@@ -539,6 +541,97 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_TRUE(Shows("Can’t reach Attic")) << "though nothing searches for servers";
     EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies"))
         << "the session is so recent that it needs no refresh";
+}
+
+/// Nobody hears of a test that fails before there is a window.
+TEST_F(HomePage, SaysAfterARestartThatItsServerIsAway) {
+    Open();
+    ASSERT_TRUE(Shows("Movies"));
+    const quint16 port = quint16(server->Url().port());
+    for (const bool comesUp : {false, true}) {
+        server.reset();
+        Start();
+        Await(program->process.RestoreAsync());
+        Await(program->finder->RefreshAsync());
+        ASSERT_TRUE(Manager().PrimaryServer()->IsUnavailable());
+        if (comesUp) server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = port});
+        ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+        ASSERT_TRUE(Shows("Continue watching"));
+        if (comesUp) ASSERT_TRUE(Eventually([&] { return Manager().PrimaryServer()->IsAvailable(); }));
+        program->clock.Advance(3s);
+        Toast::Show({.content = "News"});
+        ASSERT_TRUE(Shows("News"));
+        if (comesUp) EXPECT_FALSE(IsShown("Can’t reach Attic")) << "it was only slow";
+        else EXPECT_TRUE(Shows("Can’t reach Attic"));
+    }
+}
+
+/// The account service lists the server with an old address, and then with a relay. A search for servers goes on.
+class HomeBehindARelay : public HomePage {
+protected:
+    void SetUp() override {
+        HomePage::SetUp();
+        network.emplace(Platform::NetworkState{.internetConnection = Platform::ConnectionProfile{
+                                                   .connectivity = Platform::ConnectivityLevel::InternetAccess}});
+        Manager().SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, TavuNet::AccountChange::SignedIn);
+    }
+
+    std::shared_ptr<TavuNet::TavuConnection> List(const QUrl& address, TavuNet::TavuConnectionType type) {
+        const auto device = std::make_shared<TavuNet::TavuServer>(relay.Identifier());
+        device->name = "Attic";
+        device->isPresent = device->hasRelay = true;
+        device->isOnOurNetwork = isOnOurNetwork;
+        const auto connection = std::make_shared<TavuNet::TavuConnection>(address);
+        connection->origin = TavuNet::ConnectionOrigin::MyTavu;
+        connection->ownership = TavuNet::ConnectionOwnership::Owned;
+        connection->type = type;
+        return Manager().MergeConnection(device, connection);
+    }
+    void LaunchDuringSearch() {
+        List(QUrl("https://127.0.0.9:1"), TavuNet::TavuConnectionType::Remote);
+        Await(program->finder->RefreshAsync());
+        search = program->finder->search.emplace();
+        discovery = Manager().BeginServerDiscovery();
+        LaunchShell();
+        List(relay.Url(), TavuNet::TavuConnectionType::Relay);
+        ASSERT_TRUE(Manager().SetPrimaryServer(Manager().FindServer(relay.Identifier())));
+    }
+    void TearDown() override {
+        search.Set();
+        discovery.reset();
+        HomePage::TearDown();
+    }
+
+    StandIn::MediaServer relay{{.address = "127.0.0.3"}};
+    std::optional<FakeNetwork> network;
+    bool isOnOurNetwork = false;
+    Async::Completion<> search;
+    std::shared_ptr<void> discovery;
+};
+
+TEST_F(HomeBehindARelay, DoesNotWaitForTheSearch) {
+    LaunchDuringSearch();
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_FALSE(relay.Log("/hubs").empty());
+}
+
+TEST_F(HomeBehindARelay, UsesItOnlyWhereNothingElseLeadsToTheServer) {
+    isOnOurNetwork = true;
+    LaunchDuringSearch();
+    const auto found = List(server->Url(), TavuNet::TavuConnectionType::Local);  // it has moved within the home
+    found->SetConnectionState(TavuNet::ConnectionState::Available);
+    ASSERT_TRUE(Shows("Continue watching"));
+    program->clock.Advance(2s);
+    Toast::Show({.content = "News"});
+    ASSERT_TRUE(Shows("News"));
+    EXPECT_TRUE(relay.Log().empty());
+
+    isOnOurNetwork = false;  // the user has left home
+    List(server->Url(), TavuNet::TavuConnectionType::Remote);
+    server.reset();
+    found->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer()->IsAvailable(); }));
+    EXPECT_FALSE(relay.Log().empty());
 }
 
 /// As after a journey on which this device was its own server.
