@@ -27,7 +27,7 @@ Menu {
 
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
-    contentWidth: widest()
+    contentWidth: Math.ceil(widest())
     margins: Theme.s2
     overlap: 1
     padding: Theme.s2

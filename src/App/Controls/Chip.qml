@@ -8,13 +8,15 @@ AbstractButton {
 
     property string glyph
     property string endGlyph
+    property string choice                     // what was chosen in the menu; shown instead of the text
+    property real mostTextWidth: Infinity      // what is longer is cut
     property bool flat: false
     readonly property color foreground: checked ? Theme.accent : Theme.text
 
-    implicitWidth: row.implicitWidth + 2 * Theme.s4
+    implicitWidth: Math.ceil(row.implicitWidth) + 2 * Theme.s4     // so that neighbours and menus stand on whole pixels
     implicitHeight: 36
     opacity: enabled ? 1 : Theme.disabledOpacity
-    Accessible.name: text
+    Accessible.name: choice ? text + ": " + choice : text
 
     background: Rectangle {
         radius: height / 2
@@ -37,9 +39,11 @@ AbstractButton {
         }
         InnerText {
             anchors.verticalCenter: parent.verticalCenter
-            text: chip.text
+            width: Math.min(implicitWidth, chip.mostTextWidth)
+            text: chip.choice || chip.text
             font: Theme.label
             color: chip.foreground
+            elide: Text.ElideRight
         }
         Icon {
             anchors.verticalCenter: parent.verticalCenter

@@ -49,11 +49,7 @@ TextField {
         isEntered = !activeFocus || isFinished
         isFinished = false
     }
-    onReleased: {
-        if (!isEntered || !isReplaced) return
-        if (!selectedText) selectAll()
-        else if (selectedText === text) selectingAgain.start()
-    }
+    onReleased: if (isEntered && isReplaced && (!selectedText || selectedText === text)) selectingAgain.start()
     // The end of the press clears the selection.
     Timer { id: selectingAgain; interval: 0; onTriggered: box.selectAll() }
     Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))

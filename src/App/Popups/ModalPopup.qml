@@ -35,7 +35,7 @@ Popup {
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
         const isAbove = isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
         const last = room.height - margin
-        const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
+        const button = findButton()
         // When there is little room above the button, the popup covers the button.
         const bottom = isAbove ? Math.min(last, Math.max(button.y, 320)) : last
         // With much room below its button, the popup stays there while its content grows.
@@ -47,8 +47,13 @@ Popup {
         const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))
         return Qt.rect(inside(wanted.x, room.width - width), inside(wanted.y, room.height - height), width, height)
     }
-    function placeAtButton(width: real, height: real): point {
+    // Rounded, since a button may be as wide as its text, and a popup that is not on whole pixels looks blurred.
+    function findButton(): point {
         const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
+        return Qt.point(Math.round(button.x), Math.round(button.y))
+    }
+    function placeAtButton(width: real, height: real): point {
+        const button = findButton()
         // Where the popup would cover the menu, it begins at the button instead.
         const hasRoom = (isMirrored ? parent.width - button.x : button.x) - menuWidth >= width
         const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5

@@ -212,7 +212,7 @@
     <message><source>CameraUploadStatusDataSource_UploadError_ServerNotResponding</source><translation>The server for your photos isn’t responding.</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_ServerErrorFormat</source><translation>The server refused a photo or video: %1</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_UnableToUpload</source><translation>Couldn’t upload a photo or video.</translation></message>
-    <message><source>CameraUploadStatusDataSource_TaskDescription_Description</source><translation>New photos and videos in the “Camera” folder of your pictures are uploaded automatically%1</translation></message>
+    <message><source>CameraUploadStatusDataSource_TaskDescription_Description</source><translation>New photos and videos in the “Camera” folder in Pictures are uploaded automatically%1</translation></message>
     <message><source>CameraUploadStatusDataSource_TaskDescription_WhenWifiOrWired</source><translation>over Wi-Fi or a wired network</translation></message>
     <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_BeginningOfPhotos</source><translation>All photos and videos</translation></message>
     <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_PhotosTakenSince</source><translation>Photos and videos since %1</translation></message>

@@ -84,7 +84,7 @@ Async::Task<std::optional<QString>> TerminalVoiceAssistant::ReadLineAsync(std::s
     }
     const QByteArray line = typed_.first(end);
     typed_.remove(0, end + 1);
-    co_return QString::fromLocal8Bit(line).trimmed();
+    co_return WithoutEndMark(QString::fromLocal8Bit(line).trimmed());
 }
 
 }  // namespace Platform

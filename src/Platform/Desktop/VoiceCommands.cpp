@@ -47,6 +47,11 @@ QString WithOtherAnd(const QString& words) {
     return others != words ? others : others.replace(" & ", " and ");
 }
 
+QString WithoutEndMark(const QString& words) {
+    const bool hasMark = words.size() > 1 && QStringView(u".!?").contains(words.back());
+    return hasMark ? words.chopped(1) : words;
+}
+
 void VoiceCommandDefinitions::Install(const QByteArray& definitions) { Write(DefinitionsFile(), definitions); }
 
 void VoiceCommandDefinitions::SetPhraseList(const QString& name, const QStringList& phrases) {
@@ -88,11 +93,12 @@ QStringList VoiceCommandDefinitions::Examples() const {
 }
 
 std::optional<VoiceCommand> VoiceCommandDefinitions::Recognize(const QString& sentence) const {
-    const QString text = sentence.simplified();
+    const QString text = sentence.simplified(), withoutMark = WithoutEndMark(text);
     for (const Command& command : commands_) {
         for (const QStringList& words : command.sentences) {
             Parameters parameters;
-            if (!Matches(text, words, parameters)) continue;
+            // The mark may belong to the name of a playlist.
+            if (!Matches(text, words, parameters) && !Matches(withoutMark, words, parameters)) continue;
             QString feedback = command.feedback;
             for (const auto& [name, value] : parameters.asKeyValueRange()) feedback.replace('{' + name + '}', value);
             return VoiceCommand{command.name, sentence, parameters, feedback};
@@ -122,7 +128,8 @@ bool VoiceCommandDefinitions::MatchesPhrase(QStringView text, const QString& nam
     const auto list = phraseLists_.find(name);
     if (list == phraseLists_.end()) {  // no phrase list: any words, as many as possible
         for (qsizetype end = text.size(); end > 0; end = text.first(end).lastIndexOf(u' '))
-            if (matches(text.first(end).toString(), Behind(text, text.first(end), Qt::CaseSensitive))) return true;
+            if (matches(WithoutEndMark(text.first(end).toString()), Behind(text, text.first(end), Qt::CaseSensitive)))
+                return true;
         return false;
     }
     const auto matchesOne = [&](Qt::CaseSensitivity letters, bool withOtherAnd) {

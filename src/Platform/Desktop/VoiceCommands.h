@@ -19,6 +19,9 @@ struct VoiceCommand {
 /// The same words with "&" for "and", or with "and" for "&", since both sound the same.
 QString WithOtherAnd(const QString& words);
 
+/// Without the mark at the end that programs for dictation write: "Dust Choir." becomes "Dust Choir".
+QString WithoutEndMark(const QString& words);
+
 /// The sentences that our program understands. Other systems register them with a voice assistant; here they are stored
 /// in our data folder, where `tavu-voice` finds them. Reads and writes files, so it is for the thread pool.
 class VoiceCommandDefinitions {

@@ -88,7 +88,8 @@ TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
     QGuiApplication::styleHints()->setUseHoverEffects(true);  // as on every desktop
     Show(
         "IconButton { x: 200; glyph: 'search'; text: 'Search <b>'; onClicked: note('clicked') }\n"
-        "NavEntry { y: 100; glyph: 'film'; text: 'Films'; compact: true }");
+        "NavEntry { y: 100; glyph: 'film'; text: 'Films'; compact: true }\n"
+        "TileButton { y: 200; glyph: 'trash'; text: 'Remove from queue' }");
     auto* content = window->contentItem();
     const auto place = [](const QQuickItem& item) { return QRectF(item.mapToScene({}), item.size()); };
     const auto pointAt = [&](const char* text) {
@@ -110,6 +111,9 @@ TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
     ASSERT_TRUE(below);
     EXPECT_GT(place(*below).top(), place(*FindByText(content, "Search <b>")).bottom());
     TakePicture(*window, "control-tool-tip");
+
+    pointAt("Remove from queue");
+    EXPECT_TRUE(findTip("Remove from queue"));
 
     pointAt("Films");
     const auto* beside = findTip("Films");

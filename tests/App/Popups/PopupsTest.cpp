@@ -429,6 +429,13 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
         QRectF place;
     } cases[] = {
         {"below the middle", {900, 800}, {400, 100}, BelowButton, CenterOfButton, false, {250, 100, 300, 600}},
+        {"at a button as wide as its text",
+         {900, 700},
+         {400.3, 100.6},
+         BelowButton,
+         CenterOfButton,
+         false,
+         {250, 101, 300, 591}},
         {"above it", {900, 800}, {400, 700}, AboveButton, CenterOfButton, false, {250, 100, 300, 600}},
         {"at a command",
          {900, 800},

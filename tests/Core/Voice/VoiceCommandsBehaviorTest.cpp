@@ -70,6 +70,8 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
         {"shuffle the late playlist", "shufflePlaylistByTitle Late"},
         {"play the movies library", "playLibraryByTitle Movies"},
         {"shuffle the library Music", "shuffleLibraryByTitle Music"},
+        {"Play the movie Dust Choir.", "playMediaTitleByType Dust Choir, movie"},
+        {"Play the late playlist!", "playPlaylistByTitle Late"},
         {"play the playlist Later", ""},
         {"play the movie", ""},
         {"play", ""},
@@ -79,6 +81,8 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
 
     attic.On("/playlists/all", HttpAnswer::Xml(R"(<MediaContainer>
         <Playlist type="playlist" title="MIX" key="/playlists/1/items"/>
+        <Playlist type="playlist" title="Why" key="/playlists/6/items"/>
+        <Playlist type="playlist" title="Why?" key="/playlists/7/items"/>
         <Playlist type="playlist" title="Sun &amp; Sea" key="/playlists/3/items"/>
         <Playlist type="playlist" title="Sun and Sea" key="/playlists/4/items"/>
         <Playlist type="playlist" title="Salt &amp; Tide" key="/playlists/5/items"/>
@@ -86,6 +90,8 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
     emit events.playlistCreated();
     EXPECT_TRUE(Eventually([] { return Recognize("play the playlist Mix") == "playPlaylistByTitle Mix"; }));
     EXPECT_EQ(Recognize("play the playlist MIX"), "playPlaylistByTitle MIX");
+    EXPECT_EQ(Recognize("play the playlist Why?"), "playPlaylistByTitle Why?");
+    EXPECT_EQ(Recognize("play the playlist Why."), "playPlaylistByTitle Why");
     EXPECT_EQ(Recognize("play the playlist Sun and Sea"), "playPlaylistByTitle Sun and Sea");
     EXPECT_EQ(Recognize("play the playlist salt and tide"), "playPlaylistByTitle Salt & Tide");
     EXPECT_EQ(Recognize("play the playlist Late"), "");

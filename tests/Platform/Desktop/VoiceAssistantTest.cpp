@@ -38,12 +38,12 @@ TEST(TerminalVoiceAssistant, AsksUntilTheAnswerMakesSense) {
                                  .repeatMessage = {"One of these", ""},
                                  .tiles = {{.title = "1. Salt", .secondLine = "2019"}, {.title = "2. \x1b[2J\nSalt"}}};
     const std::pair<const char*, std::optional<int>> choices[] = {
-        {"2\n", 1}, {"pepper\n0\n3\n1\n", 0}, {"1", 0}, {"", std::nullopt}, {"x\n", std::nullopt}};
+        {"2\n", 1}, {"pepper\n0\n3\n1\n", 0}, {"1", 0}, {"2.\n", 1}, {"", std::nullopt}, {"x\n", std::nullopt}};
     for (const auto& [typed, choice] : choices)
         EXPECT_EQ(Await(Terminal(typed).assistant->ChooseAsync(question, {})), choice) << typed;
 
     const std::pair<const char*, std::optional<bool>> answers[] = {
-        {"yes\n", true}, {"Y\n", true}, {"\nmaybe\nn\n", false}, {"yesterday\n", std::nullopt}};
+        {"yes\n", true}, {"Y\n", true}, {"Yes.\n", true}, {"\nmaybe\nn\n", false}, {"yesterday\n", std::nullopt}};
     for (const auto& [typed, answer] : answers)
         EXPECT_EQ(Await(Terminal(typed).assistant->ConfirmAsync(question, {})), answer) << typed;
 

@@ -6,7 +6,7 @@ MouseArea {
     id: button
 
     required property string glyph
-    required property string text      // what it does, for those who cannot see it
+    required property string text      // what it does, as its tool tip and for screen readers
 
     implicitWidth: Theme.control
     implicitHeight: Theme.control
@@ -19,5 +19,9 @@ MouseArea {
         glyph: button.glyph
         size: 18
         color: button.containsMouse ? Theme.text : Theme.textSoft
+    }
+    Loader {
+        active: button.containsMouse
+        sourceComponent: Tip { control: button; text: button.text }    // qmllint disable unqualified
     }
 }

@@ -74,6 +74,7 @@ DeleteCommand::DeleteCommand(PageBase& page) : Command("delete", tr("Delete"), "
 void DeleteCommand::SetItem(std::shared_ptr<TavuItem> item) {
     item_ = std::move(item);
     const bool canDelete = item_ && item_->CanDelete();
+    SetToolTip(canDelete && !item_->IsMyTavuItem() ? tr("Delete from server") : QString());
     SetHidden(!canDelete);
     const auto client = canDelete ? TavuClient::FromItem(*item_) : nullptr;
     SetEnabled(client &&

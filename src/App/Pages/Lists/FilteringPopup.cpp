@@ -21,7 +21,11 @@ void FilterCommand::SetFilters(const std::shared_ptr<FiltersDataSource>& filters
     filters_ = filters;
     SetHidden(!filters_);
     if (!filters_) return;
-    const auto show = [this] { SetToggled(filters_->Current() != 0); };
+    const auto show = [this] {
+        const int current = filters_->Current();
+        SetToggled(current != 0);
+        SetToolTip(current ? tr("Filter: %1").arg(filters_->Titles().value(current)) : QString());
+    };
     connect(filters_.get(), &FiltersDataSource::currentChanged, this, show);
     show();
 }

@@ -23,8 +23,8 @@ Item {
                 id: menu
                 readonly property bool hasRoomBeside: area.place.x + width <= area.width - margins
                 readonly property bool hasRoomBelow: area.place.bottom + height <= area.height - margins
-                x: hasRoomBeside ? area.place.x : area.place.right - width
-                y: hasRoomBelow ? area.place.bottom : area.place.y - height
+                x: Math.round(hasRoomBeside ? area.place.x : area.place.right - width)
+                y: Math.round(hasRoomBelow ? area.place.bottom : area.place.y - height)
                 commands: area.modelData?.commands ?? []
                 onCommandChosen: command => command.triggered(area.modelData.place)
                 onClosed: area.modelData?.Close()

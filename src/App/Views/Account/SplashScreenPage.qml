@@ -122,7 +122,7 @@ FocusScope {
                 id: later
                 flat: true
                 foreground: Theme.textSoft
-                text: qsTr("Not now")
+                text: qsTr("Ask me next time")
                 onClicked: splash.page.Close()
             }
         }

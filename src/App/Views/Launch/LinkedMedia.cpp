@@ -37,7 +37,7 @@ Async::Task<TavuClient::Pointer> ConnectAsync(LaunchArguments link, std::stop_to
         co_return nullptr;
     }
     const auto client = co_await TavuClient::FromServerAsync(server->id, Timeouts::ClientDefault, token);
-    if (!client) throw TavuException(QObject::tr("Cannot connect to %1").arg(server->name));
+    if (!client) throw TavuException(QObject::tr("Can’t reach %1").arg(server->name));
     co_return client;
 }
 

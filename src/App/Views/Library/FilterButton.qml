@@ -1,7 +1,7 @@
 import QtQuick
 import Tavu.App
 
-// Opens the filters of a section. It is highlighted while any filter is active.
+// Opens the filters of a section. While any is active, it is highlighted and names what was chosen.
 Chip {
     required property MediaFiltersDataSource filters
 
@@ -12,6 +12,8 @@ Chip {
     flat: true
     glyph: "funnel"
     text: qsTr("Filter")
+    choice: filters.enabledTitles
+    mostTextWidth: Theme.wide ? 240 : 120
     visible: filters.filters.count > 0
     checked: filters.hasEnabledFilters
     onClicked: opened(mapToItem(null, 0, 0, width, height))

@@ -27,6 +27,7 @@ class MediaFiltersDataSource : public BindableBase {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* filters READ FilterList CONSTANT)
     Q_PROPERTY(bool hasEnabledFilters READ HasEnabledFilters NOTIFY propertiesChanged)
+    Q_PROPERTY(QString enabledTitles READ EnabledFilterTitles NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSyncFilterEnabled READ IsSyncFilterEnabled NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* sortFields READ SortFieldList CONSTANT)
     Q_PROPERTY(Tavu::SortFieldDataSource* sortField READ GetSortField NOTIFY propertiesChanged)

@@ -38,7 +38,7 @@ ItemRow {
     TileButton {
         anchors.verticalCenter: parent.verticalCenter
         glyph: "trash"
-        text: qsTr("Remove")
+        text: line.list.isPlaylist ? qsTr("Remove from playlist") : qsTr("Remove from queue")
         visible: line.item.canEdit
         onClicked: if (!line.lines.isClickAccidental) line.list.Delete(line.item)
         onDoubleClicked: {}                            // counts as one click, or it would also remove the next item

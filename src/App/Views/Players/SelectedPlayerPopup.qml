@@ -24,7 +24,7 @@ PopupFrame {
         width: parent.width
         visible: !frame.nowPlaying.count
         text: frame.popup.isActive ? qsTr("This player is already playing something.")
-            : qsTr("Nothing is playing on this player yet. Whatever you play now will play there.")
+            : qsTr("Nothing is playing on this player yet. Whatever you play next will play on it.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

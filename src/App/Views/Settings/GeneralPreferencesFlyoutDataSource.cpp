@@ -27,7 +27,7 @@ GeneralPreferencesFlyoutDataSource::GeneralPreferencesFlyoutDataSource()
     Add(tr("Allow remote control"), preferences.ListenForRemoteControlCommands);
     Add(tr("Share media on the local network"), preferences.ActAsSecondaryServer)
         .Explain(tr("Shares this device’s photos and videos, and its synced media."));
-    Add(tr("Show media on this device"), preferences.ShowLocalMedia);
+    Add(tr("Show this device’s media"), preferences.ShowLocalMedia);
 
     AddHeading(tr("Connections and display"));
     Add(tr("Allow insecure connections"), preferences.AllowInsecureConnections,

@@ -16,6 +16,7 @@ using namespace TavuNet;
 SyncItemDetailsPage::SyncItemDetailsPage() {
     const auto edit = Async::Make<Command>("edit", tr("Edit"), "pencil");
     const auto remove = Async::Make<Command>("delete", tr("Delete"), "trash");
+    remove->SetToolTip(tr("Delete from this device"));
     for (const auto& command : {edit, remove}) Chrome().Commands()->Add(command);
     AddStandardAppBar(StandardAppBarButton::NowPlaying | StandardAppBarButton::Players);
     AddFacet(Async::Make<ProgressBarFacet>());

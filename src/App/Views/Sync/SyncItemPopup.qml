@@ -12,7 +12,7 @@ PopupFrame {
 
     implicitWidth: 480
     isBrief: true
-    heading: item.isEdit ? qsTr("Edit sync item") : qsTr("Create new sync item")
+    heading: item.isEdit ? qsTr("Edit sync item") : qsTr("New sync item")
     busy: popup.progressBar.isBusy
     buttons: [
         ActionButton {

@@ -41,7 +41,7 @@ QString SyncStatusPageDataSource::Summary() const {
 }
 
 QString SyncStatusPageDataSource::FailureOfLastRun() const {
-    if (wasListUnavailable_) return tr("the account service cannot be reached");
+    if (wasListUnavailable_) return tr("can’t reach the account service");
     if (const QString obstacle = DescribeObstacle(); !obstacle.isEmpty()) return obstacle;
     if (Preferences::Current()->SyncLastSyncOperationResourceDownloadFailed())
         return tr("some server resources could not be synced");

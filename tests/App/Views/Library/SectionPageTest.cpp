@@ -163,6 +163,7 @@ TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
         return Count() > 0 && Count() < films && Data().MediaFilters()->HasEnabledFilters() && Data().IsDataLoaded();
     };
     EXPECT_TRUE(Eventually(isFiltered)) << "the search result overrides the saved view type";
+    EXPECT_TRUE(Shows(genre->GetTitle())) << "the filter button says what the page shows";
 
     server.ClearLog();
     QTest::keyClick(&Window(), Qt::Key_F5);

@@ -380,10 +380,12 @@ TEST_F(PlayQueueLinesTest, GoesOnWithoutWhatWasDeleted) {
 TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     Queue();
     Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
-    ASSERT_TRUE(Shows("Remove"));
+    ASSERT_TRUE(Shows("Remove from queue"));
     const QStringList order = Lines(List());
     QPoint bin;
-    const auto rests = [&] { return std::exchange(bin, Find("Remove")->mapToScene({10, 10}).toPoint()) == bin; };
+    const auto rests = [&] {
+        return std::exchange(bin, Find("Remove from queue")->mapToScene({10, 10}).toPoint()) == bin;
+    };
     ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has stopped moving";
     QTest::mouseMove(&Window(), bin);
     QTest::mouseMove(&Window(), bin + QPoint(2, 0));

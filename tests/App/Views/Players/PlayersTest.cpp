@@ -89,7 +89,7 @@ TEST_F(PlayersTest, ListWhatPlaysThereAndWhereItIsControlled) {
     Press("Players");
     ASSERT_TRUE(Shows("Waves"));
     tell(TimelineState::Stopped);
-    EXPECT_TRUE(Shows("Nothing is playing on this player yet. Whatever you play now will play there."));
+    EXPECT_TRUE(Shows("Nothing is playing on this player yet. Whatever you play next will play on it."));
     tell(TimelineState::Paused);
     Press("Waves");
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsPhotoGalleryPage(); }));

@@ -66,6 +66,7 @@ TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
     Press("Watched");
     ASSERT_TRUE(Shows("Building the lamp"));
     EXPECT_FALSE(IsShown("Trailer"));
+    EXPECT_EQ(Find("Filter")->property("toolTip"), "Filter: Watched");
     EXPECT_EQ(Asked(), (QList<QByteArray>{"unwatched", "watched"}));
 
     Start();

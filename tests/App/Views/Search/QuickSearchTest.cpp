@@ -159,14 +159,18 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
 
 TEST_F(QuickSearchTest, BeginsAnewInABoxThatHasKeptTheFocus) {
     const auto text = [&] { return Window().activeFocusItem()->property("text").toString(); };
-    LookFor("ember");
-    ASSERT_TRUE(Eventually([&] { return FindResult("Ember & Tide") != nullptr; }));
-    QTest::keyClick(&Window(), Qt::Key_Escape);
-    ASSERT_TRUE(Eventually([&] { return !Panel(); }));
-    Click(*Window().activeFocusItem());
-    QCoreApplication::processEvents();
-    Type("dust");
-    EXPECT_EQ(text(), "dust") << "after a press";
+    for (const bool isByKey : {true, false}) {
+        LookFor("ember");
+        ASSERT_TRUE(Eventually(
+            [&] { return FindResult("Ember & Tide") && FindResult("Ember & Tide")->mapToScene({}).x() < 1200; }));
+        if (isByKey) QTest::keyClick(&Window(), Qt::Key_Escape);
+        else Click(*FindByText(Find("Search options")->parentItem()->parentItem(), "Close"));
+        ASSERT_TRUE(Eventually([&] { return !Panel() && text() == "ember"; }));
+        Click(*Window().activeFocusItem());
+        QCoreApplication::processEvents();
+        Type("dust");
+        EXPECT_EQ(text(), "dust") << "a press after " << (isByKey ? "Escape" : "the button");
+    }
     QTest::keyClick(&Window(), Qt::Key_F3);
     Type("rain");
     EXPECT_EQ(text(), "rain") << "after F3";

@@ -59,7 +59,7 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     Await(NavigateByItemAsync(*PageNavigation::Current(), season));
     ASSERT_TRUE(Shows("What the Snow Kept")) << "the page is complete, so its commands do not move any more";
     Press("Sync");
-    ASSERT_TRUE(Shows("Create new sync item"));
+    ASSERT_TRUE(Shows("New sync item"));
     Popup()->DataSource().SetUnwatched(true);
     Popup()->DataSource().SetLimitingEnabled(true);
     Popup()->DataSource().SetLimitCount(3);
