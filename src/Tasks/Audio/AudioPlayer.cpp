@@ -14,7 +14,7 @@ namespace {
 constexpr Log audioLog{"AudioPlayer"};
 
 const Platform::Mpv::Options audioOptions{
-    {"vid", "no"}, {"sid", "no"}, {"audio-display", "no"}, {"gapless-audio", "weak"}, {"prefetch-playlist", "yes"}};
+    {"vid", "no"}, {"sid", "no"}, {"audio-display", "no"}, {"gapless-audio", "weak"}};
 
 }  // namespace
 
@@ -78,8 +78,8 @@ void AudioPlayer::Load() {
 
 void AudioPlayer::SetNext(const QUrl& address) {
     if (std::exchange(next_, {}).loading) mpv_->Command({isCurrent_ ? "playlist-clear" : "stop"});
-    if (isCurrent_ && Platform::Mpv::IsAlike(address, address_))
-        next_ = {.address = address, .loading = mpv_->Append(address, RouteTo(address))};
+    if (isCurrent_ && !address.isEmpty())
+        next_ = {.address = address, .loading = mpv_->Append(address, RouteTo(address), address_)};
 }
 
 void AudioPlayer::Stop() {

@@ -21,8 +21,8 @@ public:
     void Expect(Time position);
     /// Plays the file at `address` from `position`.
     void Open(const QUrl& address, Time position);
-    /// Announces the file that comes next. Opening it then continues without a gap, if it is on the same server as the
-    /// present one. An empty address cancels this.
+    /// Announces the file that comes next. Opening it then continues without a gap, unless the present one is on
+    /// another server. An empty address cancels this.
     void SetNext(const QUrl& address);
     void Play() { SetPaused(false); }
     void Pause() { SetPaused(true); }
