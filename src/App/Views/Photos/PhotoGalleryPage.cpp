@@ -5,6 +5,7 @@
 
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
+#include <App/Pages/Navigation/PageFocus.h>
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/Toast.h>
 #include <App/Popups/TryOrTell.h>
@@ -13,6 +14,7 @@
 #include <App/Window/WindowState.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -57,6 +59,7 @@ void PhotoGalleryPage::OnNavigatedTo(NavigationMode mode) {
 
 void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     SuspendResumePage::OnNavigatedFrom(mode);
+    if (mode == NavigationMode::Back) RememberPhoto();
     CloseVideo();
     HidePointer(false);
     if (remote_) {
@@ -69,6 +72,13 @@ void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     autoHide_.End();
     timeline_.reset();
     display_.reset();
+}
+
+/// The page that the user comes back to goes on at the photo that he has seen last.
+void PhotoGalleryPage::RememberPhoto() const {
+    PageBase* page = Frame()->PageBefore(*this);
+    const auto photo = DataSource().GetSelectedItem();
+    if (page && photo) PageFocus::ComeBackTo(page->lastPlace, {OriginalKeyOf(*photo), DataSource().Distance()});
 }
 
 void PhotoGalleryPage::OnLoadedState() {

@@ -87,6 +87,7 @@ private:
     void UpdateTitleBar();
     static void HidePointer(bool isHidden);
     void OnPhotoChanged();
+    void RememberPhoto() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);
     Async::Task<> AskAndSaveAsync(QString path);

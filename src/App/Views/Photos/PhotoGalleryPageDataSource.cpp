@@ -200,6 +200,7 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
 void PhotoGalleryPageDataSource::Select(int index) {
     if (index < 0 || index == index_) return;
     const auto begin = RelativeClock::ElapsedTime();
+    distance_ += index - index_;
     Show(queue_, index);
     LogExceptionIfFaulted(LogWaitAsync(begin, wait_.Begin()));
     if (const auto id = SelectedId()) PlayQueueManager::Get()->SetSelectedItem(MediaType::Photo, *id);

@@ -1,5 +1,6 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Views/Library/SectionPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Photos/PhotoTagsPage.h>
 #include <App/Views/Video/Playback/VideoPicture.h>
@@ -467,6 +468,31 @@ TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
     Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), {}));  // as a media key does
     EXPECT_NE(Title(), "Home before dark");
     EXPECT_TRUE(Eventually([&] { return !IsShown("Copy"); }));
+}
+
+TEST_F(PhotoGalleryPageTest, BackLeadsToThePhotoThatWasSeenLast) {
+    const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
+    Await(Page().NavigateSafelyAsync(NavigationPage::PhotoSectionPage, sections->Children().at(4)));
+    dynamic_cast<SectionPage&>(Page()).DataSource().SetActivePivot(LibraryPivot::Browse);
+    const auto focused = [&] {
+        const auto* tile = Window().activeFocusItem()->property("item").value<QObject*>();
+        const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile);
+        return shown && shown->Item() ? shown->Item()->GetTitle() : QString();
+    };
+    ASSERT_TRUE(Eventually([&] { return focused() == "Birches 1"; }));
+    for (const int distance : {3, 120, -1}) {  // the list has not loaded the second one
+        const QString first = focused();
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        ASSERT_TRUE(IsAt(first));
+        QString last = first;
+        for (int i = 0; i < std::abs(distance); ++i) {
+            ASSERT_TRUE(Eventually([&] { return distance > 0 ? Data().CanSkipNext() : Data().CanSkipPrevious(); }));
+            distance > 0 ? Data().MoveNext() : Data().MovePrev();
+            ASSERT_NE(std::exchange(last, Title()), Title());
+        }
+        Page().GoBack();
+        EXPECT_TRUE(Eventually([&] { return focused() == last; })) << distance;
+    }
 }
 
 TEST_F(PhotoGalleryPageTest, SavesAlsoWhenTheUserGoesOn) {
