@@ -398,7 +398,7 @@ Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token toke
     while (true) {
         co_await Async::Clock::Current().DelayAsync(SlideshowInterval, token);
         co_await WaitForPictureAsync(1, token);
-        MoveNext();
+        if (!Page()->Chrome().Flyout()) MoveNext();  // an open menu is for this photo
     }
 }
 

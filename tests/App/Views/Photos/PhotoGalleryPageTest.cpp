@@ -470,6 +470,21 @@ TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
     EXPECT_TRUE(Eventually([&] { return !IsShown("Copy"); }));
 }
 
+TEST_F(PhotoGalleryPageTest, SlideshowWaitsWhileTheUserShares) {
+    OpenAlbum(1, "Pier");
+    Press("Play slideshow");
+    ASSERT_TRUE(IsSeen());
+    Press("Share");
+    ASSERT_TRUE(Shows("Copy"));
+    program->clock.Advance(3 * PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_EQ(Title(), "Pier");
+    EXPECT_TRUE(IsShown("Copy"));
+    EXPECT_TRUE(Gallery()->IsInteractive());
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_TRUE(IsAt("Home before dark"));
+}
+
 TEST_F(PhotoGalleryPageTest, BackLeadsToThePhotoThatWasSeenLast) {
     const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
     Await(Page().NavigateSafelyAsync(NavigationPage::PhotoSectionPage, sections->Children().at(4)));
