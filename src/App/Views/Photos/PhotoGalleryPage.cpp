@@ -6,6 +6,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Pages/Navigation/PageFocus.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/Toast.h>
 #include <App/Popups/TryOrTell.h>
@@ -60,6 +61,7 @@ void PhotoGalleryPage::OnNavigatedTo(NavigationMode mode) {
 void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     SuspendResumePage::OnNavigatedFrom(mode);
     if (mode == NavigationMode::Back) RememberPhoto();
+    isMusicInterrupted_ = false;  // the next page may play something
     CloseVideo();
     HidePointer(false);
     if (remote_) {
@@ -268,6 +270,8 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
                 data->SkipNextIfPlayingSlideshow();
             },
         .item = data->GetSelectedItem()};
+    const auto* music = IMusicPlayer::Current();
+    if (data->IsPlaying() && !remote_ && music && music->IsPlaying()) isMusicInterrupted_ = true;  // by the video page
     const auto frame = Async::Make<PageFrame>(PageFrame::Role::Other);
     frame->Navigate(*NavigationHelper::ToPageType("BlankPage"));
     const QString parameter = NavigationObjects::Checkin(PlayQueuePageNavigationParams{
@@ -293,7 +297,15 @@ void PhotoGalleryPage::CloseVideo() {
     emit videoFrameChanged();
     UpdateTitleBar();
     Async::Home::Current().Post([frame] {});  // deletes the frame later, since its own page may have called this
+    QMetaObject::invokeMethod(this, &PhotoGalleryPage::GoOnWithMusic, Qt::QueuedConnection);
     if (!DataSource().IsPlaying()) Interact();
+}
+
+/// Does nothing when another clip has followed at once.
+void PhotoGalleryPage::GoOnWithMusic() {
+    auto* music = IMusicPlayer::Current();
+    if (videoFrame_ || !std::exchange(isMusicInterrupted_, false) || !music) return;
+    if (music->IsOpen() && !music->IsPlaying()) music->Obey(PlayerOrder::Play());  // it may have been stopped
 }
 
 // The buttons.

@@ -1,5 +1,6 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Photos/PhotoTagsPage.h>
@@ -22,6 +23,21 @@
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
+
+/// Only knows whether it plays.
+struct Radio : IMusicPlayer {
+    Radio() : IMusicPlayer(Place::ThisDevice) {}
+    bool IsAvailable() const override { return true; }
+    bool IsPlaying() const override { return state == TimelineState::Playing; }
+    bool IsOpen() const override { return state != TimelineState::Stopped; }
+    void SetMuted(bool) override {}
+    TimelineData GetMediaTimelineData(TimelineDataTargets) const override { return {}; }
+    void CarryOut(const PlayerOrder::Any& order) override {
+        if (std::holds_alternative<PlayerOrder::Play>(order)) state = TimelineState::Playing;
+        if (std::holds_alternative<PlayerOrder::Pause>(order) && IsPlaying()) state = TimelineState::Paused;
+    }
+    TimelineState state = TimelineState::Playing;
+};
 
 /// The whole program, with a server that has photos.
 class PhotoGalleryPageTest : public WindowTest {
@@ -305,6 +321,44 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     EXPECT_TRUE(IsAt("Lake")) << "the first one comes after the last";
     EXPECT_EQ(Gallery()->VideoFrame(), nullptr);
     EXPECT_TRUE(Data().IsPlaying());
+}
+
+TEST_F(PhotoGalleryPageTest, MusicWaitsForTheClipsOfASlideshow) {
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto section = Await(client->GetContainerAsync("/library/sections/4/all?type=14"));
+    const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
+    const QString address = (*std::ranges::find_if(section->Children(), isMeant))->Address();
+    const auto album = Await(client->GetContainerAsync(address)), again = Await(client->GetContainerAsync(address));
+    const auto &once = album->Children(), &twice = again->Children();
+    const auto list =
+        std::make_shared<TavuContainer>(*album, TavuContainer::Items{once.at(0), once.at(4), twice.at(4), twice.at(0)});
+    list->SetLibraryContainer(false);  // so that the queue has exactly these
+
+    Radio radio;
+    for (const auto state : {TimelineState::Playing, TimelineState::Paused, TimelineState::Stopped}) {
+        radio.state = state;
+        player->sources.clear();
+        Await(PlayNewPlayQueueAsync(Page(), {.container = list, .queueType = MediaType::Photo}));
+        ASSERT_TRUE(IsAt("Lake"));
+        for (const std::size_t clip : {1, 2}) {
+            ASSERT_TRUE(Eventually([&] { return player->sources.size() == clip; }));
+            player->Begin(16s);
+            EXPECT_EQ(radio.IsPlaying(), false) << "clip " << clip;
+            player->End();
+        }
+        ASSERT_TRUE(IsAt("Lake"));
+        EXPECT_TRUE(Eventually([&] { return radio.state == state; }));
+        Page().GoBack();
+    }
+
+    radio.state = TimelineState::Playing;
+    Open(address, 4, "Waves");
+    Gallery()->PlayVideo();
+    ASSERT_TRUE(Eventually([&] { return Gallery()->VideoFrame(); }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !Gallery()->VideoFrame(); }));
+    Async::Home::Settle();
+    EXPECT_FALSE(radio.IsPlaying()) << "as after any video that the user starts himself";
 }
 
 TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
