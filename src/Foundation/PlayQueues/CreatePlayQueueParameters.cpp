@@ -1,5 +1,7 @@
 #include "CreatePlayQueueParameters.h"
 
+#include "PlayQueueCreation.h"
+
 #include <Net/Model/ItemQueries.h>
 
 namespace Tavu {
@@ -10,7 +12,7 @@ std::optional<MediaType> CreatePlayQueueParameters::QueueType() const {
     if (queueType) return queueType;
     if (playlist) return ToMediaType(playlist->GetEnum<PlaylistType>("playlistType"));
     if (selectedItem) return ToLeafMediaType(*selectedItem);
-    return container && !container->Children().empty() ? ToLeafMediaType(*container->Children().front()) : std::nullopt;
+    return container ? GetQueueType(container->Children()) : std::nullopt;
 }
 
 CreatePlayQueueParameters GetRequestToRecreate(const PlayQueue& queue) {

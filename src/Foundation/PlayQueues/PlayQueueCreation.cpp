@@ -25,15 +25,16 @@ QStringList AddressesOf(const TavuContainer::Items& items) {
     return addresses;
 }
 
-/// An address that a server can make a queue of: it does not accept a list like "the children of 12".
-QString GetQueueableAddress(const QString& address, MetadataType containerType, int librarySectionId) {
+/// An address that a server can make a queue of: it does not accept a list like "the children of 12". The type of a
+/// photo album is unknown, since it may begin with a clip or with another album.
+QString GetQueueableAddress(const QString& address, MediaType type, MetadataType containerType, int librarySectionId) {
     const PathParser path(address);
     const auto id = path.MetadataId();
     if (!id || !path.IsMetadataItemChildrenPath()) return address;
-    if (containerType == MetadataType::Album || containerType == MetadataType::Photo)
+    if (type == MediaType::Photo || containerType == MetadataType::Album || containerType == MetadataType::Photo)
         return QStringLiteral("/library/metadata/%1").arg(*id);
-    const QString type = QString::fromLatin1(EnumName(containerType)).toLower();
-    return QStringLiteral("/library/sections/%1/all?%2.id=%3").arg(librarySectionId).arg(type).arg(*id);
+    const QString filter = QString::fromLatin1(EnumName(containerType)).toLower();
+    return QStringLiteral("/library/sections/%1/all?%2.id=%3").arg(librarySectionId).arg(filter).arg(*id);
 }
 
 /// How many trailers to play before the film. A request with trailers cannot name the item to begin with, so they are
@@ -113,7 +114,7 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters request, MediaTy
 
     const QString& directory = request.directoryAddressToCreateFrom;
     const QString address =
-        GetQueueableAddress(directory.isEmpty() ? container.address : directory, containerType, sectionId);
+        GetQueueableAddress(directory.isEmpty() ? container.address : directory, type, containerType, sectionId);
     const int trailers = type == MediaType::Video ? CountTrailers(request) : 0;
     const Item first = trailers ? nullptr : request.selectedItem;
     const auto queue =
@@ -197,6 +198,13 @@ bool HasVeryManyPhotos(const CreatePlayQueueParameters& request, MediaType type)
 }
 
 }  // namespace
+
+std::optional<MediaType> GetQueueType(const TavuContainer::Items& items) {
+    if (items.empty()) return std::nullopt;
+    const bool isPhotoAlbum = items.front()->Type() == TavuItemType::ClipItem &&
+                              std::ranges::any_of(items, [](const Item& item) { return item->IsPhotoItem(); });
+    return isPhotoAlbum ? MediaType::Photo : ToLeafMediaType(*items.front());
+}
 
 bool CanUseServerPlayQueue(const TavuContainer& container) {
     if (!container.IsLibraryContainer() || !container.Client()) return false;

@@ -15,6 +15,9 @@ enum class PlayQueueExtent {
 Async::Task<std::shared_ptr<PlayQueue>> MakePlayQueueAsync(CreatePlayQueueParameters request, PlayQueueExtent extent,
                                                            std::stop_token token);
 
+/// The type of a queue of these items: that of the first one, but a photo album may also begin with a clip. None
+/// without items.
+std::optional<TavuNet::MediaType> GetQueueType(const TavuNet::TavuContainer::Items& items);
 /// Whether the container's server can make a queue of it.
 bool CanUseServerPlayQueue(const TavuNet::TavuContainer& container);
 

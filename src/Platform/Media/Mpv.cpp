@@ -92,6 +92,10 @@ QVariant ToVariant(const mpv_node& node) {
     }
 }
 
+QByteArray ToFileName(const QUrl& address) {
+    return address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
+}
+
 }  // namespace
 
 void MpvWakeup::Notify(void* wakeup) {
@@ -191,6 +195,8 @@ bool Mpv::IsList(const QUrl& address) { return !address.isLocalFile() && address
 
 /// Keeps a server from making the player open other addresses.
 Mpv::Options Mpv::Confine(const QUrl& address, const Route& route) {
+    // libmpv reads local files itself. `serverProxy_` stays as it is, since the file before may still need it.
+    if (address.isLocalFile()) return {{"stream-lavf-o", "protocol_whitelist=none"}};
     const bool isList = IsList(address), isSecure = address.scheme() == "https";
     QByteArray proxy = route.proxy;
     if (!route.address.isNull() || isList || (!isSecure && route.mayResolveTo)) {
@@ -214,17 +220,18 @@ quint64 Mpv::Load(const QUrl& address, const Route& route, Options options) {
     const Options confinement = Confine(address, route);
     options.insert(options.end(), confinement.begin(), confinement.end());
     const QUrl opened = IsList(address) ? OneServerProxy::ToUnencrypted(address) : address;
-    const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : opened.toEncoded();
-    return Command({"loadfile", file, "replace", ToText(options)});
+    return Command({"loadfile", ToFileName(opened), "replace", ToText(options)});
 }
 
-quint64 Mpv::Append(const QUrl& address, const Route& route) {
-    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, route))});
-}
-
-bool Mpv::IsAlike(const QUrl& address, const QUrl& other) {
+quint64 Mpv::Append(const QUrl& address, const Route& route, const QUrl& present) {
     constexpr auto place = QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment;
-    return !address.isLocalFile() && address.matches(other, place) && !IsList(address) && !IsList(other);
+    const bool isSamePlace = address.matches(present, place);
+    // Only one server can be reached at a time: see `serverProxy_`.
+    const bool isPossible = isSamePlace || address.isLocalFile() || present.isLocalFile();
+    if (!isPossible || IsList(address) || IsList(present)) return 0;
+    // libmpv opens the next file early, but with the options of the present one, which are about its server.
+    Set("prefetch-playlist", isSamePlace ? "yes" : "no");
+    return Command({"loadfile", ToFileName(address), "append", ToText(Confine(address, route))});
 }
 
 quint64 Mpv::Command(const std::vector<QByteArray>& arguments) {

@@ -50,11 +50,9 @@ public:
 
     /// Opens `address` in place of the present file. `options` apply to it alone.
     quint64 Load(const QUrl& address, const Route& route, Options options);
-    /// Appends `address` to the playlist; the present file was loaded with the same `route`. With the option
-    /// "prefetch-playlist" libmpv opens it early, and with the options of the present file, so it has to be a file of
-    /// the same server, as `IsAlike` checks.
-    quint64 Append(const QUrl& address, const Route& route);
-    static bool IsAlike(const QUrl& address, const QUrl& other);
+    /// Has `address` follow `present`, the file that was loaded last, without a gap. Returns 0 and does nothing when
+    /// that is impossible.
+    quint64 Append(const QUrl& address, const Route& route, const QUrl& present);
     /// Whether it is a playlist of segments (HLS), which names other addresses. A local file never counts as one: its
     /// segments were not downloaded with it. DASH is not played, because FFmpeg cannot be kept from opening what a
     /// list in a segment names.

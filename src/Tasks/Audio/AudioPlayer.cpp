@@ -14,7 +14,10 @@ namespace {
 constexpr Log audioLog{"AudioPlayer"};
 
 const Platform::Mpv::Options audioOptions{
-    {"vid", "no"}, {"sid", "no"}, {"audio-display", "no"}, {"gapless-audio", "weak"}, {"prefetch-playlist", "yes"}};
+    {"vid", "no"}, {"sid", "no"}, {"audio-display", "no"}, {"gapless-audio", "weak"}};
+
+/// A file that takes longer will never begin: the server may describe it wrongly.
+constexpr auto LongestStart = 15s;
 
 }  // namespace
 
@@ -57,6 +60,7 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
     if (phase_ != Phase::Opening) Expect(position);
     address_ = address;
     position_ = position;
+    LogExceptionIfFaulted(WatchStartAsync(start_.Begin()));
     const auto next = std::exchange(next_, {});
     if (next.entry && next.address == address && position == 0ms) {
         loading_ = next.loading;
@@ -76,10 +80,17 @@ void AudioPlayer::Load() {
     loading_ = mpv_->Load(address_, RouteTo(address_), std::move(options));
 }
 
+Async::Task<> AudioPlayer::WatchStartAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(LongestStart, token);
+    if (phase_ != Phase::Opening) co_return;
+    Drop();
+    Fail(QObject::tr("Playback failed to start on time"));
+}
+
 void AudioPlayer::SetNext(const QUrl& address) {
     if (std::exchange(next_, {}).loading) mpv_->Command({isCurrent_ ? "playlist-clear" : "stop"});
-    if (isCurrent_ && Platform::Mpv::IsAlike(address, address_))
-        next_ = {.address = address, .loading = mpv_->Append(address, RouteTo(address))};
+    if (isCurrent_ && !address.isEmpty())
+        next_ = {.address = address, .loading = mpv_->Append(address, RouteTo(address), address_)};
 }
 
 void AudioPlayer::Stop() {
@@ -97,6 +108,7 @@ void AudioPlayer::End(Phase phase) {
 /// Drops the file that was opened last, even if libmpv has not begun it yet: neither its sound nor its failure matters
 /// any more. False when it had ended already.
 bool AudioPlayer::Drop() {
+    start_.End();
     isCurrent_ = false;
     entry_ = 0;
     address_.clear();
@@ -167,6 +179,8 @@ void AudioPlayer::OnEvent(const mpv_event& event) {
     }
     if (!isCurrent_) return;
     switch (event.event_id) {
+        case MPV_EVENT_FILE_LOADED:  // a slow server does send the file
+            return LogExceptionIfFaulted(WatchStartAsync(start_.Begin()));
         case MPV_EVENT_PLAYBACK_RESTART:
             mpv_->Ask("duration");  // libmpv does not report a duration that equals that of the last file
             mpv_->Ask("file-size");
@@ -215,11 +229,18 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     if (!isEnd && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT) return;
     isCurrent_ = false;
     loading_ = 0;
-    phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
-    if (isEnd && Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_)) return emit ended();
-    SetNext({});  // the failure has to be examined before another file begins
+    if (isEnd && Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_)) {
+        phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
+        return emit ended();
+    }
     if (!isEnd) audioLog.Error("Could not play the file: {0}", mpv_->ErrorText(end.error));
-    emit failed(isEnd ? tr("The connection to the server was lost") : tr("This file can’t be played"));
+    Fail(isEnd ? tr("The connection to the server was lost") : tr("This file can’t be played"));
+}
+
+void AudioPlayer::Fail(const QString& message) {
+    SetNext({});  // the failure has to be examined before another file begins
+    phase_ = Phase::Closed;
+    emit failed(message);
 }
 
 }  // namespace Tavu

@@ -21,8 +21,8 @@ public:
     void Expect(Time position);
     /// Plays the file at `address` from `position`.
     void Open(const QUrl& address, Time position);
-    /// Announces the file that comes next. Opening it then continues without a gap, if it is on the same server as the
-    /// present one. An empty address cancels this.
+    /// Announces the file that comes next. Opening it then continues without a gap, unless the present one is on
+    /// another server. An empty address cancels this.
     void SetNext(const QUrl& address);
     void Play() { SetPaused(false); }
     void Pause() { SetPaused(true); }
@@ -50,6 +50,7 @@ private:
     Async::Task<> StartAsync(Platform::Mpv::Options options);
     State CurrentState() const;
     void Load();
+    Async::Task<> WatchStartAsync(std::stop_token token);
     void SetPaused(bool isPaused);
     void SetPhase(Phase phase);
     void End(Phase phase);
@@ -58,6 +59,7 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();
     void OnEnd(const mpv_event_end_file& end);
+    void Fail(const QString& message);
 
     std::unique_ptr<Platform::Mpv> mpv_;
     QString startFailure_;  ///< why libmpv could not be started; then it never will be
@@ -85,6 +87,7 @@ private:
         quint64 loading = 0;
         qint64 entry = 0;  ///< 0 until libmpv has answered the command
     } next_;
+    Async::Latest start_{Token()};  ///< runs while a file is opening
 };
 
 }  // namespace Tavu

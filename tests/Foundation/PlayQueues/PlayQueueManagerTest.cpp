@@ -426,6 +426,9 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     const auto movies = read("movie", films, "/library/sections/3/all");
     const auto album = read("track", "<Track key='/library/metadata/8'/>", "/library/metadata/7/children");
     const auto show = read("season", "<Directory type='season' key='/c'/>", "/library/metadata/12/children");
+    const auto photos = read("", "<Video type='clip' key='/library/metadata/8'/><Photo key='/library/metadata/9'/>",
+                             "/library/metadata/14/children");
+    const auto nested = read("", "<Directory type='photoalbum' key='/c'/>", "/library/metadata/15/children");
     const auto begun = read("movie", "<Video type='movie' key='/m' viewOffset='5'/>", "/library/metadata/8");
 
     const auto recommended = ReadContainer(
@@ -434,6 +437,8 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
         "/hubs/sections/3", TavuClient::FromPrimaryServer());
 
     const QString video = "type=video&shuffle=0&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252F";
+    const QString photo =
+        "type=&shuffle=0&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fmetadata%252F";
     const struct {
         CreatePlayQueueParameters parameters;
         QString query;
@@ -451,6 +456,9 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
         {{.container = album, .shuffle = true},
          "type=audio&shuffle=1&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fmetadata%252F7&"
          "includeRelated=1"},
+        {{.container = photos, .selectedItem = photos->Children()[1]}, photo + "14&key=%2Flibrary%2Fmetadata%2F9"},
+        {{.container = photos}, photo + "14"},
+        {{.container = nested}, photo + "15"},
         {{.container = movies, .createFromChildren = true},
          "uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fsections%252F3%252Fall%253FsourceType%253D1%2526movie.id"
          "%253D8%25252C9%2526sort%253DtitleSort&type=video&shuffle=0&continuous=0"},

@@ -87,6 +87,42 @@ TEST(MpvTest, OpensNothingThatAFileNames) {
     }
 }
 
+/// So the sound does not pause between two songs, whether they are copies on this device or not.
+TEST(MpvTest, BeginsTheNextFileByItself) {
+    const auto number = [](quint32 value) { return QByteArray(reinterpret_cast<const char*>(&value), 4); };
+    constexpr quint32 rate = 8000, size = rate / 4;
+    const QByteArray sound = "RIFF" + number(36 + size) + "WAVEfmt " + number(16) + QByteArray("\1\0\1\0", 4) +
+                             number(rate) + number(rate) + QByteArray("\1\0\x8\0", 4) + "data" + number(size) +
+                             QByteArray(size, '\x80');
+    HttpServer attic({.address = "127.0.0.2"}), cellar({.address = "127.0.0.4"});
+    for (HttpServer* server : {&attic, &cellar}) server->On("/*", HttpAnswer{.body = sound});
+    const QTemporaryDir folder;
+    QFile copy(folder.filePath("copy, 100% [1].wav"));
+    ASSERT_TRUE(copy.open(QIODevice::WriteOnly) && copy.write(sound) > 0);
+    copy.close();
+
+    const QUrl here = QUrl::fromLocalFile(copy.fileName()), first = attic.Url("/1.wav"), second = attic.Url("/2.wav");
+    const struct {
+        QUrl present, next;
+        bool isPossible = true;
+    } cases[] = {{here, here}, {here, first}, {first, here}, {first, second}, {first, cellar.Url("/1.wav"), false}};
+    const auto mpv = Await(Mpv::StartAsync({{"vo", "null"}, {"ao", "null"}}));
+    int ends = 0;
+    QObject::connect(mpv.get(), &Mpv::eventReceived, [&](const mpv_event& event) {
+        if (event.event_id != MPV_EVENT_END_FILE) return;
+        EXPECT_EQ(static_cast<mpv_event_end_file*>(event.data)->reason, MPV_END_FILE_REASON_EOF);
+        ++ends;
+    });
+    const Platform::Route route{.mayResolveTo = [](const QHostAddress&) { return true; }};
+    for (const auto& [present, next, isPossible] : cases) {
+        mpv->Load(present, route, {});
+        EXPECT_EQ(mpv->Append(next, route, present) > 0, isPossible) << next.toString().toStdString();
+        EXPECT_TRUE(Eventually([&, count = isPossible ? 2 : 1] { return ends == count; }))
+            << present.toString().toStdString() << ", " << next.toString().toStdString();
+        ends = 0;
+    }
+}
+
 TEST(MpvTest, GivesUpOnAFileThatNeverBegins) {
     constexpr int size = 1 << 20;
     const QByteArray length("\0\x40\0\x0a", 4), frameLength("\0\x40\0\0", 4);  // seven bits in each byte

@@ -531,6 +531,21 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     }
 }
 
+/// libmpv would try to unpack the song for ever.
+TEST(AudioPlayerTest, GivesUpOnASongThatIsNotPackedAsItsServerSays) {
+    Async::ManualClock clock;
+    HttpServer server;
+    server.On("/song.mp3", HttpAnswer{.headers = {{"Content-Encoding", "gzip"}}, .body = QByteArray(1 << 20, 'x')});
+    const auto player = AudioPlayer::Make({{"ao", "null"}});
+    QStringList failures;
+    QObject::connect(player.get(), &AudioPlayer::failed, [&](const QString& reason) { failures << reason; });
+    player->Open(server.Url("/song.mp3"), 0ms);
+    ASSERT_TRUE(Eventually([&] { return !server.Log().empty(); }));
+    EXPECT_EQ(player->Status().state, State::Opening);
+    clock.Advance(15s);
+    EXPECT_EQ(failures, QStringList("Playback failed to start on time"));
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, SaysNothingOfSongsThatFailedInAFormerPlaylist) {
     const auto former = MakeQueue("Night Bus"), queue = MakeQueue("Low Tide Letters");
     const auto fileOf = [&](std::size_t index) {

@@ -2,10 +2,12 @@
 
 #include <App/Binding/ListModel.h>
 #include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/Popups.h>
 #include <App/Window/Scrolling.h>
 #include <Async/Clock.h>
+#include <Foundation/Sync/SyncedItems.h>
 
 #include <QJSValue>
 #include <QQmlEngine>
@@ -49,6 +51,23 @@ struct PageList {
             if (model->ExistingObjectAt(row) == object) return row;
         return -1;
     }
+    /// The current row when no other one shows it. None while the list loads the part where it would be.
+    std::optional<int> RowOf(const ScrollPositionBackState::Seen& seen) const {
+        const auto* model = qobject_cast<ListModel*>(Model());
+        if (!model) return CurrentIndex();
+        const auto itemAt = [&](int row) {
+            const auto* shown = dynamic_cast<const ITavuItemDataSource*>(model->ExistingObjectAt(row));
+            return shown ? shown->Item() : nullptr;
+        };
+        for (int row = 0; row < model->Count(); ++row)
+            if (const auto item = itemAt(row); item && OriginalKeyOf(*item) == seen.item) return row;
+        const int expected = std::max(0, CurrentIndex() + seen.distance);
+        const int nearest = std::min(expected, model->Count() - 1);
+        const bool isLoaded = nearest == expected ? itemAt(nearest) != nullptr : !model->canFetchMore({});
+        if (isLoaded) return CurrentIndex();
+        model->data(model->index(nearest), ListModel::Item);  // lists load what is read, and what follows
+        return {};
+    }
 
     QQuickItem* item;
 };
@@ -80,12 +99,17 @@ Command* CommandOf(const QQuickItem& item) {
     return qobject_cast<Command*>(item.property("modelData").value<QObject*>());
 }
 
-void Focus(QQuickItem& item) {
+enum class Scroll { Smoothly, AtOnce };
+
+void Focus(QQuickItem& item, Scroll scroll = Scroll::Smoothly) {
     item.forceActiveFocus(Qt::OtherFocusReason);
     // A KeyboardScroller scrolls by itself only for people with a keyboard.
-    for (QQuickItem* ancestor = item.parentItem(); ancestor; ancestor = ancestor->parentItem())
-        if (ancestor->metaObject()->indexOfMethod("reveal(QQuickItem*)") >= 0)
-            QMetaObject::invokeMethod(ancestor, "reveal", Q_ARG(QQuickItem*, &item));
+    for (QQuickItem* ancestor = item.parentItem(); ancestor; ancestor = ancestor->parentItem()) {
+        if (ancestor->metaObject()->indexOfMethod("reveal(QQuickItem*)") < 0) continue;
+        QMetaObject::invokeMethod(ancestor, "reveal", Q_ARG(QQuickItem*, &item));
+        if (scroll == Scroll::AtOnce) QMetaObject::invokeMethod(ancestor, "finishSlide");
+    }
+    if (scroll == Scroll::AtOnce && item.parentItem()) item.parentItem()->ensurePolished();  // creates the tiles around
 }
 
 /// A tab bar is a list for Qt, too, but the user comes for the content below it.
@@ -153,6 +177,10 @@ PageFocus::~PageFocus() {
     lastPlace_ = toRestore_ ? *toRestore_ : GetPosition();
 }
 
+void PageFocus::ComeBackTo(std::any& lastPlace, ScrollPositionBackState::Seen seen) {
+    if (auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) back->seen = std::move(seen);
+}
+
 void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (IsFocusFree()) Wait();
@@ -211,12 +239,17 @@ bool PageFocus::Restore() {
     const bool isThere = list ? list.Count() > 0 : focused && focused->isVisible() && focused->isEnabled();
     if (isThere || !std::exchange(isPlaced_, true)) RestorePosition(*toRestore_);
     if (toRestore_->focused && !isThere) return false;
+    const auto row = list && toRestore_->seen ? list.RowOf(*toRestore_->seen) : std::optional(-1);
+    if (!row) return false;
     const QPointer<Command> command = toRestore_->command;
     const bool isScrolledAway = toRestore_->isScrolledAway;
     toRestore_.reset();
+    const bool hasGoneOn = *row >= 0 && *row != list.CurrentIndex();
+    if (hasGoneOn) list.SetCurrentIndex(*row);
     if (list) focused = list.CurrentItem();
     if (!focused) return FocusFirstTile();
-    if (isScrolledAway) FocusItemInSight(*focused);
+    if (hasGoneOn) Focus(*focused, Scroll::AtOnce);
+    else if (isScrolledAway) FocusItemInSight(*focused);
     else focused->forceActiveFocus(Qt::OtherFocusReason);
     if (!command) return true;
     for (QQuickItem* item : GetItems(*host_.window()->contentItem()))

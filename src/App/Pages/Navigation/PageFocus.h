@@ -3,6 +3,7 @@
 #include <App/Controls/Command.h>
 #include <App/Pages/ItemPath.h>
 #include <App/Pages/PageDataSource.h>
+#include <Foundation/Library/ItemKeys.h>
 
 #include <QPersistentModelIndex>
 #include <QPointer>
@@ -29,6 +30,13 @@ struct ScrollPositionBackState {
     std::optional<ItemPath> focused;  ///< had the focus: a list, or any other item of the page
     bool isScrolledAway = false;      ///< the user had scrolled that out of view with the wheel
     QPointer<Command> command;        ///< had the focus after that, in a bar beside the page
+
+    /// What the user has seen last, when he has gone on from the item that he opened.
+    struct Seen {
+        ItemKey item;
+        int distance = 0;  ///< from the opened item, in a list with the same order
+    };
+    std::optional<Seen> seen;
 };
 
 /// Sets the keyboard focus on a page: on the first tile when the user comes for the first time, and where it was when
@@ -42,6 +50,10 @@ public:
     /// `host` is the focus scope around `view`. `lastPlace` lives longer; `data` may be null.
     PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, const PageDataSource* data);
     ~PageFocus() override;
+
+    /// When the user comes back to `lastPlace`, this item gets the focus, if it is in the same list as the one that he
+    /// opened there.
+    static void ComeBackTo(std::any& lastPlace, ScrollPositionBackState::Seen seen);
 
     // Requests of the page: see the functions of the same names in `PageBase`.
 

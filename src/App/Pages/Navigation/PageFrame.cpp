@@ -97,7 +97,7 @@ bool PageFrame::PopToRoot() {
     return true;
 }
 
-const PageBase* PageFrame::PageBefore(const PageBase& page) const {
+PageBase* PageFrame::PageBefore(const PageBase& page) const {
     const auto found = std::ranges::find(pages_, &page, [](const auto& other) { return other.get(); });
     return found == pages_.begin() || found == pages_.end() ? nullptr : std::prev(found)->get();
 }

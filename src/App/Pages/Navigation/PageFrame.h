@@ -48,7 +48,7 @@ public:
     bool PopToRoot();
 
     /// The page from which the user came to `page`; null for the first one.
-    const PageBase* PageBefore(const PageBase& page) const;
+    PageBase* PageBefore(const PageBase& page) const;
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
     /// The names of the pages that the user can go back to, the oldest first, and then that of the current one.

@@ -86,8 +86,8 @@ std::optional<MediaType> PlayQueueableDataSource::GetLeafMediaType(const Contain
     const Container shown = source_.Container();
     const Container& container = shown ? shown : fallback;
     if (!container) return {};
-    if (const auto type = container->LeafMediaType()) return type;
-    return container->Children().empty() ? std::nullopt : ToLeafMediaType(*container->Children().front());
+    const auto type = container->LeafMediaType();
+    return type ? type : GetQueueType(container->Children());
 }
 
 // Which commands are available.

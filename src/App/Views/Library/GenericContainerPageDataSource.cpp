@@ -5,6 +5,7 @@
 #include <App/Pages/PageBase.h>
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/PlayQueues/PlayQueueCreation.h>
 #include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Tools/EnumNames.h>
@@ -76,7 +77,7 @@ GenericViewMode GenericContainerPageDataSource::ComputeGenericViewType(const Chi
     if (children.empty()) return SimpleList;
     const TavuItem& first = *children.front();
     if (first.IsMusicItem()) return ToTrackList(children);
-    if (first.IsPhotoItem()) return PhotoGrid;
+    if (first.IsMediaItem() && GetQueueType(children) == MediaType::Photo) return PhotoGrid;
     if (first.Type() == TavuItemType::ArtistDirectory) return SimpleList;
     if (children.size() == 1) return ToMediaType(ToLeafType(first.Type())) == MediaType::Photo ? PhotoGrid : SimpleList;
 
@@ -162,10 +163,12 @@ void GenericContainerPageDataSource::OnResumedState() {
     OfferForSync();
 }
 
-/// When the container itself has no kind of media, that of the first item which has one is used.
+/// When neither the container nor the item that led to it has a kind of media, that of the first item which has one is
+/// used.
 void GenericContainerPageDataSource::OfferForSync() const {
     if (!Page()) return;
     auto type = ToTavuSyncItemMetadataType(container_->type);
+    if (type == TavuSyncItemMetadataType::Unknown) type = ToTavuSyncItemMetadataType(item_->Type());
     for (const auto& child : container_->Children())
         if (type == TavuSyncItemMetadataType::Unknown) type = ToTavuSyncItemMetadataType(child->Type());
     Page()->Chrome().SetSyncable(
@@ -185,7 +188,8 @@ GenericContainerPageDataSource::TileShape GenericContainerPageDataSource::GetTil
     if (!container_ || container_->Children().empty()) return TileShape::Cover;
     const TavuItem& first = *container_->Children().front();
     if (first.Type() == TavuItemType::MovieItem) return TileShape::Poster;
-    return first.IsVideoItem() ? TileShape::Scene : TileShape::Cover;
+    const bool isVideo = first.IsVideoItem() && GetQueueType(container_->Children()) == MediaType::Video;
+    return isVideo ? TileShape::Scene : TileShape::Cover;
 }
 
 QString GenericContainerPageDataSource::Title() const {

@@ -338,6 +338,7 @@ FocusScope {
                         enabled: player.dataSource.canSetVolume
                         to: 100
                         keyStep: 5
+                        wheelEnabled: true
                         value: player.dataSource.volume
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))

@@ -13,6 +13,7 @@ Item {
     property PhotoGalleryItemDataSource shown: null
 
     signal tapped
+    signal doubleTapped
 
     function find(photo: PhotoGalleryItemDataSource): PhotoView {
         for (let i = 0; i < photos.count; ++i)
@@ -76,7 +77,10 @@ Item {
         }
     }
 
-    TapHandler { onTapped: flip.tapped() }
+    TapHandler {
+        onSingleTapped: flip.tapped()
+        onDoubleTapped: flip.doubleTapped()
+    }
     DragHandler {
         acceptedDevices: PointerDevice.TouchScreen
         enabled: !(flip.find(flip.shown)?.isZoomed ?? false)

@@ -5,6 +5,8 @@
 
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
+#include <App/Pages/Navigation/PageFocus.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/Toast.h>
 #include <App/Popups/TryOrTell.h>
@@ -13,6 +15,7 @@
 #include <App/Window/WindowState.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -57,6 +60,8 @@ void PhotoGalleryPage::OnNavigatedTo(NavigationMode mode) {
 
 void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     SuspendResumePage::OnNavigatedFrom(mode);
+    if (mode == NavigationMode::Back) RememberPhoto();
+    isMusicInterrupted_ = false;  // the next page may play something
     CloseVideo();
     HidePointer(false);
     if (remote_) {
@@ -69,6 +74,13 @@ void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     autoHide_.End();
     timeline_.reset();
     display_.reset();
+}
+
+/// The page that the user comes back to goes on at the photo that he has seen last.
+void PhotoGalleryPage::RememberPhoto() const {
+    PageBase* page = Frame()->PageBefore(*this);
+    const auto photo = DataSource().GetSelectedItem();
+    if (page && photo) PageFocus::ComeBackTo(page->lastPlace, {OriginalKeyOf(*photo), DataSource().Distance()});
 }
 
 void PhotoGalleryPage::OnLoadedState() {
@@ -165,10 +177,10 @@ void PhotoGalleryPage::HideControls() {
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
     const auto isNeeded = [this] {
-        // Keep the controls while a popup is open, which belongs to one of them, and while the pointer rests on one,
-        // such as "Next". During a slideshow on this device the pointer does not count.
+        // Keep the controls while a popup or a menu is open, which belongs to one of them, and while the pointer rests
+        // on one, such as "Next". During a slideshow on this device the pointer does not count.
         const bool isShowHere = DataSource().IsPlaying() && !remote_;
-        const bool isUsed = IsPopupOpen() || (isPointerOver_ && !isShowHere);
+        const bool isUsed = IsPopupOpen() || Chrome().Flyout() || (isPointerOver_ && !isShowHere);
         return isUsed || DataSource().IsOnlyThere();  // then they cover no photo
     };
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
@@ -258,6 +270,8 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
                 data->SkipNextIfPlayingSlideshow();
             },
         .item = data->GetSelectedItem()};
+    const auto* music = IMusicPlayer::Current();
+    if (data->IsPlaying() && !remote_ && music && music->IsPlaying()) isMusicInterrupted_ = true;  // by the video page
     const auto frame = Async::Make<PageFrame>(PageFrame::Role::Other);
     frame->Navigate(*NavigationHelper::ToPageType("BlankPage"));
     const QString parameter = NavigationObjects::Checkin(PlayQueuePageNavigationParams{
@@ -283,7 +297,15 @@ void PhotoGalleryPage::CloseVideo() {
     emit videoFrameChanged();
     UpdateTitleBar();
     Async::Home::Current().Post([frame] {});  // deletes the frame later, since its own page may have called this
+    QMetaObject::invokeMethod(this, &PhotoGalleryPage::GoOnWithMusic, Qt::QueuedConnection);
     if (!DataSource().IsPlaying()) Interact();
+}
+
+/// Does nothing when another clip has followed at once.
+void PhotoGalleryPage::GoOnWithMusic() {
+    auto* music = IMusicPlayer::Current();
+    if (videoFrame_ || !std::exchange(isMusicInterrupted_, false) || !music) return;
+    if (music->IsOpen() && !music->IsPlaying()) music->Obey(PlayerOrder::Play());  // it may have been stopped
 }
 
 // The buttons.

@@ -87,6 +87,7 @@ private:
     void UpdateTitleBar();
     static void HidePointer(bool isHidden);
     void OnPhotoChanged();
+    void RememberPhoto() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);
     Async::Task<> AskAndSaveAsync(QString path);
@@ -99,10 +100,12 @@ private:
     PageBase* GetVideoPage() const;
     void OpenVideo(std::optional<std::chrono::milliseconds> offset);
     void CloseVideo();
+    void GoOnWithMusic();
 
     const std::shared_ptr<Command> players_;
     const std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
     std::shared_ptr<PageFrame> videoFrame_;
+    bool isMusicInterrupted_ = false;  ///< by a clip of the slideshow
     std::optional<DisplayActiveScope> display_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< made for the first photo; its server is told of all photos
     bool isInteractive_ = true;

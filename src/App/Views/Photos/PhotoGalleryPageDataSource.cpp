@@ -200,6 +200,7 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
 void PhotoGalleryPageDataSource::Select(int index) {
     if (index < 0 || index == index_) return;
     const auto begin = RelativeClock::ElapsedTime();
+    distance_ += index - index_;
     Show(queue_, index);
     LogExceptionIfFaulted(LogWaitAsync(begin, wait_.Begin()));
     if (const auto id = SelectedId()) PlayQueueManager::Get()->SetSelectedItem(MediaType::Photo, *id);
@@ -397,7 +398,7 @@ Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token toke
     while (true) {
         co_await Async::Clock::Current().DelayAsync(SlideshowInterval, token);
         co_await WaitForPictureAsync(1, token);
-        MoveNext();
+        if (!Page()->Chrome().Flyout()) MoveNext();  // an open menu is for this photo
     }
 }
 

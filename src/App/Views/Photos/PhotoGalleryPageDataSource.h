@@ -68,6 +68,8 @@ public:
     bool IsVideoSelected() const;
     bool CanSkipNext() const;
     bool CanSkipPrevious() const;
+    /// By how many photos the user has gone on since he opened the first one. Not exact once the queue begins again.
+    int Distance() const { return distance_; }
 
     /// After the last photo comes the first one.
     Q_INVOKABLE void MoveNext();
@@ -163,6 +165,7 @@ private:
 
     Queue queue_;
     int index_ = -1;  ///< of the shown photo in the window of the queue
+    int distance_ = 0;
     QString playbackOrigin_;
     const std::shared_ptr<ObservableCollection<PhotoGalleryItemDataSource>> nearby_ =
         Async::Make<ObservableCollection<PhotoGalleryItemDataSource>>();

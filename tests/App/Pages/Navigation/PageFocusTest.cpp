@@ -1,6 +1,7 @@
 #include <App/Binding/ObservableCollection.h>
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Hubs/TavuHubDataSource.h>
+#include <App/Model/Lists/IncrementalLoadingCollection.h>
 #include <App/Pages/Navigation/PageFocus.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Events/EventManager.h>
@@ -63,7 +64,7 @@ protected:
     void Open() {
         focus.reset();
         auto* root = qobject_cast<QQuickItem*>(
-            component->createWithInitialProperties({{"rows", QVariant::fromValue(rows.get())}}));
+            component->createWithInitialProperties({{"rows", QVariant::fromValue<ListModel*>(model)}}));
         ASSERT_TRUE(root) << component->errorString().toStdString();
         window.setContent({}, nullptr, root);
         window.show();
@@ -95,6 +96,7 @@ protected:
     const EventManager events;
     const std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     const std::shared_ptr<Rows> rows = Async::Make<Rows>();
+    ListModel* model = rows.get();  ///< what the page shows
     const std::shared_ptr<PageDataSource> data = Async::Make<PageDataSource>();
     QQuickView window;
     std::unique_ptr<QQmlComponent> component;
@@ -178,6 +180,44 @@ TEST_F(PageFocusTest, ComesBackToTheSameTile) {
         Open();
         EXPECT_TRUE(ComesTo(expected)) << meanwhile;
         EXPECT_EQ(Offset(), offset) << meanwhile;
+    }
+}
+
+/// The user has opened a photo and gone on from there.
+TEST_F(PageFocusTest, ComesBackToWhatWasSeenLast) {
+    struct Album : Listing {
+        Album() : Listing(false) {}
+        Async::Task<Container> ReadAsync(int count, std::stop_token) override {
+            QByteArray photos;
+            for (const int end = begin + count; begin < end; ++begin)
+                photos += "<Photo key='/" + QByteArray::number(begin) + "'/>";
+            isComplete_ = begin >= 400;
+            co_return ReadContainer("<MediaContainer>" + photos + "</MediaContainer>");
+        }
+        int begin = 0;
+    };
+    const auto album = Async::Make<IncrementalLoadingCollection<TavuItemDataSource>>(
+        [](const auto& item) { return Async::Make<TavuItemDataSource>(item); });
+    album->Show(Async::Make<Album>());
+    Await(album->LoadMoreItemsAsync());
+    model = album.get();
+    Open();
+    const struct {
+        const char* seen;
+        int distance, expected;
+    } cases[] = {{"/13", 9, 13}, {"/11", 0, 11}, {"/1", -10, 1}, {"/elsewhere", 9, 4}, {"/350", 346, 350}};
+    for (const auto& [seen, distance, expected] : cases) {
+        GoTo(4);
+        focus.reset();
+        PageFocus::ComeBackTo(place, {{{}, seen}, distance});
+        Open();
+        EXPECT_TRUE(Eventually([&, expected = expected] {
+            return album->Count() > expected &&
+                   window.activeFocusItem()->property("item").value<QObject*>() == album->ObjectAt(expected);
+        })) << seen;
+        const auto* tile = window.activeFocusItem();
+        EXPECT_TRUE(QRectF(0, 0, 400, 500).contains(tile->mapRectToScene(tile->boundingRect())))
+            << "in sight: " << seen;
     }
 }
 

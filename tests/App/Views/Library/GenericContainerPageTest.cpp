@@ -20,6 +20,7 @@ TEST(GenericContainer, LooksLikeWhatItHolds) {
         {track + "<Track artist='Bo' thumb='/a'/>", MixedTrackList},
         {track, MixedTrackList},
         {"<Photo/>", PhotoGrid},
+        {"<Video type='clip'/><Video type='clip'/><Photo/>", PhotoGrid},
         {"<Directory type='artist' thumb='/a'/><Directory type='artist' thumb='/b'/>", SimpleList},
         {"<Directory type='photo'/>", PhotoGrid},
         {"<Directory thumb='/a'/>", SimpleList},

@@ -1,5 +1,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
+#include <App/Views/Library/SectionPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Photos/PhotoTagsPage.h>
 #include <App/Views/Video/Playback/VideoPicture.h>
@@ -21,6 +23,21 @@
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
+
+/// Only knows whether it plays.
+struct Radio : IMusicPlayer {
+    Radio() : IMusicPlayer(Place::ThisDevice) {}
+    bool IsAvailable() const override { return true; }
+    bool IsPlaying() const override { return state == TimelineState::Playing; }
+    bool IsOpen() const override { return state != TimelineState::Stopped; }
+    void SetMuted(bool) override {}
+    TimelineData GetMediaTimelineData(TimelineDataTargets) const override { return {}; }
+    void CarryOut(const PlayerOrder::Any& order) override {
+        if (std::holds_alternative<PlayerOrder::Play>(order)) state = TimelineState::Playing;
+        if (std::holds_alternative<PlayerOrder::Pause>(order) && IsPlaying()) state = TimelineState::Paused;
+    }
+    TimelineState state = TimelineState::Playing;
+};
 
 /// The whole program, with a server that has photos.
 class PhotoGalleryPageTest : public WindowTest {
@@ -306,6 +323,44 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     EXPECT_TRUE(Data().IsPlaying());
 }
 
+TEST_F(PhotoGalleryPageTest, MusicWaitsForTheClipsOfASlideshow) {
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto section = Await(client->GetContainerAsync("/library/sections/4/all?type=14"));
+    const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
+    const QString address = (*std::ranges::find_if(section->Children(), isMeant))->Address();
+    const auto album = Await(client->GetContainerAsync(address)), again = Await(client->GetContainerAsync(address));
+    const auto &once = album->Children(), &twice = again->Children();
+    const auto list =
+        std::make_shared<TavuContainer>(*album, TavuContainer::Items{once.at(0), once.at(4), twice.at(4), twice.at(0)});
+    list->SetLibraryContainer(false);  // so that the queue has exactly these
+
+    Radio radio;
+    for (const auto state : {TimelineState::Playing, TimelineState::Paused, TimelineState::Stopped}) {
+        radio.state = state;
+        player->sources.clear();
+        Await(PlayNewPlayQueueAsync(Page(), {.container = list, .queueType = MediaType::Photo}));
+        ASSERT_TRUE(IsAt("Lake"));
+        for (const std::size_t clip : {1, 2}) {
+            ASSERT_TRUE(Eventually([&] { return player->sources.size() == clip; }));
+            player->Begin(16s);
+            EXPECT_EQ(radio.IsPlaying(), false) << "clip " << clip;
+            player->End();
+        }
+        ASSERT_TRUE(IsAt("Lake"));
+        EXPECT_TRUE(Eventually([&] { return radio.state == state; }));
+        Page().GoBack();
+    }
+
+    radio.state = TimelineState::Playing;
+    Open(address, 4, "Waves");
+    Gallery()->PlayVideo();
+    ASSERT_TRUE(Eventually([&] { return Gallery()->VideoFrame(); }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !Gallery()->VideoFrame(); }));
+    Async::Home::Settle();
+    EXPECT_FALSE(radio.IsPlaying()) << "as after any video that the user starts himself";
+}
+
 TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     OpenAlbum(4, "Waves");
     EXPECT_TRUE(player->sources.empty()) << "a clip plays only when the user starts it";
@@ -467,6 +522,64 @@ TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
     Await(Gallery()->ObeyAsync(PlayerOrder::SkipNext(), {}));  // as a media key does
     EXPECT_NE(Title(), "Home before dark");
     EXPECT_TRUE(Eventually([&] { return !IsShown("Copy"); }));
+}
+
+TEST_F(PhotoGalleryPageTest, SlideshowWaitsWhileTheUserShares) {
+    OpenAlbum(1, "Pier");
+    Press("Play slideshow");
+    ASSERT_TRUE(IsSeen());
+    Press("Share");
+    ASSERT_TRUE(Shows("Copy"));
+    program->clock.Advance(3 * PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_EQ(Title(), "Pier");
+    EXPECT_TRUE(IsShown("Copy"));
+    EXPECT_TRUE(Gallery()->IsInteractive());
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
+    EXPECT_TRUE(IsAt("Home before dark"));
+}
+
+TEST_F(PhotoGalleryPageTest, ADoubleClickOnlyFillsTheScreen) {
+    OpenAlbum(1, "Pier");
+    const QPoint photo(Window().width() / 2, Window().height() / 2);
+    const auto isFullScreen = [&] { return Window().windowStates().testFlag(Qt::WindowFullScreen); };
+    program->clock.Stop();  // else the buttons go by themselves
+    Gallery()->Interact();
+    int changes = 0;
+    const QObject test;
+    QObject::connect(Gallery(), &PhotoGalleryPage::isInteractiveChanged, &test, [&] { ++changes; });
+    for (const bool isFilled : {true, false}) {
+        QTest::mouseDClick(&Window(), Qt::LeftButton, {}, photo);
+        EXPECT_TRUE(Eventually([&] { return isFullScreen() == isFilled; }));
+    }
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, photo);
+    EXPECT_TRUE(Eventually([] { return !Gallery()->IsInteractive(); }));
+    EXPECT_EQ(changes, 1) << "only a single click hides the buttons";
+}
+
+TEST_F(PhotoGalleryPageTest, BackLeadsToThePhotoThatWasSeenLast) {
+    const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
+    Await(Page().NavigateSafelyAsync(NavigationPage::PhotoSectionPage, sections->Children().at(4)));
+    dynamic_cast<SectionPage&>(Page()).DataSource().SetActivePivot(LibraryPivot::Browse);
+    const auto focused = [&] {
+        const auto* tile = Window().activeFocusItem()->property("item").value<QObject*>();
+        const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile);
+        return shown && shown->Item() ? shown->Item()->GetTitle() : QString();
+    };
+    ASSERT_TRUE(Eventually([&] { return focused() == "Birches 1"; }));
+    for (const int distance : {3, 120, -1}) {  // the list has not loaded the second one
+        const QString first = focused();
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        ASSERT_TRUE(IsAt(first));
+        QString last = first;
+        for (int i = 0; i < std::abs(distance); ++i) {
+            ASSERT_TRUE(Eventually([&] { return distance > 0 ? Data().CanSkipNext() : Data().CanSkipPrevious(); }));
+            distance > 0 ? Data().MoveNext() : Data().MovePrev();
+            ASSERT_NE(std::exchange(last, Title()), Title());
+        }
+        Page().GoBack();
+        EXPECT_TRUE(Eventually([&] { return focused() == last; })) << distance;
+    }
 }
 
 TEST_F(PhotoGalleryPageTest, SavesAlsoWhenTheUserGoesOn) {
