@@ -1,5 +1,6 @@
 #include "AudioPlayer.h"
 
+#include <Foundation/Playback/PlayerError.h>
 #include <Net/Http/Proxies.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -219,7 +220,7 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     if (isEnd && Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_)) return emit ended();
     SetNext({});  // the failure has to be examined before another file begins
     if (!isEnd) audioLog.Error("Could not play the file: {0}", mpv_->ErrorText(end.error));
-    emit failed(isEnd ? tr("The connection to the server was lost") : tr("This file can’t be played"));
+    emit failed(PlayerError{isEnd ? PlayerError::Cause::ConnectionLost : PlayerError::Cause::UnknownFormat}.Reason());
 }
 
 }  // namespace Tavu

@@ -236,7 +236,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());
-    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(GetReason(error));
+    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(error.Reason(hasPlayed_));
     if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token))
         co_return WaitForServer(server->id, error);
     if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
@@ -246,7 +246,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
 
 /// Shows why the film does not play, and starts it when the server is back.
 void PlayedFilm::WaitForServer(QString serverId, const PlayerError& error) {
-    DeclareFailure(GetReason(error));
+    DeclareFailure(error.Reason(hasPlayed_));
     LogExceptionIfFaulted(StartWhenBackAsync(std::move(serverId), next_.Begin()));
 }
 
@@ -254,23 +254,6 @@ void PlayedFilm::WaitForServer(QString serverId, const PlayerError& error) {
 Async::Task<> PlayedFilm::StartWhenBackAsync(QString serverId, std::stop_token token) {
     co_await ServerReturn::WaitAsync(TavuServerManager::Current()->FindServer(serverId), token);
     if (!AppLifetimeStatus::Current()->IsSuspending()) Start();
-}
-
-/// The reason in words for the user. The log has the code.
-QString PlayedFilm::GetReason(const PlayerError& error) const {
-    using enum PlayerError::Cause;
-    switch (error.cause) {
-        case Late:
-        case Other: break;
-        case ConnectionLost: return tr("The connection to the server was lost");
-        case ServerNotFound: return tr("Can’t reach the server");
-        case Refused: return tr("The server refused to send the file");
-        case FileNotFound: return tr("The file is no longer on the server");
-        case UnknownFormat:
-        case NoDecoder:
-        case Damaged: return hasPlayed_ ? tr("The file ends early or is damaged") : tr("This file can’t be played");
-    }
-    return error.Message();
 }
 
 void PlayedFilm::DeclareFailure(const QString& reason) {

@@ -104,7 +104,6 @@ private:
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
     void WaitForServer(QString serverId, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
-    QString GetReason(const PlayerError& error) const;
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);
 
     // The end.
