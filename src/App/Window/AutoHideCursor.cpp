@@ -32,8 +32,10 @@ void AutoHideCursorApplicationBehavior::SetAutoHideMouseCursorPageOverride(bool 
 bool AutoHideCursorApplicationBehavior::eventFilter(QObject* window, QEvent* event) {
     switch (event->type()) {
         case QEvent::MouseButtonPress: ShowCursor(); break;  // and it stays visible while the button is down
+        case QEvent::TouchEnd: emit pointerUsed(); break;
         case QEvent::MouseMove:
         case QEvent::MouseButtonRelease:
+            emit pointerUsed();
             if (!AutoHideMouseCursor()) break;
             ShowCursor();
             static_cast<void>(HideCursorLaterAsync(rest_.Begin()));

@@ -17,6 +17,7 @@ class Preferences;
 class AutoHideCursorApplicationBehavior : public ApplicationBehavior,
                                           public Async::Object,
                                           public Platform::ProcessWide<AutoHideCursorApplicationBehavior> {
+    Q_OBJECT
 public:
     AutoHideCursorApplicationBehavior(QWindow& window, Preferences& preferences, Async::Clock& clock);
     ~AutoHideCursorApplicationBehavior() override;
@@ -25,6 +26,10 @@ public:
 
     /// Lets a page hide the pointer whatever the user's preference is.
     void SetAutoHideMouseCursorPageOverride(bool isHiding);
+
+signals:
+    /// The user has moved the pointer, or released a button or finger, anywhere in the window.
+    void pointerUsed();
 
 private:
     bool eventFilter(QObject* window, QEvent* event) override;

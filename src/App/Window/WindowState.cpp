@@ -14,6 +14,8 @@ namespace Tavu {
 namespace {
 
 QPointer<QQuickWindow> followed;
+/// Whether the window filled the screen before the pages that fill the window; none on other pages.
+std::optional<bool> wasFullScreen;
 
 bool Is(Qt::WindowState state) { return followed->windowStates().testFlag(state); }
 void Set(Qt::WindowState state, bool is) { followed->setWindowStates(followed->windowStates().setFlag(state, is)); }
@@ -26,7 +28,10 @@ bool ClosesOnPressOutside(const QObject& popup) {
 
 }  // namespace
 
-void WindowState::Follow(QQuickWindow& window) { followed = &window; }
+void WindowState::Follow(QQuickWindow& window) {
+    followed = &window;
+    wasFullScreen.reset();
+}
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
     if (!followed || Is(Qt::WindowFullScreen) == isFullScreen) return false;
@@ -40,6 +45,14 @@ bool WindowState::SetFullScreenMode(bool isFullScreen) {
 }
 
 bool WindowState::ToggleFullScreenMode() { return followed && SetFullScreenMode(!Is(Qt::WindowFullScreen)); }
+
+void WindowState::OnPageChanged(bool fillsWindow) {
+    if (!followed || fillsWindow == wasFullScreen.has_value()) return;
+    if (fillsWindow) wasFullScreen = Is(Qt::WindowFullScreen);
+    else if (!*std::exchange(wasFullScreen, {})) SetFullScreenMode(false);
+}
+
+bool WindowState::IsFullScreenForPage() { return followed && Is(Qt::WindowFullScreen) && wasFullScreen == false; }
 
 void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized)); }
 

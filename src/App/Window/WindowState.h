@@ -21,6 +21,11 @@ public:
     /// changed anything.
     static bool SetFullScreenMode(bool isFullScreen);
     Q_INVOKABLE static bool ToggleFullScreenMode();
+    /// Call this for every page that is shown. When the user lets a page that fills the window, such as a film, also
+    /// fill the screen, that ends with the page.
+    static void OnPageChanged(bool fillsWindow);
+    /// Whether the window fills the screen only for the present page.
+    static bool IsFullScreenForPage();
     Q_INVOKABLE static void ToggleMaximized();
     /// Minimizes the window. Restoring it brings back its former state, full screen included.
     Q_INVOKABLE static void Minimize();

@@ -84,7 +84,7 @@ Async::Task<> AudioPlayer::WatchStartAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(LongestStart, token);
     if (phase_ != Phase::Opening) co_return;
     Drop();
-    Fail(QObject::tr("Playback failed to start on time"));
+    Fail(PlayerError::Cause::Late);
 }
 
 void AudioPlayer::SetNext(const QUrl& address) {
@@ -234,13 +234,13 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
         return emit ended();
     }
     if (!isEnd) audioLog.Error("Could not play the file: {0}", mpv_->ErrorText(end.error));
-    Fail(isEnd ? tr("The connection to the server was lost") : tr("This file can’t be played"));
+    Fail(isEnd ? PlayerError::Cause::ConnectionLost : PlayerError::Cause::UnknownFormat);
 }
 
-void AudioPlayer::Fail(const QString& message) {
+void AudioPlayer::Fail(PlayerError::Cause cause) {
     SetNext({});  // the failure has to be examined before another file begins
     phase_ = Phase::Closed;
-    emit failed(message);
+    emit failed(PlayerError{cause}.Reason());
 }
 
 }  // namespace Tavu

@@ -2,6 +2,7 @@
 
 #include <Async/Scope.h>
 #include <Foundation/Audio/AudioLink.h>
+#include <Foundation/Playback/PlayerError.h>
 #include <Platform/Media/Mpv.h>
 
 namespace Tavu {
@@ -59,7 +60,7 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();
     void OnEnd(const mpv_event_end_file& end);
-    void Fail(const QString& message);
+    void Fail(PlayerError::Cause cause);
 
     std::unique_ptr<Platform::Mpv> mpv_;
     QString startFailure_;  ///< why libmpv could not be started; then it never will be

@@ -2,6 +2,7 @@
 
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
+#include <Foundation/Playback/PlayerError.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/TavuHttpClient.h>
@@ -400,9 +401,10 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
     if (!source_.isLocalFile()) {
         const int status = co_await GetStatusOfFileAsync(source_, token);
-        if (status == 0) message = tr("Can’t reach the server");
-        else if (status == 404) message = tr("The file is no longer on the server");
-        else if (status >= 400) message = tr("The server refused to send the file");
+        using enum PlayerError::Cause;
+        if (status == 0) message = PlayerError{ServerNotFound}.Reason();
+        else if (status == 404) message = PlayerError{FileNotFound}.Reason();
+        else if (status >= 400) message = PlayerError{Refused}.Reason();
     }
     Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
 }

@@ -172,6 +172,20 @@ TEST_F(LocalLibraryTest, TurnsVideosIntoItems) {
     EXPECT_EQ(end.body.size(), 10);
 }
 
+TEST_F(LocalLibraryTest, ShowsHdrVideosInTheirBrightness) {
+    for (const char* transfer : {"smpte2084", "arib-std-b67"})
+        QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=gray:s=64x36:d=2", "-pix_fmt",
+                                     "yuv420p10", "-color_trc", transfer, "-color_primaries", "bt2020", "-colorspace",
+                                     "bt2020nc", Path(QStringLiteral("Videos/%1.mp4").arg(transfer))});
+    const auto items = Ask("/library/sections/2/all").Items();
+    ASSERT_EQ(items.size(), 2);
+    for (const auto& item : items) {
+        const QColor gray = QImage::fromData(Ask(item->Get("thumb")).body).pixelColor(30, 20);
+        EXPECT_TRUE(gray.lightness() > 100 && gray.lightness() < 180)
+            << item->GetTitle().toStdString() << gray.lightness();
+    }
+}
+
 TEST_F(LocalLibraryTest, SendsWindowsOfWhatIsThereNow) {
     EXPECT_TRUE(Ask("/library/sections").Items().empty());
     for (const char* name : {"b/3", "1", "2", "a/2", "a/1", "Lightroom/preview", ".hidden/x"})

@@ -6,6 +6,7 @@
 #include <App/Views/Servers/ServerPickerDataSource.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
+#include <App/Window/WindowState.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Tools/EnumNames.h>
@@ -85,6 +86,7 @@ void TavuShell::OnPageChanged() {
     connect(&chrome, &PageChrome::searchBoxRequested, this, &TavuShell::searchBoxRequested, Qt::UniqueConnection);
     connect(&chrome, &PageChrome::searchRequested, this, &TavuShell::Search, Qt::UniqueConnection);
     connect(&chrome, &PageChrome::backgroundArtChanged, this, &TavuShell::LogBackgroundArt, Qt::UniqueConnection);
+    WindowState::OnPageChanged(chrome.GetTitleBar() != PageChrome::TitleBar::Above);
     ShowPlaceInMenu();
     LogBackgroundArt();
     DataSource().Refresh().OnPageChanged();

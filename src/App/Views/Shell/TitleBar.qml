@@ -12,17 +12,19 @@ Item {
     property bool canGoBack: false
     property bool hasFeedback: true
     property bool isPageBlocked: false         // by a dialog
-    property bool staysVisible: true           // otherwise it is only visible below the pointer
+    property bool staysVisible: true           // otherwise it is only visible below a moving pointer
     readonly property bool isFullScreen: Window.visibility === Window.FullScreen
     readonly property bool isMaximized: Window.visibility === Window.Maximized
-    property bool isWanted: false              // the pointer was at the upper edge, and is still on the bar
+    // The pointer has moved on the bar, in full screen at the upper edge, and is still on it.
+    property bool isWanted: false
+    onStaysVisibleChanged: if (!staysVisible) isWanted = false     // a film hides the bar when the pointer rests on it
 
     signal menuToggled
     signal backRequested
     signal feedbackRequested
 
     implicitHeight: 40
-    opacity: staysVisible || isFullScreen || pointer.hovered ? 1 : 0
+    opacity: staysVisible || isFullScreen || isWanted ? 1 : 0
     visible: opacity > 0
 
     Behavior on opacity { NumberAnimation { duration: Theme.calm } }
@@ -41,7 +43,12 @@ Item {
 
     HoverHandler {
         id: pointer
-        onPointChanged: if (point.position.y < 2) bar.isWanted = true
+        property point last                    // the handler also reports a resting pointer when the bar moves below it
+        onPointChanged: {
+            if (point.position === last) return
+            last = point.position
+            if (!bar.isFullScreen || last.y < 2) bar.isWanted = true
+        }
         onHoveredChanged: if (!hovered) bar.isWanted = false
     }
     TapHandler {

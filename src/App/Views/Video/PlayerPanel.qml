@@ -30,10 +30,8 @@ FocusScope {
         TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
-    // The controls stay visible while the pointer is over them or a menu is open.
-    readonly property bool isPointerOver: overTop.hovered || overBottom.hovered
+    // The controls stay visible while a menu is open.
     readonly property bool isMenuOpen: volume.visible || choices.visible || isPopupOpen
-    onIsPointerOverChanged: controls.isPointerOver = isPointerOver
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
 
     // Up and Down lead from all buttons to the time line, wherever the buttons are.
@@ -55,7 +53,6 @@ FocusScope {
         height: 72
         Keys.onDownPressed: event => panel.goToTime(event)
 
-        HoverHandler { id: overTop }
         // Outside of full screen, the title bar has the Back button.
         PanelButton {
             id: back
@@ -133,7 +130,6 @@ FocusScope {
         LayoutMirroring.enabled: false                 // also in right-to-left languages
         LayoutMirroring.childrenInherit: true
 
-        HoverHandler { id: overBottom }
         Item {
             width: parent.width
             height: 28
@@ -311,6 +307,7 @@ FocusScope {
                                 focus: true
                                 to: 100
                                 keyStep: 5
+                                wheelEnabled: true
                                 value: panel.controls.volumePercent
                                 Accessible.name: qsTr("Volume")
                                 onMoved: panel.controls.volumePercent = Math.round(value)

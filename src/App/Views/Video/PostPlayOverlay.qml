@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// The post-play screen. The next video starts when the ring is full, unless the user moves the focus.
+// The post-play screen. The next video starts when the ring is full, unless the user moves the focus or looks around.
 FocusScope {
     id: screen
 
@@ -16,6 +16,8 @@ FocusScope {
     onIsShowingChanged: {
         if (isShowing) {
             nextTile.focus = true
+            isLookingAround = false
+            scroller.jumpTo(0)
             leave.stop()
             arrive.start()
         } else {
@@ -24,6 +26,9 @@ FocusScope {
             leave.start()
         }
     }
+
+    property bool isLookingAround: false       // the user has scrolled, or used the suggestions
+    onIsLookingAroundChanged: if (isLookingAround) cancelCountdown()
 
     // The page runs the countdown; the ring only shows it.
     function countDown() {
@@ -59,7 +64,9 @@ FocusScope {
     SequentialAnimation {
         id: arrive
         NumberAnimation { target: screen; property: "opacity"; to: 1; duration: Theme.slow; easing.type: Theme.arrive }
-        ScriptAction { script: if (screen.postPlay.hasCountdown && nextTile.focus) screen.countDown() }
+        ScriptAction { script: {
+            if (screen.postPlay.hasCountdown && nextTile.focus && !screen.isLookingAround) screen.countDown()
+        } }
     }
     NumberAnimation {
         id: leave
@@ -74,10 +81,12 @@ FocusScope {
     Rectangle { anchors.fill: parent; color: Theme.ink }
     Backdrop { anchors.fill: parent; source: screen.previous?.backgroundImage ?? "" }
     KeyboardScroller {
+        id: scroller
         anchors { fill: parent; topMargin: Theme.titleBar }
         contentHeight: Math.max(height, choice.height + related.height + 2 * Theme.s6)
         interactive: contentHeight > height
         clip: interactive                      // or the content would scroll below the buttons of the title bar
+        onMovementStarted: screen.isLookingAround = true
 
         Grid {
             id: choice
@@ -165,6 +174,14 @@ FocusScope {
                 picture: item.coverArt || item.image
             }
             onItemClicked: item => screen.page.ChoosePostPlayItem(item)
+
+            PointHandler { onActiveChanged: screen.isLookingAround = true }
         }
+    }
+    // Lies above the scroller, which takes every turn of the wheel.
+    Item {
+        anchors.fill: parent
+
+        WheelHandler { blocking: false; onWheel: screen.isLookingAround = true }
     }
 }

@@ -33,7 +33,6 @@ class VideoControls : public Tavu::BindableBase {
     Q_PROPERTY(int volumePercent READ VolumePercent WRITE SetVolumePercent NOTIFY volumeChanged)
     Q_PROPERTY(bool isMuted READ IsMuted WRITE SetMuted NOTIFY volumeChanged)
     Q_PROPERTY(bool isZoomed MEMBER isZoomed_ NOTIFY isZoomedChanged)
-    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_ NOTIFY interactionChanged)
     Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY interactionChanged)
 
 public:
@@ -79,7 +78,7 @@ public:
     virtual Async::Task<> ObeyAsync(PlayerOrder::Any order) = 0;
 
     /// To be called after each input of the user. Controls that hide by themselves then stay visible for a while.
-    Q_INVOKABLE virtual void Interact() {}
+    virtual void Interact() {}
 
 signals:
     void positionChanged();
@@ -92,8 +91,7 @@ protected:
     virtual Time Duration() const = 0;
     void StopScrubbing() { scrubbed_.reset(); }
 
-    /// These keep the controls visible without any input.
-    bool isPointerOver_ = false;
+    /// Keeps the controls visible without any input.
     bool isMenuOpen_ = false;
 
 private:

@@ -30,6 +30,13 @@ namespace {
 /// After a shorter video the next one starts at once, without the post-play screen.
 constexpr auto ShortestWithPostPlay = 5min;
 
+/// How long the display stays on after playback: the next film may follow by itself, or a lost server may come back. A
+/// desktop where nobody has touched anything during the last film could turn it off at once.
+constexpr auto DisplayRest = 5min;
+Async::Task<> ReleaseLaterAsync(DisplayActiveScope, std::stop_token visit) {
+    co_await Async::Clock::Current().DelayAsync(DisplayRest, visit);
+}
+
 /// Whether the server did not answer, or answered with a server error (5xx).
 bool IsServersFault(const std::exception_ptr& failure) {
     try {
@@ -101,6 +108,7 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
     film_ = Async::Make<PlayedFilm>(std::move(screen));
     connect(film_.get(), &PlayedFilm::changed, this, [this, film = film_.get()] {
         if (film->IsStarted()) hasOldPicture_ = false;
+        UpdateDisplay();
         emit changed();
     });
     connect(film_.get(), &PlayedFilm::opening, this, [this] {
@@ -112,6 +120,17 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
         LogExceptionIfFaulted(MoveOnAsync(1, next, "postplay", film_->Interrupt()));
     });
     FollowSuspension();  // the application may close before the film opens
+}
+
+bool VideoPlayerFacet::IsPlaying() const {
+    const PlayerState state = State();
+    return state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
+}
+
+void VideoPlayerFacet::UpdateDisplay() {
+    if (IsPlaying() == display_.has_value()) return;
+    if (!display_) display_.emplace();
+    else LogExceptionIfFaulted(ReleaseLaterAsync(*std::exchange(display_, {}), visit_->Token()));
 }
 
 void VideoPlayerFacet::StartFilm() {
@@ -145,6 +164,7 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     }
     visit_.reset();
     film_.reset();
+    display_.reset();
     emit playerChanged();
 }
 
@@ -173,10 +193,7 @@ void VideoPlayerFacet::Do(const PlayerOrder::Pause&) {
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::TogglePlayPause&) {
-    const PlayerState state = State();
-    const bool isBusy =
-        state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
-    isBusy ? Do(PlayerOrder::Pause()) : Do(PlayerOrder::Play());
+    IsPlaying() ? Do(PlayerOrder::Pause()) : Do(PlayerOrder::Play());
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::Stop&) {

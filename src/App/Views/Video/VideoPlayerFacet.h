@@ -2,6 +2,7 @@
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
 #include <App/Views/Video/Playback/PlayedFilm.h>
+#include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Foundation/Pages/PlayerOrder.h>
@@ -24,13 +25,15 @@ public:
     /// The subtitles that the page shows over the picture.
     VideoSubtitles* Subtitles() const { return film_ ? film_->Screen().subtitles.get() : nullptr; }
     PlayerState State() const { return film_ ? film_->State() : PlayerState::Closed; }
+    /// Also true while the film still opens or buffers.
+    bool IsPlaying() const;
     /// Whether the first picture of the film has been shown.
     bool IsMediaStarted() const { return film_ && film_->IsStarted(); }
     /// Whether the player still shows the last picture of the previous item.
     bool IsPictureOld() const { return hasOldPicture_; }
     /// The position in the present part of the film.
-    Time Position() const { return film_ && film_->Playback() ? film_->Position() : Time(); }
-    Time Duration() const { return film_ && film_->Playback() ? film_->Playback()->Current().duration : Time(); }
+    Time Position() const { return film_ ? film_->Position() : Time(); }
+    Time Duration() const { return film_ ? film_->Duration() : Time(); }
     /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return film_ && film_->CanSeek(); }
     bool CanSkipNext() const override;
@@ -86,6 +89,7 @@ private:
     /// Stops the film when the application closes or the machine goes to sleep.
     void FollowSuspension();
     void ChangeQuality(VideoQualitySetting setting);
+    void UpdateDisplay();
 
     // The next video.
     void Skip(int direction);
@@ -98,6 +102,7 @@ private:
     std::optional<Async::Scope> visit_;
     std::shared_ptr<PlayedFilm> film_;  ///< null while the user is on another page
     bool hasOldPicture_ = false;        ///< see `IsPictureOld`
+    std::optional<DisplayActiveScope> display_;
     /// A skip that waits for the server: by how many items, and the token that cancels it.
     struct {
         int distance = 0;

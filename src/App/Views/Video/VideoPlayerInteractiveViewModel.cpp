@@ -2,8 +2,6 @@
 
 #include "VideoPlayerPageDataSource.h"
 
-#include <Foundation/Preferences/Preferences.h>
-
 namespace Tavu {
 
 using namespace std::chrono_literals;
@@ -17,7 +15,7 @@ VideoPlayerInteractiveViewModel::VideoPlayerInteractiveViewModel(std::shared_ptr
 void VideoPlayerInteractiveViewModel::FollowPlayer() {
     if (const auto* player = Player()) {
         hasPoster_ = true;
-        isPointerOver_ = isMenuOpen_ = false;
+        isMenuOpen_ = false;
         connect(player, &VideoPlayer::positionChanged, this, &VideoPlayerInteractiveViewModel::positionChanged);
         connect(player, &VideoPlayer::volumeChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
         connect(player, &VideoPlayer::mutedChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
@@ -30,10 +28,7 @@ void VideoPlayerInteractiveViewModel::FollowPlayer() {
 void VideoPlayerInteractiveViewModel::OnChanged() {
     if (facet_->IsMediaStarted()) hasPoster_ = false;
     if (!CanSeek()) StopScrubbing();
-    const PlayerState state = facet_->State();
-    const bool isPlaying =
-        state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
-    if (std::exchange(isPlaying_, isPlaying) != isPlaying) Interact();
+    if (const bool isPlaying = facet_->IsPlaying(); std::exchange(isPlaying_, isPlaying) != isPlaying) Interact();
     OnPropertiesChanged();
     emit positionChanged();
 }
@@ -55,14 +50,9 @@ void VideoPlayerInteractiveViewModel::Interact() {
     static_cast<void>(HideLaterAsync(autoHide_.Begin()));
 }
 
-bool VideoPlayerInteractiveViewModel::MustStayVisible() const {
-    const bool isPointerOver = isPointerOver_ && !Preferences::Current()->RemoteControlFriendlyInterface();
-    return isPointerOver || isMenuOpen_ || IsScrubbing();
-}
-
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
-    if (IsPlaying() && !MustStayVisible())
+    if (IsPlaying() && !isMenuOpen_ && !IsScrubbing())
         SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 

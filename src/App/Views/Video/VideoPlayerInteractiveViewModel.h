@@ -59,7 +59,6 @@ protected:
 private:
     void FollowPlayer();
     void OnChanged();
-    bool MustStayVisible() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;

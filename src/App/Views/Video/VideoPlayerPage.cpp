@@ -65,6 +65,9 @@ MetricsRecord VideoPlayerPage::GetMetricsPageProperties() const {
 void VideoPlayerPage::RegisterPageScope(Async::Scope& scope) {
     SuspendResumePage::RegisterPageScope(scope);
     connect(PopupHost::Current(), &PopupHost::changed, scope.Context(), [this] { emit isPopupOpenChanged(); });
+    if (const auto* pointer = AutoHideCursorApplicationBehavior::Current())
+        connect(pointer, &AutoHideCursorApplicationBehavior::pointerUsed, scope.Context(),
+                [this] { controls_->Interact(); });
 }
 
 void VideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {

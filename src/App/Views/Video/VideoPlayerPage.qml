@@ -22,16 +22,6 @@ FocusScope {
     focus: true
     Keys.onSpacePressed: if (!hasPostPlay) controls.TogglePlayPause()
 
-    // The handler also reports a pointer that rests while an item moves below it.
-    HoverHandler {
-        property point last
-        onPointChanged: {
-            if (point.position === last) return
-            last = point.position
-            player.controls.Interact()
-        }
-    }
-
     Rectangle { anchors.fill: parent; color: "black" }
     VideoPicture {
         id: picture
@@ -40,10 +30,7 @@ FocusScope {
         isZoomed: player.controls.isZoomed
         opacity: player.controls.isPictureOld ? 0 : 1
 
-        TapHandler {
-            onTapped: player.controls.Interact()
-            onDoubleTapped: WindowState.ToggleFullScreenMode()
-        }
+        TapHandler { onDoubleTapped: WindowState.ToggleFullScreenMode() }
     }
     BetterImage {
         anchors.fill: parent

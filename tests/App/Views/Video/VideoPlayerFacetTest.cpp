@@ -10,12 +10,14 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
 #include <Foundation/ThisPlayer/PlayerRequestHandler.h>
+#include <Platform/Desktop/ScreenSaver.h>
 #include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>
 #include <Support/FakeNetwork.h>
 
+#include <QScopeGuard>
 #include <QTest>
 
 using namespace Tavu;
@@ -310,6 +312,12 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
         clock.Advance(1s);
         return hasFailed();
     })) << "the server does not come back";
+    EXPECT_EQ(facet->Position(), 50min);
+    EXPECT_EQ(facet->Duration(), 97min);
+    page.data->SetModelessMessage({});
+    Order(PlayerOrder::Play());
+    EXPECT_TRUE(Eventually(hasFailed));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nCan’t reach the server");
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(page.returns, 0);
     clock.Advance(1h);
@@ -318,6 +326,42 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     ASSERT_TRUE(OpensAgain(4)) << "but the page is still open";
     EXPECT_EQ(player->Last().startPosition, 50min);
     EXPECT_FALSE(page.data->ModelessMessage());
+}
+
+TEST_F(VideoPlayerFacetTest, LetsTheDisplayTurnOffOnlyWhenNobodyWatches) {
+    std::weak_ptr<const int> request;
+    const auto restore = qScopeGuard([before = std::exchange(Platform::keepDisplayOnByWindow, [&] {
+                                          const auto kept = std::make_shared<const int>();
+                                          request = kept;
+                                          return kept;
+                                      })] { Platform::keepDisplayOnByWindow = before; });
+    const auto isOn = [&](bool isOn) { return Eventually([&] { return request.expired() != isOn; }); };
+    const auto staysOn = [&](std::chrono::minutes time) {
+        clock.Advance(time);
+        Async::Home::Settle();
+        return !request.expired();
+    };
+    const auto turnsOff = [&] {
+        clock.Advance(5min);
+        return isOn(false);
+    };
+    Open(Queue(Find("Overwinter")));
+    EXPECT_TRUE(isOn(true));
+    player->Begin(58min);
+    EXPECT_TRUE(staysOn(1h));
+    Order(PlayerOrder::Pause());
+    EXPECT_TRUE(turnsOff()) << "the film is paused";
+    Order(PlayerOrder::Play());
+    EXPECT_TRUE(isOn(true));
+    player->SetState(PlayerState::Buffering);
+    EXPECT_TRUE(staysOn(10min));
+    player->End();
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(58min);
+    EXPECT_TRUE(staysOn(1h));
+    player->End();
+    EXPECT_TRUE(staysOn(1min)) << "another film may follow";
+    EXPECT_TRUE(turnsOff());
 }
 
 TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {

@@ -18,6 +18,7 @@
 #include <StandIn/MediaServer.h>
 
 #include <QClipboard>
+#include <QWheelEvent>
 
 using namespace Tavu;
 using namespace std::chrono_literals;
@@ -67,6 +68,13 @@ protected:
         program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
         ASSERT_TRUE(IsHidden("Pause"));
     }
+    /// The ring on the next episode.
+    bool CountsDown() {
+        return Eventually([&] {
+            return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
+                                       [](const auto* ring) { return ring->property("percent").toInt() > 0; });
+        });
+    }
     bool HasPointer() { return Window().cursor().shape() != Qt::BlankCursor; }
 
     StandIn::MediaServer server;
@@ -113,6 +121,57 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     ASSERT_TRUE(PageNavigation::Current()->IsVideoPlayerPage()) << "the first press only leaves full screen";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
+}
+
+TEST_F(VideoPlayerPageTest, ControlsGoUnderARestingPointer) {
+    constexpr auto most = VideoPlayerInteractiveViewModel::AutoHideInterval - 1s;
+    const auto at = [&](const QString& text) {
+        Window().grabWindow();
+        const auto* item = Find(text);
+        return item->mapToScene({item->width() / 2, item->height() / 2}).toPoint();
+    };
+    for (const QString place : {"Zoom", "Minimize"}) {  // in the panel, and in the title bar
+        QPoint pointer = at(place);
+        QTest::mouseMove(&Window(), pointer);
+        WaitForControlsToGo();
+        EXPECT_TRUE(IsHidden(place));
+        EXPECT_FALSE(HasPointer());
+        QTest::mouseMove(&Window(), pointer += QPoint(1, 0));
+        EXPECT_TRUE(Shows("Pause")) << place.toStdString();
+        EXPECT_TRUE(Shows(place));
+        EXPECT_TRUE(HasPointer());
+    }
+    const QPoint zoom = at("Zoom");
+    for (int presses = 0; presses < 3; ++presses) {
+        program->clock.Advance(most);
+        QTest::mouseClick(&Window(), Qt::LeftButton, {}, zoom);
+    }
+    program->clock.Advance(most);
+    Async::Home::Settle();
+    EXPECT_TRUE(IsShown("Pause")) << "who presses buttons needs them";
+}
+
+TEST_F(VideoPlayerPageTest, FillsTheScreenOnlyForTheFilm) {
+    const auto isFull = [&](bool isFull) {
+        return Eventually([&] { return (Window().visibility() == QWindow::FullScreen) == isFull; });
+    };
+    const auto playQueue = Page().DataSource().GetPlayQueue();
+    Press("Full screen");
+    EXPECT_TRUE(isFull(true));
+    program->clock.Advance(1s);
+    EXPECT_FALSE(program->process.preferences->StartInFullScreen());
+    Page().GoBack();
+    EXPECT_TRUE(isFull(false));
+
+    WindowState::SetFullScreenMode(true);
+    EXPECT_TRUE(isFull(true));
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
+                                                         PlayQueuePageNavigationParams{.queue = playQueue}));
+    ASSERT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
+    Page().GoBack();
+    Async::Home::Settle();
+    EXPECT_TRUE(isFull(true)) << "it filled the screen before the film";
+    WindowState::SetFullScreenMode(false);
 }
 
 TEST_F(VideoPlayerPageTest, ObeysAFinger) {
@@ -265,13 +324,32 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
 }
 
+TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAround) {
+    const auto turnWheel = [&] {
+        const QPointF middle(Window().width() / 2, Window().height() / 2);
+        QWheelEvent wheel(middle, Window().mapToGlobal(middle), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&Window(), &wheel);
+    };
+    const auto press = [&] { Press("Related"); };
+    for (const auto& [size, lookAround] :
+         {std::pair<QSize, std::function<void()>>({900, 600}, turnWheel), {{1300, 1000}, press}}) {
+        Window().resize(size);
+        player->End();
+        ASSERT_TRUE(CountsDown());
+        lookAround();
+        program->clock.Advance(1min);
+        QTest::qWait(100);  // no event shows that nothing begins
+        EXPECT_TRUE(Page().DataSource().IsPostPlayShowing());
+        Page().ChoosePostPlayItem(Page().DataSource().PostPlay()->NextItem());
+        const auto before = player->sources.size();
+        ASSERT_TRUE(Eventually([&] { return player->sources.size() > before; }));
+        player->Begin(54min);
+    }
+}
+
 TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
     player->End();
-    ASSERT_TRUE(Shows("Up next"));
-    ASSERT_TRUE(Eventually([&] {
-        return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
-                                   [](const auto* ring) { return ring->property("percent").toInt() > 0; });
-    })) << "it counts down";
+    ASSERT_TRUE(CountsDown());
     AppLifetimeStatus::Current()->OnSuspending(ExtendedExecution::Denied);
     AppLifetimeStatus::Current()->OnResuming();
     program->clock.Advance(1min);

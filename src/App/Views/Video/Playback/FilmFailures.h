@@ -1,7 +1,8 @@
 #pragma once
 
-#include "PlayerError.h"
 #include "VideoPlayback.h"
+
+#include <Foundation/Playback/PlayerError.h>
 
 namespace Tavu {
 

@@ -31,12 +31,14 @@ const Platform::Mpv::Options videoOptions{
     {"sub-demuxer", "lavf"},  // other demuxers would follow a playlist that pretends to be subtitles
 };
 
-/// The filter that turns pictures by this many degrees.
+constexpr char interlacedProperty[] = "video-frame-info/interlaced";
+
+/// The filter that turns pictures by this many degrees, in front of others.
 QByteArray ToFilter(int rotation) {
     switch (rotation) {
-        case 90: return "lavfi=[transpose=clock]";
-        case 180: return "lavfi=[hflip,vflip]";
-        case 270: return "lavfi=[transpose=cclock]";
+        case 90: return "lavfi=[transpose=clock],";
+        case 180: return "lavfi=[hflip,vflip],";
+        case 270: return "lavfi=[transpose=cclock],";
         default: return {};
     }
 }
@@ -90,7 +92,7 @@ void MpvVideoPlayer::Open(Source source) {
 
 void MpvVideoPlayer::Load() {
     mpv_->SetPaused(isPaused_);
-    Platform::Mpv::Options options{{"aid", "auto"}};
+    Platform::Mpv::Options options{{"aid", "auto"}, {"deinterlace", "no"}};
     // libmpv would seek to the beginning as to any other position, and the server would convert the first segment
     // twice.
     if (file_.source.startPosition > 0ms)
@@ -252,7 +254,7 @@ void MpvVideoPlayer::OnHook(quint64 hook) {
     mpv_->Ask("track-list");
 }
 
-/// Answers to the requests of `OnHook`, `OnTracks` and `OnRestart`, in their order.
+/// Answers to the requests of `OnHook`, `OnTracks`, `OnRestart` and `OnPosition`, in their order.
 void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
     OnChange(property, value);
     if (property == "track-list") OnTracks(value.toList());
@@ -262,6 +264,9 @@ void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value)
         !IsKnownGap(Platform::Mpv::ToTime(value)))
         return Fail({PlayerError::Cause::ConnectionLost});
     if (property == "vo-configured") file_.hasPicture = value.toBool();
+    // Television recordings need this. For all other films it would only double the work.
+    if (property == interlacedProperty && value.toBool() && !std::exchange(file_.isInterlaced, true))
+        mpv_->Set("deinterlace", "yes");
     if (property == "duration") {
         file_.isKnown = true;
         ContinueWhenReady();
@@ -272,7 +277,7 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
     std::map<int, int> numbers;  // libmpv's ids of the audio tracks, by stream index
     for (const QVariant& track : tracks) {
         const QVariantMap facts = track.toMap();
-        if (facts["type"] == "video") {
+        if (facts["type"] == "video" && !facts["albumart"].toBool()) {
             file_.rotation = facts["demux-rotation"].toInt();
             const bool isQuick = facts["demux-w"].toLongLong() * facts["demux-h"].toLongLong() <= quickPixels;
             mpv_->Set("vd-lavc-threads", QByteArray::number(isQuick ? quickThreads : 0));
@@ -298,7 +303,7 @@ void MpvVideoPlayer::ContinueWhenReady() {
         // libmpv's software renderer would crash with a film that has to be turned, such as one from a phone held
         // upright. So a filter turns it.
         mpv_->Set("video-rotate", "no");
-        mpv_->Set("vf", ToFilter(file_.rotation));
+        mpv_->Set("vf", ToFilter(file_.rotation) + Platform::Mpv::filterForProcessor);
     }
     mpv_->Continue(*std::exchange(file_.hook, {}));
 }
@@ -336,6 +341,7 @@ void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     if (std::chrono::abs(position - file_.reportedPosition) < positionInterval) return;
     file_.reportedPosition = position;
     if (file_.size) mpv_->Ask("stream-pos");
+    if (!file_.isInterlaced) mpv_->Ask(interlacedProperty);  // advertisements may come first, which often are not
     emit positionChanged();
 }
 
@@ -367,6 +373,7 @@ void MpvVideoPlayer::OnAudioJump(std::chrono::milliseconds end) {
 /// Playback starts, or continues after a seek.
 void MpvVideoPlayer::OnRestart() {
     if (phase_ == Phase::Opening) {
+        mpv_->Ask(interlacedProperty);
         mpv_->Ask("vo-configured");
     } else if (seek_ && seek_->isAccepted) {
         OnSeekOver(true);

@@ -80,7 +80,8 @@ private:
         std::optional<bool> hasPicture;
         std::optional<mpv_event_end_file> end;
 
-        int rotation = 0;  ///< by how many degrees its pictures have to be turned
+        int rotation = 0;           ///< by how many degrees its pictures have to be turned
+        bool isInterlaced = false;  ///< an interlaced picture was shown
         bool hadDecodingTrouble = false;
         qint64 size = 0, bytesPlayed = 0;  ///< in bytes; `size` is 0 when it is unknown
     };

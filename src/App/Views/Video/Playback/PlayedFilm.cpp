@@ -85,6 +85,11 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
     }
     Async::ThrowIfCanceled(token);  // an answer that had arrived before the cancellation is still delivered
     if (refusal) {
+        // Without its server, nothing else is known about the file.
+        const auto server = TavuServerManager::Current()->FindServer(data->GetItem()->ServerId());
+        const bool isAway = server && !co_await server->IsReachableAsync(token);
+        Async::ThrowIfCanceled(token);
+        if (isAway) co_return WaitForServer(server->id, {PlayerError::Cause::ServerNotFound});
         co_await ShowFailureAsync(refusal->title, refusal->what(), token);
         co_return Close(MediaStopReason::Failure);
     }
@@ -231,37 +236,24 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());
-    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(GetReason(error));
-    if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token)) {
-        DeclareFailure(GetReason(error));
-        co_return LogExceptionIfFaulted(StartWhenBackAsync(server->id, next_.Begin()));
-    }
+    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(error.Reason(hasPlayed_));
+    if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token))
+        co_return WaitForServer(server->id, error);
     if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     screen_.data->forceMediaDecision = *avoided;
     Restart({}, part.playback->serverMediaDecision);
+}
+
+/// Shows why the film does not play, and starts it when the server is back.
+void PlayedFilm::WaitForServer(QString serverId, const PlayerError& error) {
+    DeclareFailure(error.Reason(hasPlayed_));
+    LogExceptionIfFaulted(StartWhenBackAsync(std::move(serverId), next_.Begin()));
 }
 
 /// Waits as long as the page is open, unless the user does something else.
 Async::Task<> PlayedFilm::StartWhenBackAsync(QString serverId, std::stop_token token) {
     co_await ServerReturn::WaitAsync(TavuServerManager::Current()->FindServer(serverId), token);
     if (!AppLifetimeStatus::Current()->IsSuspending()) Start();
-}
-
-/// The reason in words for the user. The log has the code.
-QString PlayedFilm::GetReason(const PlayerError& error) const {
-    using enum PlayerError::Cause;
-    switch (error.cause) {
-        case Late:
-        case Other: break;
-        case ConnectionLost: return tr("The connection to the server was lost");
-        case ServerNotFound: return tr("Can’t reach the server");
-        case Refused: return tr("The server refused to send the file");
-        case FileNotFound: return tr("The file is no longer on the server");
-        case UnknownFormat:
-        case NoDecoder:
-        case Damaged: return hasPlayed_ ? tr("The file ends early or is damaged") : tr("This file can’t be played");
-    }
-    return error.Message();
 }
 
 void PlayedFilm::DeclareFailure(const QString& reason) {
@@ -388,6 +380,7 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     if (!session_) co_return emit changed();
     wasSuccessful_ = isStarted_ && reason != MediaStopReason::Failure && !(part_ && part_->HasStalled());
     place_ = {Playback()->choice.media->Id(), Playback()->current, Position()};
+    lastDuration_ = Duration();
     const PartPlaybackContext part = Playback()->Current();
     part_.reset();
     metrics_.SetPlaying(false);

@@ -5,7 +5,6 @@
 #include "ServerOrders.h"
 #include "VideoPlaybackMetrics.h"
 
-#include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 
 namespace Tavu {
@@ -64,6 +63,8 @@ public:
     const VideoPlayback* Playback() const { return session_ ? session_->playback.get() : nullptr; }
     /// The position in the present part.
     Time Position() const { return part_ ? part_->Position() : place_ ? place_->position : Time(); }
+    /// The duration of the present part.
+    Time Duration() const { return session_ ? Playback()->Current().duration : lastDuration_; }
     PlayerState State() const { return part_ ? part_->State() : screen_.player->State(); }
     /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return part_ && part_->CanSeek(); }
@@ -101,8 +102,8 @@ private:
     void OnEnded();
     void OnFailed(const PlayerError& error);
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
+    void WaitForServer(QString serverId, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
-    QString GetReason(const PlayerError& error) const;
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);
 
     // The end.
@@ -117,7 +118,6 @@ private:
 
         const std::shared_ptr<VideoPlayback> playback;
         Async::Scope scope;
-        DisplayActiveScope display;
         std::optional<ServerTermination> termination;
     };
 
@@ -133,6 +133,7 @@ private:
     std::optional<bool> isPlayWanted_;    ///< none until the user has pressed Play or Pause
     std::optional<Time> wantedPosition_;  ///< of a seek that came before the film was ready
     std::optional<VideoPlace> place_;     ///< where playback ended last
+    Time lastDuration_{};                 ///< the duration of the part that played then
     QString restartReason_;
     bool isStarted_ = false;
     bool hasPlayed_ = false;  ///< the first picture of the present file was shown, so this device can play it

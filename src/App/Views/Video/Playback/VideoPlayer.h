@@ -1,9 +1,8 @@
 #pragma once
 
-#include "PlayerError.h"
-
 #include <Async/Task.h>
 #include <Foundation/MediaDecision/StreamingBufferUnderflowDetectionLogic.h>
+#include <Foundation/Playback/PlayerError.h>
 
 #include <QtQml/qqmlregistration.h>
 #include <QObject>

@@ -109,16 +109,63 @@ TEST_F(MpvVideoPlayerTest, TurnsWhatAPhoneHasFilmed) {
     const QString picture = "color=red:s=64x64,pad=128:64:0:0:blue";
     QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", picture, "-t", "1", lying});
     QProcess::execute("ffmpeg", {"-v", "error", "-i", lying, "-c", "copy", "-metadata:s:v", "rotate=270", file});
-    server.On("/turned.mp4", HttpAnswer{.file = file});
+    const QString cover = folder.filePath("cover.png"), covered = folder.filePath("covered.mp4");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=green:s=64x64", "-frames:v", "1", cover});
+    QProcess::execute("ffmpeg", {"-v", "error", "-i", file, "-i", cover, "-map", "0", "-map", "1", "-c", "copy",
+                                 "-disposition:v:1", "attached_pic", covered});
+    for (const QString& film : {file, covered}) {
+        server.On("/turned.mp4", HttpAnswer{.file = film});
+        Cinema cinema;
+        cinema.player->Open({.address = server.Url("/turned.mp4")});
+        ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+        EXPECT_TRUE(Eventually([&] {
+            const QImage shown = cinema.window.grabWindow();
+            const QColor top = shown.pixelColor(shown.width() / 2, 20);
+            const QColor bottom = shown.pixelColor(shown.width() / 2, shown.height() - 20);
+            return top.red() > 200 && top.blue() < 50 && bottom.blue() > 200;
+        })) << film.toStdString();
+    }
+}
+
+TEST_F(MpvVideoPlayerTest, ShowsHdrInItsBrightness) {
+    const QTemporaryDir folder;
+    for (const char* transfer : {"smpte2084", "arib-std-b67"}) {
+        const QString file = folder.filePath(transfer) + ".mp4";
+        QProcess::execute("ffmpeg",
+                          {"-v", "error", "-f", "lavfi", "-i", "color=gray:s=64x36:d=2", "-pix_fmt", "yuv420p10",
+                           "-color_trc", transfer, "-color_primaries", "bt2020", "-colorspace", "bt2020nc", file});
+        Cinema cinema;
+        cinema.player->Open({.address = QUrl::fromLocalFile(file)});
+        ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+        int lightness = 0;
+        EXPECT_TRUE(Eventually([&] {
+            lightness = cinema.window.grabWindow().pixelColor(320, 180).lightness();
+            return lightness > 100 && lightness < 180;
+        })) << transfer
+            << lightness;
+    }
+}
+
+/// Each picture of a television recording consists of two half pictures, which follow each other in time.
+TEST_F(MpvVideoPlayerTest, CombinesHalfPictures) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("recording.ts");
+    const QString bar =
+        "nullsrc=s=640x360:r=50:d=9,format=gray,geq='255*lt(mod(X-N*20,640),320)',interlace,format=yuv420p";
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", bar, "-c:v", "mpeg2video", "-q:v", "2", "-flags",
+                                 "+ildct+ilme", file});
     Cinema cinema;
-    cinema.player->Open({.address = server.Url("/turned.mp4")});
+    cinema.player->Open({.address = QUrl::fromLocalFile(file)});
     ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
-    EXPECT_TRUE(Eventually([&] {
+    cinema.player->Play();
+    for (const auto time : {1s, 2s, 3s, 4s}) {
+        ASSERT_TRUE(Eventually([&] { return cinema.player->Position() > time; }));
         const QImage shown = cinema.window.grabWindow();
-        const QColor top = shown.pixelColor(shown.width() / 2, 20);
-        const QColor bottom = shown.pixelColor(shown.width() / 2, shown.height() - 20);
-        return top.red() > 200 && top.blue() < 50 && bottom.blue() > 200;
-    }));
+        int combs = 0;  // in the film, all lines are alike
+        for (int x = 0; x < shown.width(); ++x)
+            combs += std::abs(shown.pixelColor(x, 180).lightness() - shown.pixelColor(x, 181).lightness()) > 100;
+        EXPECT_EQ(combs, 0);
+    }
 }
 
 TEST_F(MpvVideoPlayerTest, EndsWithTheFilm) {

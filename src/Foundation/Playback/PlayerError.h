@@ -25,6 +25,8 @@ struct PlayerError {
 
     /// For the log and the usage metrics. The user reads it only when it has no code.
     QString Message() const;
+    /// For the user. `hasPlayed` tells whether this device has played the file up to the failure, so that it can.
+    QString Reason(bool hasPlayed = false) const;
 };
 
 }  // namespace Tavu

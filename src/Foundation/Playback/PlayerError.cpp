@@ -21,4 +21,21 @@ QString PlayerError::Message() const {
     return detail;
 }
 
+QString PlayerError::Reason(bool hasPlayed) const {
+    switch (cause) {
+        case Cause::Late:
+        case Cause::Other: break;
+        case Cause::ConnectionLost: return QObject::tr("The connection to the server was lost");
+        case Cause::ServerNotFound: return QObject::tr("Can’t reach the server");
+        case Cause::Refused: return QObject::tr("The server refused to send the file");
+        case Cause::FileNotFound: return QObject::tr("The file is no longer on the server");
+        case Cause::UnknownFormat:
+        case Cause::NoDecoder:
+        case Cause::Damaged:
+            return hasPlayed ? QObject::tr("The file ends early or is damaged")
+                             : QObject::tr("This file can’t be played");
+    }
+    return Message();
+}
+
 }  // namespace Tavu
