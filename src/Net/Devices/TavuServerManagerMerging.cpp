@@ -65,7 +65,8 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     const auto take = [&](bool& old, bool value) {
         if (std::exchange(old, value) != value) edit.HasChanged();
     };
-    if (device->heardAt) known->heardAt = device->heardAt;
+    // From the first time on, the user can be asked about a plain address.
+    if (device->heardAt && !std::exchange(known->heardAt, device->heardAt)) edit.HasChanged();
     // For a device that the account service lists, only the service can tell whether it is present, has a relay, and is
     // behind our own public address.
     const auto isOfAccount = [](const Connection& other) { return other->origin == ConnectionOrigin::MyTavu; };

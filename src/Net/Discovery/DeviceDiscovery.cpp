@@ -412,6 +412,7 @@ void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
     discoveryLog.Verbose("{0} {1} departed", KindOf(*observed.device), observed.device->name);
     const auto known = manager_.FindDevice(observed.device->id);
     if (!known) return;
+    known->heardAt.reset();
     for (const auto& connection : known->Connections()) connection->SetConnectionState(ConnectionState::Unavailable);
 }
 
