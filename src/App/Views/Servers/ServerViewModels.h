@@ -21,6 +21,7 @@ class TavuServerViewModel : public BindableBase {
     Q_PROPERTY(bool isSelectable READ IsSelectable NOTIFY propertiesChanged)
     Q_PROPERTY(bool isWarningGlyphVisible READ IsWarningGlyphVisible NOTIFY propertiesChanged)
     Q_PROPERTY(QString security READ Security NOTIFY propertiesChanged)
+    Q_PROPERTY(QString unavailabilityReason READ UnavailabilityReason NOTIFY propertiesChanged)
 
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -44,10 +45,10 @@ public:
     /// What the lock or the warning beside the name means, for screen readers; empty where there is neither.
     QString Security() const;
     bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
-
-private:
     /// Why the server cannot be used even where it can be reached; empty when it can.
     QString UnavailabilityReason() const;
+
+private:
     QString ConnectionStateDescription() const;
 
     Server server_;
