@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Whether the server was found in the network, but can only be reached by plain HTTP, which the user has not allowed.
+/// Whether the server is running, but can only be reached by plain HTTP, which the user has not allowed.
 bool IsClosedByUser(const TavuNet::TavuServer& server);
 
 /// A server in the list to choose from, with how it can be reached. Main thread only.
