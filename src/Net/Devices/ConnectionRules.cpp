@@ -61,10 +61,20 @@ ConnectionUse JudgePlainHttp(const TavuDevice& device, const TavuConnection& con
     return DoesSettingAllowPlainHttp(device, connection.address, setting) ? Allowed : InsecureNotAllowed;
 }
 
-/// Found by the present search of the local network, or by the one before.
-bool WasJustFound(const TavuConnection& connection) {
-    const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();
-    return connection.origin == ConnectionOrigin::Discovered && searches - connection.discoverySequenceNumber <= 1;
+/// The device has announced itself in the present local network.
+bool WasHeardLately(const TavuDevice& device) {
+    constexpr auto valid = std::chrono::minutes(15);  // covers three searches
+    return device.heardAt && Async::Clock::Current().Uptime() - *device.heardAt < valid;
+}
+
+/// Whether others say that the server is running, for one that we may not ask. The account service's word does not
+/// count for a server with secure addresses: when those fail, a plain one would most likely fail as well.
+bool IsSaidToRun(const TavuServer& server) {
+    const auto isSecureWay = [](const auto& connection) {
+        return connection->type != TavuConnectionType::Relay && IsSecure(*connection);
+    };
+    return WasHeardLately(server) ||
+           (server.isPresent && HasInternetConnectivity() && std::ranges::none_of(server.Connections(), isSecureWay));
 }
 
 }  // namespace
@@ -161,8 +171,9 @@ ServerAccess JudgeAccess(const TavuServer& server) {
         return connection->State() == ConnectionState::Untested && connection->type != TavuConnectionType::Relay &&
                MayBeAsked(server, *connection);
     };
+    const bool isRunning = IsSaidToRun(server);
     const auto isClosed = [&](const auto& connection) {
-        return (connection->State() == ConnectionState::Available || WasJustFound(*connection)) &&
+        return (connection->State() == ConnectionState::Available || isRunning) &&
                JudgeUse(server, *connection) == ConnectionUse::InsecureNotAllowed;
     };
     if (server.IsAvailable() && MayBeAsked(server, *active)) return Open;
@@ -183,10 +194,7 @@ void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<Tavu
     manager.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
 }
 
-bool IsInLocalNetwork(const TavuDevice& device) {
-    constexpr auto valid = std::chrono::minutes(15);  // covers three searches
-    return device.isOnOurNetwork || (device.heardAt && Async::Clock::Current().Uptime() - *device.heardAt < valid);
-}
+bool IsInLocalNetwork(const TavuDevice& device) { return device.isOnOurNetwork || WasHeardLately(device); }
 
 bool PrefersLocalConnections(const TavuDevice& device) {
     return IsInLocalNetwork(device) && GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;

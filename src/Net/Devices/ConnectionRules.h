@@ -62,7 +62,7 @@ enum class ServerAccess {
     Untested,            ///< a connection that may be used was not tested yet
     NeedsConsent,        ///< the server answers over plain http, and the user is being asked about that
     NeedsRelay,          ///< no direct connection works; `StartRelayForServerAsync` may help
-    InsecureNotAllowed,  ///< found in the network, but only over plain http, which the user could allow
+    InsecureNotAllowed,  ///< running, but only plain http leads there, which the user could allow
     Unauthorized,        ///< the server answers, but refuses us
     Unreachable,
     InsecureDeclined,  ///< as `InsecureNotAllowed`, after the user said no; only in `PrimaryServerFacts`

@@ -61,6 +61,20 @@ std::chrono::milliseconds StartDelay(const TavuConnection& connection) {
 
 bool HasFailed(const TavuConnection& connection) { return !IsAvailableOrUntested(connection.State()); }
 
+/// Whether `condition` holds for a secure connection of the same server that would be preferred to `plain`.
+template <class Condition>
+bool IsAnySecureOne(const TavuConnection& plain, Condition condition) {
+    const auto server = std::dynamic_pointer_cast<TavuServer>(plain.Device());
+    if (!server || IsSecure(plain)) return false;
+    return std::ranges::any_of(server->Connections(), [&](const auto& other) {
+        return IsSecure(*other) && other->type <= plain.type && condition(*other);
+    });
+}
+
+bool MayAnswerSoon(const TavuConnection& connection) {
+    return connection.State() == ConnectionState::Untested || connection.IsTesting();
+}
+
 }  // namespace
 
 struct ConnectionTests {
@@ -69,7 +83,11 @@ struct ConnectionTests {
     using Container = TavuConnection::Container;
 
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
+        const auto end = qScopeGuard([connection] { connection->test_.reset(); });
         const Device device = connection->Device();
+        // Long enough for a server that answers securely. Others would keep the user waiting until the time limit.
+        if (IsAnySecureOne(*connection, MayAnswerSoon) && !IsForbidden(*device, *connection))
+            co_await Async::Clock::Current().DelayAsync(1s, token);
         // While the user is being asked about this connection, requests over it have to wait, and so would a test.
         if (device && device->ConnectionQueuedForApproval() == connection) co_return nullptr;
         if (force != TestForce::Always && connection->type == TavuConnectionType::Relay &&
@@ -83,7 +101,12 @@ struct ConnectionTests {
             co_return nullptr;
         }
 
-        const auto end = qScopeGuard([connection] { connection->test_.reset(); });
+        // Others can read the access token in a test over plain http, so there is none while the server answers
+        // securely.
+        if (IsAnySecureOne(*connection, [](const auto& c) { return c.State() == ConnectionState::Available; })) {
+            connection->SetConnectionState(ConnectionState::Untested);
+            co_return nullptr;
+        }
         const TavuClient client(connection, connection->type == TavuConnectionType::Remote
                                                 ? Timeouts::TestRemoteConnection
                                                 : Timeouts::TestLocalConnection);

@@ -65,7 +65,8 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     const auto take = [&](bool& old, bool value) {
         if (std::exchange(old, value) != value) edit.HasChanged();
     };
-    if (device->heardAt) known->heardAt = device->heardAt;
+    // From the first time on, the user can be asked about a plain address.
+    if (device->heardAt && !std::exchange(known->heardAt, device->heardAt)) edit.HasChanged();
     // For a device that the account service lists, only the service can tell whether it is present, has a relay, and is
     // behind our own public address.
     const auto isOfAccount = [](const Connection& other) { return other->origin == ConnectionOrigin::MyTavu; };
@@ -131,6 +132,14 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
     const bool hasNewType = isLocated && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
     // A relay in use is kept, but gets the address of the new one when its own no longer works.
     const bool hasMoved = connection->address != known->address && !IsAvailableOrUntested(known->State());
+    // From now on others could read the token in requests over plain http. The test below first waits for the secure
+    // connections.
+    const auto mayAnswerSecurely = [](const Connection& other) {
+        return IsSecure(*other) && IsAvailableOrUntested(other->State());
+    };
+    if (hasNewToken && known->accessToken.IsEmpty() && !IsSecure(*known) &&
+        std::ranges::any_of(DeviceOf(known)->Connections(), mayAnswerSecurely))
+        known->SetConnectionState(ConnectionState::Untested);
     if (hasNewToken) take(known->accessToken, connection->accessToken);
     if (hasNewType) take(known->type, connection->type);
     if (hasMoved) take(known->address, connection->address);

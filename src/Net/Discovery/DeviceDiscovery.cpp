@@ -3,6 +3,7 @@
 #include <Async/Together.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Devices/ServerManagerState.h>
@@ -278,10 +279,10 @@ Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_to
     const auto primary = manager_.PrimaryServer();
     if (primary) co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     else discoveryLog.Verbose("Primary server is null, nothing to test");
-    // The server that the user chose becomes the primary one again as soon as it answers.
-    const auto chosen = manager_.ChosenServer();
-    if (chosen && chosen != primary)
-        co_await chosen->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
+    // The user's server becomes the primary one as soon as it answers.
+    const auto awaited = FindAwaitedServer(manager_);
+    if (awaited && awaited != primary)
+        co_await awaited->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     discoveryLog.Verbose("Primary server connectivity test finished");
 }
 
@@ -412,6 +413,7 @@ void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
     discoveryLog.Verbose("{0} {1} departed", KindOf(*observed.device), observed.device->name);
     const auto known = manager_.FindDevice(observed.device->id);
     if (!known) return;
+    known->heardAt.reset();
     for (const auto& connection : known->Connections()) connection->SetConnectionState(ConnectionState::Unavailable);
 }
 

@@ -4,6 +4,7 @@
 #include <Net/Account/MyTavuResourcesClient.h>
 #include <Net/Devices/AccountDevices.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/Descriptions.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Services/Timeouts.h>
@@ -104,7 +105,8 @@ void MyTavuDiscovery::UpdateWhenOutOfDate() {
 /// The service may know a server's new address only some minutes after its loss.
 bool MyTavuDiscovery::IsOutOfDate() const {
     const auto isAway = [](const auto& server) { return server && !server->IsAvailable(); };
-    return listedFor_ != PresentCircumstances() || isAway(manager_.PrimaryServer()) || isAway(manager_.ChosenServer());
+    return listedFor_ != PresentCircumstances() || isAway(manager_.PrimaryServer()) ||
+           isAway(FindAwaitedServer(manager_));
 }
 
 MyTavuDiscovery::Circumstances MyTavuDiscovery::PresentCircumstances() const {

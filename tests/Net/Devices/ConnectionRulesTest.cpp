@@ -143,7 +143,10 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
     using Origin = ConnectionOrigin;
     using State = ConnectionState;
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    const FakeNetwork network{{.internetConnection = Platform::ConnectionProfile{
+                                   .connectivity = Platform::ConnectivityLevel::InternetAccess}}};
     const TavuServerManager manager;
+    enum Sign { None, Heard, Present };  // heard in the local network, or in contact with the account service
     struct Way {
         const char* address;
         Origin origin;
@@ -152,23 +155,35 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
     const struct {
         std::vector<Way> ways;
         ServerAccess access;
+        Sign sign = None;
     } cases[] = {
         {{{"https://attic.example", Origin::MyTavu, State::Available}}, Open},
         {{{"https://attic.example", Origin::MyTavu, State::Untested}}, Untested},
         {{{"https://attic.example", Origin::MyTavu, State::Unauthorized}}, Unauthorized},
         {{{"https://attic.example", Origin::MyTavu, State::Unavailable}}, Unreachable},
-        {{{"http://10.0.0.5:32400", Origin::Discovered, State::Unavailable}}, InsecureNotAllowed},
+        {{{"http://10.0.0.5:32400", Origin::Discovered, State::Unavailable}}, InsecureNotAllowed, Heard},
+        {{{"http://10.0.0.5:32400", Origin::Discovered, State::Unavailable}}, Unreachable},
+        {{{"http://10.0.0.5:32400", Origin::MyTavu, State::Untested}}, InsecureNotAllowed, Heard},
+        {{{"http://10.0.0.5:32400", Origin::MyTavu, State::Unauthorized}}, InsecureNotAllowed, Present},
+        {{{"http://10.0.0.5:32400", Origin::MyTavu, State::Untested}}, Unreachable},
         {{{"https://attic.example", Origin::MyTavu, State::Untested},
           {"http://10.0.0.5:32400", Origin::Discovered, State::Unavailable}},
-         Untested},
-        {{{"http://127.0.0.1:32400", Origin::Discovered, State::Unavailable}}, Unreachable},
+         Untested,
+         Heard},
+        {{{"https://attic.example", Origin::MyTavu, State::Unavailable},
+          {"http://203.0.113.5:32400", Origin::MyTavu, State::Untested}},
+         Unreachable,
+         Present},
+        {{{"http://127.0.0.1:32400", Origin::Discovered, State::Unavailable}}, Unreachable, Heard},
         {{{"http://10.0.0.5:32400", Origin::Manual, State::Unavailable}}, Unreachable},
         {{}, Unreachable},
     };
-    for (const auto& [ways, access] : cases) {
+    for (const auto& [ways, access, sign] : cases) {
         const auto server = std::make_shared<TavuServer>("a1b2");
+        server->isPresent = sign == Present;
+        if (sign == Heard) server->heardAt = Async::Clock::Current().Uptime();
         for (const auto& [address, origin, state] : ways) Connect(server, address, origin)->SetConnectionState(state);
-        EXPECT_EQ(JudgeAccess(*server), access) << (ways.empty() ? "none" : ways.back().address);
+        EXPECT_EQ(JudgeAccess(*server), access) << (ways.empty() ? "none" : ways.back().address) << ", " << sign;
     }
 }
 

@@ -14,6 +14,7 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
@@ -92,8 +93,8 @@ TavuServerViewModel* ServerChoice::ClosedServer() const {
 }
 
 TavuServerViewModel* ServerChoice::AwaitedServer() const {
-    const Server chosen = IsStandIn() ? manager_.ChosenServer() : nullptr;
-    return chosen ? servers_->Find(chosen->id) : nullptr;
+    const Server awaited = IsStandIn() ? FindAwaitedServer(manager_) : nullptr;
+    return awaited ? servers_->Find(awaited->id) : nullptr;
 }
 
 bool ServerChoice::IsListMissing() const {
@@ -162,6 +163,10 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
     // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
+    const auto* row = servers_->Find(server->id);
+    if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
+        co_return Toast::Show(
+            {.type = MessageType::Error, .content = tr("Can’t use %1. %2.").arg(server->name, reason)});
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
         co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
     logLog.Info("Attempting to set {0} as primary server", server->name);

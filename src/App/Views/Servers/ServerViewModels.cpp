@@ -90,15 +90,15 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
     const auto connection = server_->ActiveConnection();
     if (!connection) return Resources::GetString("TavuServerViewModel_ConnectionStateDescription_NoConnection");
     const bool isRelay = connection->type == TavuConnectionType::Relay;
-    const bool isHopeful = IsAvailableOrUntested(connection->State());
+    const bool isHopeful = IsAvailableOrUntested(connection->State()) && !IsForbidden(*server_, *connection);
     if (IsRelayRequiredFor(*server_) && (isHopeful || !isRelay))
         return Resources::GetString(
             isRelay && connection->IsRelayConnectionActive()
                 ? "TavuServerViewModel_ConnectionStateDescription_Indirect"
                 : "TavuServerViewModel_GetConnectionStateDescription_Direct_connection_unavailable");
-    if (IsClosedByUser()) return tr("No secure connection");
     const QString reason = UnavailabilityReason();
     if (!reason.isEmpty()) return reason;  // as for a server that is too old
+    if (IsClosedByUser()) return tr("No secure connection");
     if (isHopeful) return {};
     return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
 }

@@ -5,7 +5,7 @@
 
 namespace Tavu {
 
-/// Whether the server was found in the network, but can only be reached by plain HTTP, which the user has not allowed.
+/// Whether the server is running, but can only be reached by plain HTTP, which the user has not allowed.
 bool IsClosedByUser(const TavuNet::TavuServer& server);
 
 /// A server in the list to choose from, with how it can be reached. Main thread only.
@@ -21,6 +21,7 @@ class TavuServerViewModel : public BindableBase {
     Q_PROPERTY(bool isSelectable READ IsSelectable NOTIFY propertiesChanged)
     Q_PROPERTY(bool isWarningGlyphVisible READ IsWarningGlyphVisible NOTIFY propertiesChanged)
     Q_PROPERTY(QString security READ Security NOTIFY propertiesChanged)
+    Q_PROPERTY(QString unavailabilityReason READ UnavailabilityReason NOTIFY propertiesChanged)
 
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -44,10 +45,10 @@ public:
     /// What the lock or the warning beside the name means, for screen readers; empty where there is neither.
     QString Security() const;
     bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
-
-private:
     /// Why the server cannot be used even where it can be reached; empty when it can.
     QString UnavailabilityReason() const;
+
+private:
     QString ConnectionStateDescription() const;
 
     Server server_;

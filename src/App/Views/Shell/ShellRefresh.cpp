@@ -22,6 +22,7 @@
 
 #include <QScopeGuard>
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace Tavu {
@@ -156,9 +157,12 @@ bool ShellRefresh::IsServerReachable() const {
     return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable();
 }
 
-/// A user who is signed in may still get a secure connection to the server.
+/// Until the account service has listed the server of a user who is signed in, there may be a secure connection to it.
 bool ShellRefresh::IsConsentNeeded() const {
-    return !manager_.PrimaryServer() && !manager_.MyTavuAccount().IsSignedIn() && servers_->ClosedServer();
+    const auto* closed = manager_.PrimaryServer() ? nullptr : servers_->ClosedServer();
+    if (!closed) return false;
+    const auto isListed = [](const auto& connection) { return connection->origin == ConnectionOrigin::MyTavu; };
+    return !manager_.MyTavuAccount().IsSignedIn() || std::ranges::any_of(closed->Shown()->Connections(), isListed);
 }
 
 /// Sign-in failed at the start. Ask for the PIN now: another person may be using the device.
@@ -198,7 +202,7 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
         case Step::Search:
         case Step::Content: return server && isMissing ? State::NoConnection : loading;
         case Step::Over:
-            if (isMissing && (server || !manager_.IsDiscoveringServers() || IsConsentNeeded()))
+            if (isMissing && (server || !manager_.IsDiscoveringServers() || servers_->ClosedServer()))
                 return State::NoConnection;
             break;
         case Step::Restored: break;
@@ -344,7 +348,8 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     Async::Scope wait(lifetime);  // ends the wait for news with this function
     co_await Async::First(news.Awaited(wait.Token()), search);
     Async::ThrowIfCanceled(lifetime);
-    if (!isFirstFound()) co_return;
+    const bool isOtherExpected = manager_.MyTavuAccount().IsSignedIn() && IsConsentNeeded();
+    if (!isFirstFound() && !isOtherExpected) co_return;
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1),
                                                 lifetime);  // a better server may answer in this time
     if (isFirstFound()) manager_.SelectBestPrimaryServer(ServerSearch::None);

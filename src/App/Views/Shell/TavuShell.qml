@@ -220,6 +220,9 @@ FocusScope {
                     "Connect only if you trust this network.")
                 : isUnlisted ? qsTr("The account service may have a problem, or this device may be offline.")
                 : !isEmpty ? qsTr("It may be asleep, or this device may be offline.")
+                : servers.awaitedServer?.unavailabilityReason
+                    ? qsTr("Can’t use %1. %2.").arg(servers.awaitedServer.name)
+                                              .arg(servers.awaitedServer.unavailabilityReason)
                 : servers.awaitedServer
                     ? qsTr("%1 will appear as soon as it’s available.").arg(servers.awaitedServer.name)
                 : canSignIn ? qsTr("Sign in to see your servers, or add one by address under “Servers”.")

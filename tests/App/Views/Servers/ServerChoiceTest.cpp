@@ -24,6 +24,7 @@ protected:
         const auto device = std::make_shared<TavuServer>(server.Identifier());
         device->name = "Attic";
         device->isOnOurNetwork = true;
+        device->heardAt = program->clock.Uptime();
         const auto connection = std::make_shared<TavuConnection>(QUrl(attic.Url()));
         connection->origin = ConnectionOrigin::Discovered;
         connection->discoverySequenceNumber = Manager().ServerDiscoverySequenceNumber();
@@ -102,10 +103,8 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     Announce();
     LaunchShell();
     ASSERT_TRUE(Shows("Attic has no secure connection"));
-    for (int search = 0; search < 2; ++search) {
-        const auto discovery = Manager().BeginServerDiscovery();
-        Manager().EndServerSearch();
-    }
+    program->clock.Advance(15min);
+    Manager().BeginServerDiscovery().reset();
     EXPECT_TRUE(Shows("No server found"));
 
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
@@ -182,6 +181,7 @@ TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     add("http://10.0.0.5:32400", ConnectionOrigin::Manual);
     EXPECT_FALSE(IsClosedByUser(*server)) << "the server is merely away";
     add("http://10.0.0.6:32400", ConnectionOrigin::Discovered);
+    server->heardAt = Async::Clock::Current().Uptime();
     EXPECT_TRUE(IsClosedByUser(*server));
 
     add("https://attic.example", ConnectionOrigin::MyTavu);

@@ -1,0 +1,308 @@
+#include <App/WindowTest.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/OpenServer.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Discovery/DeviceDiscovery.h>
+#include <Net/Http/NetworkReply.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
+#include <StandIn/AccountService.h>
+#include <StandIn/MediaServer.h>
+#include <Support/FakeNetwork.h>
+
+#include <QSslConfiguration>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+namespace {
+
+enum Speaks { Https, Http };
+enum Place { AtHome, OtherSubnet, Elsewhere, AtAFriends };
+enum KnownBy {
+    Announcement,  ///< in the home network
+    Account,       ///< the account service lists it, and announcements do not get through
+    Both,
+    Address,  ///< somebody has typed it in
+};
+enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
+using enum AutoDowngradeToInsecureConnection;
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed };
+
+/// A household with one server, and what its home page says.
+struct Home {
+    friend void PrintTo(const Home& home, std::ostream* out) { *out << home.name; }
+
+    const char* name;
+    Speaks speaks;
+    Place place;
+    KnownBy known;
+    Who who;
+    AutoDowngradeToInsecureConnection insecureConnections;
+    const char* says;                       ///< "Continue watching" is above the films
+    std::vector<const char*> buttons = {};  ///< lead to the films
+    Trouble trouble = Fine;
+};
+
+constexpr auto films = "Continue watching";
+constexpr auto closed = "Attic has no secure connection";
+
+const Home homes[] = {
+    {"SecureServer", Https, AtHome, Both, Jane, Never, films},
+    {"SecureServerWhereInsecureOnesAreAllowed", Https, AtHome, Both, Jane, OnSameNetwork, films},
+    {"SecureServerElsewhereWhereAllIsAllowed", Https, Elsewhere, Account, Jane, Always, films},
+    {"SecureServerOfLastTime", Https, AtHome, Both, JaneOfLastTime, Always, films},
+    {"SecureServerOfAFriend", Https, AtAFriends, Account, Jane, Never, films},
+
+    {"NobodySignedIn", Http, AtHome, Announcement, Nobody, Never, closed, {"Connect", "Always"}},
+    {"NobodySignedInAndAllowed", Http, AtHome, Announcement, Nobody, OnSameNetwork, films},
+    {"TypedIn", Http, OtherSubnet, Address, Nobody, Never, films},
+    {"SignedIn", Http, AtHome, Both, Jane, Never, closed, {"Connect", "On the same network as the server"}},
+    {"SignedInAndAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films},
+    {"SignedInLastTime", Http, AtHome, Both, JaneOfLastTime, Never, closed, {"Connect", "Always"}},
+    {"SignsInLater", Http, AtHome, Both, JaneLater, Never, closed, {"Connect", "Always"}},
+    {"SignedInBehindAFirewall", Http, AtHome, Account, Jane, Never, closed, {"Connect", "Always"}},
+    {"AnotherUser", Http, AtHome, Both, Mia, Never, closed, {"Connect", "Always"}},
+    {"InAnotherSubnet", Http, OtherSubnet, Account, Jane, Never, closed, {"Connect", "Always"}},
+    {"InAnotherSubnetThoughNearbyIsAllowed",
+     Http,
+     OtherSubnet,
+     Account,
+     Jane,
+     OnSameNetwork,
+     closed,
+     {"Connect", "Always"}},
+    {"Elsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}},
+    {"OfAFriend", Http, AtAFriends, Account, Jane, Never, closed, {"Connect", "Always"}},
+    {"NotTheUsersYet", Http, AtHome, Announcement, Jane, Never, closed, {"Connect", "Always"}, Unclaimed},
+
+    {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
+    {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
+    {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
+    {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
+};
+
+/// Requests reach the test servers under addresses that are outside of this machine, by scheme and host.
+struct Internet : QNetworkAccessManager {
+    static inline std::map<QString, QUrl> places;
+
+    QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
+        QNetworkRequest request = original;
+        QUrl url = original.url();
+        const auto place = places.find(url.scheme() + "://" + url.host());
+        if (place != places.end()) url.setAuthority(place->second.authority());
+        request.setUrl(url);
+        return QNetworkAccessManager::createRequest(operation, request, body);
+    }
+};
+
+/// The home network, in which the server answers each search.
+class HomeNetwork : public LanDiscovery, public Async::Object {
+public:
+    explicit HomeNetwork(const StandIn::MediaServer* server) : server_(server) {}
+
+    Async::Task<> DiscoverAsync(std::stop_token token) override {
+        for (;;) {
+            if (server_) Answer();
+            co_await Async::Clock::Current().DelayAsync(2s, token);
+        }
+    }
+
+private:
+    void Answer() {
+        const auto device = std::make_shared<TavuServer>(server_->Identifier());
+        device->name = server_->Name();
+        device->version = QVersionNumber::fromString(QString::fromLatin1(server_->Version()));
+        device->isOnOurNetwork = true;
+        device->heardAt = Async::Clock::Current().Uptime();
+        const auto connection = std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400"));
+        connection->origin = ConnectionOrigin::Discovered;
+        emit deviceAppeared({device, connection});
+    }
+
+    const StandIn::MediaServer* const server_;
+};
+
+/// Finds servers as in the real program, in a home network of the test. The program's own finder tests only those that
+/// are known already.
+class Finder : public KnownServers {
+public:
+    Finder(TavuServerManager& manager, const StandIn::MediaServer* server)
+        : servers_(Async::Make<HomeNetwork>(server)),
+          players_(Async::Make<HomeNetwork>(nullptr)),
+          discovery_(Async::Make<DeviceDiscovery>(
+              manager, DeviceDiscovery::Places{*servers_, *players_, QUrl("http://127.0.0.99:9")})) {
+        Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
+            if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
+        });
+        discovery_->SetAppLifetimeCancellationToken(lifetime_.get_token());
+        LogExceptionIfFaulted(RefreshAsync());
+    }
+    ~Finder() { lifetime_.request_stop(); }
+
+    Async::Task<> RefreshAsync() override {
+        using enum RefreshDeviceInfoFlag;
+        return discovery_->RefreshDeviceInfoAsync(DiscoverEverything | AllowChangePrimaryServer);
+    }
+    bool HasAccountServiceFailed() const override { return discovery_->HasAccountServiceFailed(); }
+
+private:
+    const std::shared_ptr<HomeNetwork> servers_, players_;
+    const std::shared_ptr<DeviceDiscovery> discovery_;
+    std::stop_source lifetime_;
+    QObject context_;
+};
+
+}  // namespace
+
+/// Every household comes to its films, at once or by the button that the home page offers.
+class Homes : public WindowTest, public testing::WithParamInterface<Home> {
+protected:
+    void SetUp() override {
+        QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+        trust.addCaCertificates(HttpServer::Authority());
+        QSslConfiguration::setDefaultConfiguration(trust);
+        UseAccountService(account);
+        const Home& home = GetParam();
+        const bool isDead = home.trouble == OnlyItsRelayWorks;
+        Internet::places = {{"http://" + Host(), plain.Url()},
+                            {"https://" + Host(), isDead ? dead.Url() : secure.Url()},
+                            {"https://relay.example", secure.Url()}};
+        newAccessManager = [] { return new Internet; };
+        if (home.known == Account || home.known == Both) account.List(Listed());
+        if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+    }
+
+    bool IsHeard() const { return GetParam().known == Announcement || GetParam().known == Both; }
+    QByteArray Host() const {
+        const Place place = GetParam().place;
+        return place == AtHome ? "10.0.0.5" : place == OtherSubnet ? "10.0.7.5" : "203.0.113.5";
+    }
+    StandIn::AccountService::Device Listed() const {
+        using Device = StandIn::AccountService::Device;
+        const Home& home = GetParam();
+        const bool isAtHome = home.place == AtHome || home.place == OtherSubnet;
+        const QUrl address((home.speaks == Https ? "https://" : "http://") + Host() + ":32400");
+        Device device{.identifier = plain.Identifier(),
+                      .name = plain.Name(),
+                      .ways = {{address, isAtHome ? Device::Way::Local : Device::Way::Remote}},
+                      .isBehindOurAddress = isAtHome,
+                      .owner = home.place == AtAFriends ? Device::Friend : Device::Jane};
+        if (home.trouble == OnlyItsRelayWorks)
+            device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
+        return device;
+    }
+    static void HangUp(HttpAnswer& answer) { answer.hangsUp = true; }
+
+    void Begin() {
+        const Home& home = GetParam();
+        Start();
+        network.emplace(Platform::NetworkState{
+            .internetConnection =
+                Platform::ConnectionProfile{.connectivity = Platform::ConnectivityLevel::InternetAccess},
+            .subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
+        program->process.preferences->AllowInsecureConnections.Set(home.insecureConnections);
+        Await(program->process.RestoreAsync());
+        finder = Async::Make<Finder>(Manager(), IsHeard() ? &plain : nullptr);
+    }
+    void End() {
+        finder.reset();
+        program.reset();
+        network.reset();
+    }
+    void TearDown() override { End(); }
+
+    void SignIn() {
+        Launch();
+        // The server may have been found by now. A request that is on its way at the sign-in could still get the token.
+        if (IsHeard() && GetParam().insecureConnections > AutoDowngradeToInsecureConnection::Never)
+            ASSERT_TRUE(Eventually([&] { return !plain.Log("/library/sections").empty(); }));
+        Press("Sign in");
+        ASSERT_TRUE(Shows("Cancel"));
+        for (const char* text : {"jane", "harbour"}) {
+            Type(text);
+            QTest::keyClick(&Window(), Qt::Key_Return);
+        }
+        ASSERT_TRUE(Shows("Home"));
+    }
+    void Enter() {
+        const auto& session = [&]() -> MyTavuSession& { return Manager().Session(); };
+        switch (GetParam().who) {
+            case Nobody: return LaunchShell();
+            case Jane: return SignIn();
+            case JaneOfLastTime:
+                SignIn();
+                EXPECT_TRUE(ShowsInTime(GetParam().speaks == Https ? films : closed));
+                if (GetParam().trouble == Asleep) secure.Disturb("/**", HangUp);
+                End();
+                Begin();
+                Launch();
+                return Press("Jane");
+            case JaneLater:
+                LaunchShell();
+                ASSERT_TRUE(ShowsInTime(closed));
+                return Await(session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+            case Mia:
+                SignIn();
+                ASSERT_TRUE(ShowsInTime(closed));
+                return Await(session().SwitchHomeUserAsync(1003, {}, 15s));
+        }
+    }
+
+    bool IsAnyServerAsked() {
+        const auto servers = Manager().AllServers(ObsoleteServers::Included);
+        return std::ranges::any_of(servers, [](const auto& server) {
+            return std::ranges::any_of(server->Connections(), &TavuConnection::IsTesting);
+        });
+    }
+    /// As `Shows`, with a clock that goes faster while no server is being asked.
+    bool ShowsInTime(const QString& text) {
+        return Eventually([&] {
+            if (!IsShown(text) && !IsAnyServerAsked()) program->clock.Advance(100ms);
+            return IsShown(text);
+        });
+    }
+    /// Long enough for all tests that are repeated.
+    void LetTwoMinutesPass() {
+        for (int i = 0; i < 30; ++i) {
+            ASSERT_TRUE(Eventually([&] { return !IsAnyServerAsked(); }));
+            program->clock.Advance(4s);  // less than the time limit of a test
+        }
+    }
+
+    StandIn::AccountService account;
+    StandIn::Traits Kind() const {
+        StandIn::Traits traits;
+        if (GetParam().trouble == TooOld) traits.version = "0.9.8.1";
+        if (GetParam().trouble == Unclaimed) traits.registration = [](const auto&, const auto&) { return true; };
+        return traits;
+    }
+    // One server, which answers at the same port with and without a certificate.
+    StandIn::MediaServer plain{{.address = "127.0.0.2"}, Kind()};
+    StandIn::MediaServer secure{{.address = "127.0.0.4", .isSecure = true}, Kind()};
+    HttpServer dead{{.address = "127.0.0.5", .isSecure = true}};
+    std::optional<FakeNetwork> network;
+    std::shared_ptr<Finder> finder;
+};
+
+TEST_P(Homes, ComeToTheirFilms) {
+    const Home& home = GetParam();
+    if (home.trouble == Asleep && home.who == Jane) secure.Disturb("/**", HangUp);
+    Begin();
+    if (home.known == Address) Await(AddServerAddressAsync(Host(), "32400", {}, {}));
+    Enter();
+    ASSERT_TRUE(ShowsInTime(home.says));
+    if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
+    if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
+    secure.EndDisturbances();
+    for (const char* button : home.buttons) Press(button);
+    if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
+    if (home.speaks != Https) return;
+    LetTwoMinutesPass();
+    for (const HttpRequest& request : plain.Log())
+        EXPECT_FALSE(request.head.contains("jane-")) << "others could read the token: " << request.Line().toStdString();
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, Homes, testing::ValuesIn(homes), [](const auto& info) { return info.param.name; });
