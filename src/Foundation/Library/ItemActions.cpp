@@ -4,7 +4,6 @@
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
-#include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
@@ -23,10 +22,8 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
             co_await ItemOperationClient(item).MarkWatchedAsync(isWatched, token);
             serverKnows = Yes;
         }
-    } catch (const TavuHttpException&) {
-        throw;
-    } catch (const TavuException&) {
-        if (!copy || IsOperationCanceledException(std::current_exception())) throw;
+    } catch (const TavuException& failure) {
+        if (!copy || IsRefusal(failure) || IsOperationCanceledException(std::current_exception())) throw;
     }
     if (copy) co_await LocalViewStateManager::Current()->SetItemWatchedAsync(copy, isWatched, serverKnows);
     auto* events = EventManager::Current();

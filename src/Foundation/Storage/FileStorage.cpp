@@ -37,6 +37,11 @@ void Detail::ReadSavedFile(const QString& filename, std::string_view type,
         if (!file.open(QIODevice::ReadOnly)) throw TavuNet::TavuException(file.errorString());
         read(file);
     } catch (...) {
+        // The next version will replace the file, so keep a copy of what somebody may still be able to read.
+        if (const auto path = TavuNet::TryGetFile(Platform::DataFolder(), filename)) {
+            QFile::remove(*path + ".damaged");
+            QFile::copy(*path, *path + ".damaged");
+        }
         Fail("deserializing", filename, type);
     }
 }

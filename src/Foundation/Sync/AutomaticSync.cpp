@@ -32,6 +32,12 @@ bool IsConverting(const TavuSyncItem& item) { return !item.IsComplete() && item.
 bool HasReadyFiles(const TavuSyncItem& item) { return item.HasReadyItems(); }
 bool IsAwaited(const TavuSyncItem& item) { return IsConverting(item) || HasReadyFiles(item); }
 
+int CountReadyFiles(const TavuSyncList& list) {
+    int count = 0;
+    for (const auto& item : list.syncItems) count += item.itemsReadyCount.value_or(0);
+    return count;
+}
+
 const char* Explain(StartSyncOutcome outcome) {
     using enum StartSyncOutcome;
     switch (outcome) {
@@ -133,7 +139,7 @@ bool AutomaticSync::HasItem(const TavuServer& server, bool (*is)(const TavuSyncI
 
 bool AutomaticSync::IsToBeAsked(const TavuServer& server) const {
     const auto visit = visits_.find(server.id);
-    if (visit == visits_.end()) return true;
+    if (visit == visits_.end() || visit->second.hadRun) return true;
     const auto pause = visit->second.hasFailed         ? afterFailure
                        : HasItem(server, IsConverting) ? whileConverting
                                                        : usually;
@@ -147,10 +153,14 @@ Async::Task<AutomaticSync::Answer> AutomaticSync::AskAsync(Server server, std::s
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
     std::optional<TavuSyncList> list;
     if (server->IsAvailable()) list = co_await lists_.TryGetServerSyncListAsync(server, token);
-    visits_[server->id] = {Async::Clock::Current().Uptime(), !list};
-    if (!list)
-        co_return server->IsAvailable() && HasItem(*server, HasReadyFiles) ? Answer::Ready : Answer::NothingReady;
-    co_return isUnfinished ? Answer::Unfinished : list->ItemsReady() ? Answer::Ready : Answer::NothingReady;
+    const int readyCount = list ? CountReadyFiles(*list) : 0;
+    const Visit before = std::exchange(visits_[server->id], {});
+    visits_[server->id] = {Async::Clock::Current().Uptime(), !list && !before.hadRun, readyCount};
+    if (isUnfinished && list) co_return Answer::Unfinished;
+    const bool isReady = before.hadRun ? readyCount > before.readyCount
+                         : list        ? list->ItemsReady()
+                                       : server->IsAvailable() && HasItem(*server, HasReadyFiles);
+    co_return isReady ? Answer::Ready : Answer::NothingReady;
 }
 
 // Obstacles.
@@ -214,11 +224,13 @@ void AutomaticSync::OnRunEnded() {
     const auto now = Async::Clock::Current().Uptime();
     const QStringList lost = run->LostServers();
     const bool wasCutOff = lost.isEmpty() && !preferences_.SyncUnfinishedServers().isEmpty();
-    visits_.clear();
+    const auto before = std::exchange(visits_, {});
     for (const auto& server : lists_.GetServers()) {
         // The next run follows at once only if something has arrived: some servers call a file ready for good.
         const bool isLost = run->WasInVain() || lost.contains(server->id);
-        if (isLost || !(run->HasReceivedFiles() || wasCutOff)) visits_[server->id] = {now, isLost};
+        if (!isLost && (run->HasReceivedFiles() || wasCutOff)) continue;
+        const auto visit = before.find(server->id);
+        visits_[server->id] = {now, isLost, visit == before.end() ? 0 : visit->second.readyCount, !isLost};
     }
     areFilesUnknown_ = lists_.MissesFiles();
     news_.Set();

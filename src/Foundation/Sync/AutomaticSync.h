@@ -31,6 +31,10 @@ private:
     struct Visit {
         std::chrono::milliseconds time{0};
         bool hasFailed = false;
+        int readyCount = 0;  ///< files that the server called ready when it was asked last
+        /// A run has ended since, and may have changed what the server converts. So the server is asked once more, but
+        /// files that it called ready before are no reason for another run.
+        bool hadRun = false;
     };
 
     Async::Task<> FollowAsync(std::stop_token token);

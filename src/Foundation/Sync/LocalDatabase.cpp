@@ -16,8 +16,13 @@ namespace {
 constexpr Log databaseLog{"LocalDatabase"};
 constexpr auto viewStateColumns =
     "SELECT Id, SyncItemId, RatingKey, ServerId, IsDirty, UpdatedAt, ViewOffset, ViewCountDelta, Duration, Guid, Url, "
-    "Key, ContainerKey, Identifier, AudioStreamId, SubtitleStreamId, AreStreamsDirty FROM LocalViewState "
-    "LEFT JOIN LocalStreamChoices ON ViewStateId = Id ";
+    "Key, ContainerKey, Identifier, AudioStreamId, SubtitleStreamId, AreStreamsDirty, UserId FROM LocalViewState "
+    "LEFT JOIN LocalStreamChoices AS Choices ON Choices.ViewStateId = Id "
+    "LEFT JOIN LocalViewStateUsers AS Users ON Users.ViewStateId = Id ";
+/// The view states that their servers know.
+const std::string cleanViewStates =
+    "FROM LocalViewState WHERE IsDirty = 0 AND "
+    "NOT EXISTS (SELECT * FROM LocalStreamChoices WHERE ViewStateId = LocalViewState.Id AND AreStreamsDirty)";
 
 void CreateTables(SqliteDatabase& database) {
     for (const char* statement : {
@@ -35,6 +40,9 @@ void CreateTables(SqliteDatabase& database) {
              "SubtitleStreamId INTEGER, AreStreamsDirty INTEGER)",
              "CREATE TRIGGER IF NOT EXISTS LocalStreamChoices_End AFTER DELETE ON LocalViewState BEGIN "
              "DELETE FROM LocalStreamChoices WHERE ViewStateId = OLD.Id; END",
+             "CREATE TABLE IF NOT EXISTS LocalViewStateUsers (ViewStateId INTEGER PRIMARY KEY, UserId BIGINT)",
+             "CREATE TRIGGER IF NOT EXISTS LocalViewStateUsers_End AFTER DELETE ON LocalViewState BEGIN "
+             "DELETE FROM LocalViewStateUsers WHERE ViewStateId = OLD.Id; END",
          })
         database.Run(statement);
 }
@@ -60,6 +68,7 @@ LocalViewState ReadViewState(const SqliteStatement& row) {
             .syncItemId = row.Integer(1),
             .ratingKey = row.Text(2),
             .serverId = row.Text(3),
+            .userId = row.IsNull(17) ? MyTavuAccount::InvalidUserId : row.Integer(17),
             .isDirty = row.Integer(4) != 0,
             .updatedAt = row.Integer(5),
             .viewOffset = ReadTime(row, 6),
@@ -98,6 +107,10 @@ void WriteViewState(SqliteDatabase& database, const LocalViewState& state) {
     write.Bind(13, state.containerKey);
     write.Bind(14, state.identifier);
     write.Run();
+    // The row's id stays the last one, since it is the id in this table, too.
+    auto ascribe = database.Prepare("REPLACE INTO LocalViewStateUsers VALUES (last_insert_rowid(), ?)");
+    ascribe.Bind(1, state.userId);
+    ascribe.Run();
     if (!state.audioStreamId && !state.subtitleStreamId) return;
     auto choose = database.Prepare("REPLACE INTO LocalStreamChoices VALUES (last_insert_rowid(), ?, ?, ?)");
     BindNumber(choose, 1, state.audioStreamId);
@@ -205,16 +218,21 @@ Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
 }
 
 Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync(QList<qint64> ids) {
-    return DeleteLocalViewStatesAsync(
-        ids,
-        "DELETE FROM LocalViewState WHERE Id = ? AND IsDirty = 0 AND "
-        "NOT EXISTS (SELECT * FROM LocalStreamChoices WHERE ViewStateId = LocalViewState.Id AND AreStreamsDirty)");
+    return DeleteLocalViewStatesAsync(ids, "DELETE " + cleanViewStates + " AND Id = ?");
 }
 
-Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids, const char* statement) {
+Async::Task<> LocalDatabase::AscribeLocalViewStatesAsync(qint64 userId) {
+    return RunAsync([userId](SqliteDatabase& database) {
+        auto ascribe = database.Prepare("INSERT OR IGNORE INTO LocalViewStateUsers SELECT Id, ? FROM LocalViewState");
+        ascribe.Bind(1, userId);
+        ascribe.Run();
+    });
+}
+
+Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids, const std::string& statement) {
     return RunAsync([=](SqliteDatabase& database) {
         Platform::SqliteTransaction transaction(database);
-        auto remove = database.Prepare(statement);
+        auto remove = database.Prepare(statement.c_str());
         for (const qint64 id : ids) {
             remove.Bind(1, id);
             remove.Run();
@@ -228,7 +246,7 @@ Async::Task<> LocalDatabase::DeleteSyncContentAsync() {
         databaseLog.Debug("Deleting all sync content");
         Platform::SqliteTransaction transaction(database);
         database.Run("DELETE FROM LocalSyncErrors");
-        database.Run("DELETE FROM LocalViewState");
+        database.Run(("DELETE " + cleanViewStates).c_str());
         transaction.Commit();
         databaseLog.Debug("Deleted all sync content");
     });

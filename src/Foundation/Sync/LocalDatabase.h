@@ -4,6 +4,7 @@
 
 #include <Async/Cancellation.h>
 #include <Async/Lock.h>
+#include <Net/Account/MyTavuAccount.h>
 #include <Platform/Process/ProcessWide.h>
 #include <Platform/Storage/Sqlite.h>
 
@@ -26,6 +27,7 @@ struct LocalViewState {
     qint64 syncItemId = 0;
     QString ratingKey;
     QString serverId;
+    qint64 userId = TavuNet::MyTavuAccount::InvalidUserId;  ///< who did that
     bool isDirty = false;  ///< the view offset and count have yet to be sent to the server
     qint64 updatedAt = 0;  ///< seconds since 1970
     std::optional<std::chrono::milliseconds> viewOffset;
@@ -41,6 +43,8 @@ struct LocalViewState {
     std::optional<int> audioStreamId;
     std::optional<int> subtitleStreamId;
     bool areStreamsDirty = false;  ///< the chosen streams have yet to be sent to the server
+
+    bool IsAwaited() const { return isDirty || areStreamsDirty; }  ///< by its server
 };
 
 /// What only this device knows of synced items: which downloads failed, and what was watched while the server was away.
@@ -73,7 +77,11 @@ public:
     /// Keeps the rows that have yet to be sent to their servers.
     Async::Task<> DeleteCleanLocalViewStatesAsync(QList<qint64> ids);
 
-    /// Deletes all transfer errors and view states, for when nothing is synced any more.
+    /// Early versions did not save who had watched something. Ascribes that to this user.
+    Async::Task<> AscribeLocalViewStatesAsync(qint64 userId);
+
+    /// Deletes all transfer errors and view states, for when nothing is synced any more. Keeps the view states that
+    /// have yet to be sent to their servers.
     Async::Task<> DeleteSyncContentAsync();
 
     /// For other statements: `work` gets the open database, on the thread pool.
@@ -88,7 +96,7 @@ public:
     }
 
 private:
-    Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids, const char* statement);
+    Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids, const std::string& statement);
 
     struct File {
         Async::Lock lock;  ///< guards `database`

@@ -31,6 +31,8 @@ namespace {
 
 constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
+constexpr auto pauseAfterFailure = 1min;
+constexpr auto longestWait = std::chrono::days(365);  ///< for a server that may be gone for good
 
 /// The state of a copy that was neither watched nor changed yet.
 LocalViewState FromItem(const TavuItem& copy, const SyncedItemKey& key) {
@@ -60,19 +62,6 @@ TimelineData ToTimeline(const LocalViewState& state) {
     timeline.position = state.viewOffset;
     timeline.duration = state.duration;
     return timeline;
-}
-
-/// Whether the server has answered. A refusal counts, too, since the server would refuse the same request again.
-Async::Task<bool> IsAnsweredAsync(Async::Task<> request, const char* work, QString ratingKey, QString server) {
-    try {
-        co_await request;
-    } catch (const TavuException& failure) {
-        const auto exception = std::current_exception();
-        if (IsOperationCanceledException(exception)) throw;
-        viewStateLog.Failed(exception, "{0} item {1} on server {2}", work, ratingKey, server);
-        co_return dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
-    }
-    co_return true;
 }
 
 Async::Task<> SendAsync(TavuClient::Pointer client, TimelineData timeline) {
@@ -107,7 +96,7 @@ void Apply(const LocalViewState& state, TavuItem& item) {
     if (const int delta = state.viewCountDelta.value_or(0)) item.SetViewCount(delta < 0 ? 0 : item.ViewCount() + delta);
 }
 
-/// The view states of all copies from this server.
+/// The view states that the signed-in user has left at copies from this server.
 Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
     QList<LocalViewState> states;
     try {
@@ -115,7 +104,8 @@ Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
     } catch (const Platform::SqliteException& failure) {
         viewStateLog.Error("Reading local view state: {0}", failure.what());
     }
-    states.removeIf([&](const auto& state) { return state.serverId != serverId; });
+    const qint64 user = TavuServerManager::Published()->MyTavuAccount().id;
+    states.removeIf([&](const auto& state) { return state.serverId != serverId || state.userId != user; });
     co_return states;
 }
 
@@ -155,7 +145,15 @@ Async::Task<> UpdateWatchedCountsAsync(std::shared_ptr<TavuContainer> copies, QS
 
 }  // namespace
 
+bool IsRefusal(const TavuException& failure) {
+    const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
+    if (!answer) return false;
+    const int status = answer->statusCode;
+    return status / 100 == 4 && status != 401 && status != 408 && status != 429;
+}
+
 void LocalViewStateManager::Follow(SyncOperationManager& runs) {
+    LogExceptionIfFaulted(database_.AscribeLocalViewStatesAsync(Preferences::Current()->SyncCurrentUserId()));
     Platform::Listen(
         &lists_, &SyncListManager::syncListUpdated, this, [this] { LogExceptionIfFaulted(DeleteStaleRowsAsync()); },
         Qt::SingleShotConnection);
@@ -166,6 +164,10 @@ void LocalViewStateManager::Follow(SyncOperationManager& runs) {
             if (state == SyncOperationState::Complete && !Preferences::Current()->SyncLastSyncOperationMetadataFailed())
                 LogExceptionIfFaulted(database_.DeleteCleanLocalViewStatesAsync(cleanRows_));
         });
+    });
+    Platform::Listen(&servers_, &TavuServerManager::userLeaving, this, [this] {
+        upload_.End();
+        lastCheckedTime_.clear();  // it says nothing of the next user's changes
     });
     Platform::Listen(&servers_, &TavuServerManager::activeConnectionStateChanged, this,
                      [this](const auto& device, auto, auto, ConnectionState state) {
@@ -190,7 +192,7 @@ Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isW
         state.viewOffset.reset();
         state.viewCountDelta = isWatched ? std::max(state.viewCountDelta.value_or(0), 0) + 1 : -1;
     });
-    if (isKept && serverKnows == ServerKnows::No) UploadWhenAvailable(*copy);
+    if (isKept) UploadWhenAvailable(*copy);  // what the server knows may follow something that it does not
     co_return isKept;
 }
 
@@ -227,10 +229,12 @@ Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item copy, std::function
     }
     const qint64 now = std::chrono::floor<std::chrono::seconds>(clock_.Now().time_since_epoch()).count();
     const LocalViewState fresh = FromItem(*copy, *key);
+    const qint64 user = servers_.MyTavuAccount().id;
     try {
         co_await database_.ChangeLocalViewStateAsync(key->syncItemId, key->ratingKey, [=](LocalViewState& state) {
             if (!state.id) state = fresh;
             change(state);
+            state.userId = user;
             state.updatedAt = now;
             return true;
         });
@@ -297,31 +301,63 @@ Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
         co_return viewStateLog.Verbose(
             "Skipping dirty row processing for server {0} because last check was performed {1} ago", serverId,
             now - *last);
-    if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the server would ascribe it to the present user
     lastCheckedTime_.insert(serverId, now);
-    if (!co_await UploadAsync(serverId)) lastCheckedTime_.remove(serverId);  // so that the next chance is not skipped
+    if (co_await UploadAsync(serverId, upload_.Begin())) co_return;
+    lastCheckedTime_.remove(serverId);  // so that the next chance is not skipped
+    LogExceptionIfFaulted(TryLaterAsync(later_.Begin()));
 }
 
-Async::Task<bool> LocalViewStateManager::UploadAsync(QString serverId) {
-    const auto client = co_await TavuClient::FromServerAsync(serverId, Timeouts::UploadLocalViewState, Token());
+/// A server that has a problem may stay available meanwhile, so no signal tells when it has none any more.
+Async::Task<> LocalViewStateManager::TryLaterAsync(std::stop_token token) {
+    co_await clock_.DelayAsync(pauseAfterFailure, token);
+    for (const auto& server : servers_.AllServers())
+        if (server->IsAvailable()) OnServerAvailable(*server);
+}
+
+Async::Task<bool> LocalViewStateManager::UploadAsync(QString serverId, std::stop_token token) {
+    const auto client = co_await TavuClient::FromServerAsync(serverId, Timeouts::UploadLocalViewState, token);
     if (!client) {
         viewStateLog.Error("Not processing dirty view state for unknown server {0}", serverId);
         co_return false;
     }
     QList<LocalViewState> states = co_await database_.GetLocalViewStatesAsync();
+    const qint64 user = servers_.MyTavuAccount().id;  // the server would ascribe the changes of others to this user
     states.removeIf(
-        [&](const auto& state) { return (!state.isDirty && !state.areStreamsDirty) || state.serverId != serverId; });
+        [&](const auto& state) { return !state.IsAwaited() || state.serverId != serverId || state.userId != user; });
+    std::ranges::stable_sort(states, {}, &LocalViewState::updatedAt);  // the server suggests what follows the last one
     viewStateLog.Debug("Processing {0} dirty view state entry(ies) for server {1}", states.size(),
                        client->DeviceName());
+    Answer worst = Answer::Decision;
     for (const auto& state : states) {
-        if (state.areStreamsDirty && !co_await UploadStreamsAsync(client, state)) co_return false;
-        if (state.isDirty && !co_await UploadViewStateAsync(client, state)) co_return false;
+        if (state.areStreamsDirty) worst = std::max(worst, co_await UploadStreamsAsync(client, state, token));
+        if (state.isDirty && worst != Answer::None)
+            worst = std::max(worst, co_await UploadViewStateAsync(client, state, token));
+        if (worst == Answer::None) break;
     }
-    co_return true;
+    co_return worst == Answer::Decision;
 }
 
-Async::Task<bool> LocalViewStateManager::UploadStreamsAsync(TavuClient::Pointer client, LocalViewState sent) {
-    const bool isKnown = co_await IsAnsweredAsync(SelectStreamsAsync(client, sent, Token()), "selecting streams of",
+Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::GetAnswerAsync(Async::Task<> request,
+                                                                                 const char* work, QString ratingKey,
+                                                                                 QString server) {
+    try {
+        co_await request;
+    } catch (const TavuException& failure) {
+        const auto exception = std::current_exception();
+        if (IsOperationCanceledException(exception)) throw;
+        viewStateLog.Failed(exception, "{0} item {1} on server {2}", work, ratingKey, server);
+        if (!IsRefusal(failure)) {
+            const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
+            co_return answer && answer->statusCode == 500 ? Answer::Failure : Answer::None;
+        }
+    }
+    co_return Answer::Decision;
+}
+
+Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadStreamsAsync(TavuClient::Pointer client,
+                                                                                     LocalViewState sent,
+                                                                                     std::stop_token token) {
+    const Answer answer = co_await GetAnswerAsync(SelectStreamsAsync(client, sent, token), "selecting streams of",
                                                   sent.ratingKey, client->DeviceName());
     const auto settle = [=](LocalViewState& state) {
         const bool isSame =
@@ -330,34 +366,39 @@ Async::Task<bool> LocalViewStateManager::UploadStreamsAsync(TavuClient::Pointer 
         state.areStreamsDirty = false;
         return true;
     };
-    if (isKnown) co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
-    co_return isKnown;
+    if (answer == Answer::Decision)
+        co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
+    co_return answer;
 }
 
-Async::Task<bool> LocalViewStateManager::UploadViewStateAsync(TavuClient::Pointer client, LocalViewState sent) {
-    if (sent.viewCountDelta)
+Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadViewStateAsync(TavuClient::Pointer client,
+                                                                                       LocalViewState sent,
+                                                                                       std::stop_token token) {
+    Answer answer = Answer::Decision;
+    if (sent.viewCountDelta) {
+        const bool isWatched = *sent.viewCountDelta > 0;
         viewStateLog.Debug("Marking item {0} as {2} from local view state on server {1}", sent.ratingKey,
-                           client->DeviceName(), *sent.viewCountDelta > 0 ? "watched" : "unwatched");
-    const bool isMarkKnown =
-        !sent.viewCountDelta || co_await IsAnsweredAsync(ItemOperationClient::MarkItemWatchedAsync(
-                                                             client, sent.ratingKey, *sent.viewCountDelta > 0, Token()),
-                                                         "marking", sent.ratingKey, client->DeviceName());
-    if (!isMarkKnown) co_return false;
-    if (sent.viewOffset)
+                           client->DeviceName(), isWatched ? "watched" : "unwatched");
+        answer =
+            co_await GetAnswerAsync(ItemOperationClient::MarkItemWatchedAsync(client, sent.ratingKey, isWatched, token),
+                                    "marking", sent.ratingKey, client->DeviceName());
+        if (answer != Answer::Decision) co_return answer;
+    }
+    if (sent.viewOffset) {
         viewStateLog.Debug("Sending local view state timeline with position {0} for item {1}", sent.viewOffset->count(),
                            sent.ratingKey);
-    const bool isAllKnown = !sent.viewOffset || co_await IsAnsweredAsync(SendAsync(client, ToTimeline(sent)),
-                                                                         "sending local view state timeline for",
-                                                                         sent.ratingKey, client->DeviceName());
+        answer = co_await GetAnswerAsync(SendAsync(client, ToTimeline(sent)), "sending local view state timeline for",
+                                         sent.ratingKey, client->DeviceName());
+    }
     const auto settle = [=](LocalViewState& state) {
         if (!state.id) return false;  // deleted meanwhile
         const bool isSameMark = state.viewCountDelta == sent.viewCountDelta;
-        if (isAllKnown && isSameMark && state.viewOffset == sent.viewOffset) state.isDirty = false;
+        if (answer == Answer::Decision && isSameMark && state.viewOffset == sent.viewOffset) state.isDirty = false;
         else if (isSameMark) state.viewCountDelta.reset();  // or the server would count it twice
         return true;
     };
     co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
-    co_return isAllKnown;
+    co_return answer;
 }
 
 // Rows that are not needed any more.
@@ -366,11 +407,15 @@ Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
     const auto states = co_await database_.GetLocalViewStatesAsync();
     if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the list is another user's
     viewStateLog.Debug("Looking for stale rows in local view state");
+    const auto isStale = [&](const LocalViewState& state) {
+        // Servers hear of deleted copies, too.
+        if (state.IsAwaited())
+            return clock_.Now() - Async::Clock::Time(std::chrono::seconds(state.updatedAt)) > longestWait;
+        return !lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId);
+    };
     QList<qint64> stale;
-    for (const auto& state : states)  // dirty rows stay: servers hear of deleted copies, too
-        if (!state.isDirty && !state.areStreamsDirty &&
-            (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)))
-            stale.append(state.id);
+    for (const auto& state : states)
+        if (isStale(state)) stale.append(state.id);
     if (!stale.isEmpty()) viewStateLog.Debug("Deleting {0} stale row(s) from local view state", stale.size());
     co_await database_.DeleteLocalViewStatesAsync(stale);
 }
@@ -378,7 +423,7 @@ Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
 Async::Task<> LocalViewStateManager::RememberCleanRowsAsync() {
     QList<qint64> rows;
     for (const auto& state : co_await database_.GetLocalViewStatesAsync())
-        if (!state.isDirty && !state.areStreamsDirty) rows.append(state.id);
+        if (!state.IsAwaited()) rows.append(state.id);
     cleanRows_ = rows;
 }
 

@@ -2,7 +2,7 @@
 
 #include "LocalDatabase.h"
 
-#include <Async/Clock.h>
+#include <Async/Scope.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Timelines/TimelineData.h>
@@ -58,10 +58,22 @@ private:
     void UploadWhenAvailable(const TavuNet::TavuItem& copy);
     void OnServerAvailable(const TavuNet::TavuServer& server);
     Async::Task<> ProcessDirtyRowsAsync(QString serverId);
-    // These return false when the server left a request unanswered.
-    Async::Task<bool> UploadAsync(QString serverId);
-    Async::Task<bool> UploadStreamsAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
-    Async::Task<bool> UploadViewStateAsync(TavuNet::TavuClient::Pointer client, LocalViewState state);
+    Async::Task<> TryLaterAsync(std::stop_token token);
+    /// Uploads the changes of the present user. False when the server has yet to decide about some of them.
+    Async::Task<bool> UploadAsync(QString serverId, std::stop_token token);
+
+    /// What a server does with a request.
+    enum class Answer {
+        Decision,  ///< also a refusal, since the server would refuse the same request again
+        Failure,   ///< this request has to be repeated; others may succeed
+        None,      ///< nothing can be decided at the moment
+    };
+    static Async::Task<Answer> GetAnswerAsync(Async::Task<> request, const char* work, QString ratingKey,
+                                              QString server);
+    Async::Task<Answer> UploadStreamsAsync(TavuNet::TavuClient::Pointer client, LocalViewState state,
+                                           std::stop_token token);
+    Async::Task<Answer> UploadViewStateAsync(TavuNet::TavuClient::Pointer client, LocalViewState state,
+                                             std::stop_token token);
 
     Async::Task<> DeleteStaleRowsAsync();
     Async::Task<> RememberCleanRowsAsync();
@@ -71,9 +83,15 @@ private:
     const SyncListManager& lists_;
     Async::Clock& clock_;
     QHash<QString, std::chrono::milliseconds> lastCheckedTime_;  ///< by server id, in the clock's `Uptime`
-    Async::Lock uploading_;    ///< held during an upload, or a server gets changes twice
+    Async::Lock uploading_;          ///< held during an upload, or a server gets changes twice
+    Async::Latest upload_{Token()};  ///< ends when the user leaves
+    Async::Latest later_{Token()};
     QList<qint64> cleanRows_;  ///< ids, as of the start of the present run
 };
+
+/// Whether a server has decided against a change, and would do so again. It has not when it has a problem itself, is
+/// too busy, or does not know the user at the moment.
+bool IsRefusal(const TavuNet::TavuException& failure);
 
 // These apply the view states of this device to the videos of a container: resume positions, view counts, chosen
 // streams. Call them once for each container, on any thread with an event loop.

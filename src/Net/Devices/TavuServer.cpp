@@ -172,7 +172,8 @@ bool TavuServer::IsRefreshAllowedForLibrarySections() const {
 void TavuServer::PruneObsoleteProperties() {
     const auto isObsolete = [this](const QStringList& name) {
         if (name.first() == ClaimReminderNs) return IsSupported(*this, ConnectionCapability::IsSignedIntoMyTavu);
-        return name.first() == LibrarySectionNs &&
+        // A server that has only just started may list no sections yet.
+        return name.first() == LibrarySectionNs && !librarySectionInfo.isEmpty() &&
                (name.size() != 3 ||
                 std::ranges::find(librarySectionInfo, name[1], &LibrarySectionInfo::uuid) == librarySectionInfo.end());
     };

@@ -46,7 +46,7 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 }
 
 /// Marks what was typed in as the leaving user's (as everybody's when nobody was signed in), and saves it until that
-/// user is back.
+/// user is back, together with what the user has chosen in the libraries of all servers.
 void TavuServerManager::PutTypedInServersAside() {
     const qint64 user = myTavuAccount_.id;
     for (const Server& server : servers_) {
@@ -56,7 +56,10 @@ void TavuServerManager::PutTypedInServersAside() {
         if (!state || user == MyTavuAccount::InvalidUserId) continue;
         state->connections.removeIf([&](const auto& connection) { return connection.typedInBy != user; });
         for (auto& connection : state->connections) connection.accessToken.clear();
-        if (!state->connections.isEmpty()) serversOfAbsentUsers_.emplace_back(user, *state);
+        std::erase_if(serversOfAbsentUsers_,
+                      [&](const auto& entry) { return entry.first == user && entry.second.id == server->id; });
+        if (!state->connections.isEmpty() || !state->customProperties.isEmpty())
+            serversOfAbsentUsers_.emplace_back(user, *state);
     }
 }
 

@@ -32,4 +32,13 @@ TEST_F(CameraUploadBehavior, UploadsForItsOwnerAgainOnceSheIsBack) {
     SignIn("mia", "rabbit");
     hearFromAccountService("mias");
     EXPECT_TRUE(keeps("janes-next"));
+    EXPECT_EQ(preferences.CameraUploadOwner(), "1001\tJane");
+
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    ASSERT_TRUE(keeps(""));
+    EXPECT_TRUE(preferences.CameraUploadIsEnabled()) << "she may come back";
+    manager.SetMyTavuAccount(Await(MyTavuAccountClient().LoginAsync("tom", "lantern")), AccountChange::SignedIn);
+    EXPECT_FALSE(preferences.CameraUploadIsEnabled()) << "nobody uploads for Jane any more";
+    preferences.CameraUploadIsEnabled.Set(true);
+    EXPECT_EQ(preferences.CameraUploadOwner(), "1002\tTom");
 }

@@ -51,6 +51,17 @@ TEST_F(FileStorageTest, KeepsTheFileWhenTheDiskIsFull) {
     }
 }
 
+TEST_F(FileStorageTest, KeepsACopyOfWhatItCannotRead) {
+    QFile file(folder + "/SyncLists.xml"), copy(file.fileName() + ".damaged");
+    ASSERT_TRUE(QDir().mkpath(folder) && file.open(QIODevice::WriteOnly) && file.write("<SyncList><Tit") > 0);
+    file.close();
+    EXPECT_THROW(Await(storage.ReadAsync()), FileStorageException);
+    Await(storage.WriteAsync({{"Night Train"}}));
+    ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
+    EXPECT_EQ(copy.readAll(), "<SyncList><Tit");
+    copy.remove();
+}
+
 TEST(XmlSerialization, HandsAnObjectToAnotherProcess) {
     const QByteArray text = Tavu::XmlSerialization::ToXml(SyncList{{"Blue Harbour"}});
     EXPECT_EQ(Tavu::XmlSerialization::FromXml<SyncList>(text)->titles, QStringList("Blue Harbour"));

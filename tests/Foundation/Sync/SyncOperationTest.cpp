@@ -758,6 +758,22 @@ TEST_F(SyncOperationTest, LeavesAServerInPeaceThatCallsAFileReadyForGood) {
     EXPECT_EQ(runs, 2);
 }
 
+TEST_F(SyncOperationTest, AsksAfterARunWhatItsServerStillConverts) {
+    const Async::ManualClock clock;
+    const TavuSyncItem item = Want(1);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    const QString status = QStringLiteral(
+        "<SyncList><SyncItems><SyncItem id='%1'><Server machineIdentifier='%2'/><Status state='processing'/>"
+        "</SyncItem></SyncItems></SyncList>");
+    attic.On("GET /sync/*/status", HttpAnswer::Xml(status.arg(item.id).arg(item.serverId).toUtf8()));
+    StartAutomatically();
+    const auto isConverting = [&] { return lists.SyncItems().front().state == TavuSyncItemState::Processing; };
+    EXPECT_TRUE(Eventually(isConverting));
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);  // it has read the list of the account service
+    EXPECT_TRUE(Eventually(isConverting));
+    EXPECT_FALSE(manager->IsBusy());
+}
+
 TEST_F(SyncOperationTest, BringsBackWhatSomethingElseDeleted) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     SetSelfServerPort(1);  // the copies are read in the name of this device's own server

@@ -11,6 +11,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
+#include <StandIn/Library.h>
 
 using namespace TavuNet;
 using namespace Tavu;
@@ -25,21 +26,24 @@ protected:
         process->preferences->SyncWhenItemsReadyOnServer.Set(false);
         process->preferences->ActAsSecondaryServer.Set(false);
         process->preferences->ShowLocalMedia.Set(false);
-        Await(process->localDatabase.DeleteSyncContentAsync());
+        Await(process->localDatabase.RunAsync([](auto& database) { database.Run("DELETE FROM LocalViewState"); }));
         process->viewStates->Follow(*runs);
 
         film = Films()->Children().front();
-        TavuSyncItem syncItem{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
-        syncItem.serverId = attic.Identifier();
-        syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
-        Await(lists.AddOrUpdateSyncItemAsync(syncItem));
-        Sync();
+        TakeFilmAlong();
     }
     ~SyncedItemsTest() override {
         runs.reset();
         SetSelfServerPort(std::nullopt);
     }
 
+    void TakeFilmAlong() const {
+        TavuSyncItem syncItem{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
+        syncItem.serverId = attic.Identifier();
+        syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
+        Await(lists.AddOrUpdateSyncItemAsync(syncItem));
+        Sync();
+    }
     std::shared_ptr<TavuContainer> Films() const {
         return Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
     }
@@ -310,4 +314,147 @@ TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {
     EXPECT_EQ(GetSyncableStatusFor(*Copy()), Syncable);
     SignIn("mia", "rabbit");
     EXPECT_EQ(GetSyncableStatusFor(*film), UserIsNotOwner);
+}
+
+struct Clocked {
+    Async::ManualClock clock;
+};
+
+/// Jane has marked her copies as watched while their server was away.
+class OfflineMarks : Clocked, public SyncedItemsTest {
+protected:
+    using Clocked::clock;
+
+    /// Signs in, and finds the server.
+    void Come(const QString& user, const QString& password) const {
+        SignIn(user, password);
+        FindServer();
+        process->serverManager->FindServer(attic.Identifier())->ActiveConnection()->accessToken = user;
+        Reach(ConnectionState::Unavailable);
+        Reach(ConnectionState::Available);
+    }
+    std::vector<HttpRequest> Marks() const { return attic.Log("/:/scrobble"); }
+    /// Whether the server gets so many, with those that are sent again and again while it fails.
+    bool Hears(std::size_t count) {
+        const bool isAll = Eventually([&] {
+            clock.Advance(100ms);
+            return Marks().size() >= count;
+        });
+        Async::Home::Settle();
+        return isAll && Marks().size() == count;
+    }
+    bool AreMarksWaiting() const {
+        return std::ranges::any_of(Await(process->localDatabase.GetLocalViewStatesAsync()), &LocalViewState::isDirty);
+    }
+    /// Whether the page of the film shows views that its server does not count yet.
+    bool AreMarksShown() const {
+        const auto page = Films();
+        const int counted = page->Children().front()->ViewCount();
+        Await(ApplyDirtyViewStateAsync(page));
+        return page->Children().front()->ViewCount() > counted;
+    }
+};
+
+TEST_F(OfflineMarks, WaitForTheirServerAndTheirUser) {
+    enum Meanwhile { Nothing, MiaComes, FilmIsDeleted, FilmIsDeletedAndMiaComes };
+    const struct {
+        int answer;  ///< of the server when it is back
+        bool isDecision;
+        Meanwhile meanwhile = Nothing;
+    } rows[] = {
+        {200, true},
+        {503, false},
+        {500, false},
+        {429, false},
+        {401, false},
+        {403, true},
+        {404, true},
+        {200, true, MiaComes},
+        {503, false, FilmIsDeleted},
+        {200, true, FilmIsDeletedAndMiaComes},
+    };
+    Come("jane", "harbour");
+    for (const auto& [answer, isDecision, meanwhile] : rows) {
+        SCOPED_TRACE(testing::Message() << answer << ", " << meanwhile);
+        if (!lists.HasSyncItems()) TakeFilmAlong();
+        Reach(ConnectionState::Unavailable);
+        Mark(true);
+        attic.ClearLog();
+        if (meanwhile >= FilmIsDeleted) Await(lists.DeleteSyncItemAsync(lists.SyncItems().front()));
+        if (meanwhile == MiaComes || meanwhile == FilmIsDeletedAndMiaComes) {
+            Come("mia", "rabbit");
+            Async::Home::Settle();
+            EXPECT_TRUE(Marks().empty()) << "she has not watched it";
+            EXPECT_FALSE(AreMarksShown());
+        }
+
+        attic.Disturb("/:/scrobble", [answer](HttpAnswer& mark) { mark.status = answer; });
+        Come("jane", "harbour");
+        const std::size_t attempts = answer == 200 ? 1 : 4;
+        EXPECT_TRUE(Hears(attempts));
+        EXPECT_TRUE(Eventually([&] { return AreMarksWaiting() != isDecision; }));
+        EXPECT_EQ(AreMarksShown(), !isDecision);
+        attic.EndDisturbances();
+        EXPECT_TRUE(Eventually([&] {
+            clock.Advance(10s);
+            return !AreMarksWaiting();
+        }));
+        EXPECT_EQ(Marks().size(), isDecision ? attempts : attempts + 1);
+        for (const auto& mark : Marks()) EXPECT_TRUE(mark.head.contains("jane")) << mark.head.constData();
+    }
+}
+
+TEST_F(OfflineMarks, ReachTheirServerInTheOrderInWhichTheyWereMade) {
+    TavuSyncItem syncItem{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode, .unwatched = true};
+    syncItem.SetLimit(SyncItemLimit{.count = 3});
+    syncItem.serverId = attic.Identifier();
+    const auto shows =
+        Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"))->Children();
+    const QString show = (*std::ranges::find(shows, "Night Tram", &TavuItem::GetTitle))->Address();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString(show));
+    Await(lists.AddOrUpdateSyncItemAsync(syncItem));
+    Sync();
+    Reach(ConnectionState::Unavailable);
+    const auto seasons = Browse(OriginalServerPathToServerPath(attic.Identifier(), show));
+    const auto episodes = Browse(seasons->Children().front()->Address())->Children();
+    ASSERT_EQ(episodes.size(), 3u);
+    QByteArrayList keys;
+    for (const std::size_t i : {0, 1, 2, 0}) {  // the first one is watched again
+        film = episodes[i];
+        Mark(true);
+        clock.Advance(1s);
+        keys << film->Get("ratingKey").toUtf8();
+    }
+    keys.removeFirst();
+
+    attic.ClearLog();
+    const auto heard = [this] {
+        QByteArrayList keys;
+        for (const auto& mark : Marks())
+            if (const QByteArray key = StandIn::Address(mark.target).Value("key"); !keys.contains(key)) keys << key;
+        return keys;
+    };
+    attic.On("/:/scrobble", HttpAnswer{.status = 503});
+    Reach(ConnectionState::Available);
+    EXPECT_TRUE(Hears(4));
+    EXPECT_EQ(heard(), keys.first(1)) << "the others wait behind it";
+
+    attic.On("/:/scrobble", [broken = keys[1]](const HttpRequest& mark) {
+        return HttpAnswer{.status = StandIn::Address(mark.target).Value("key") == broken ? 500 : 200};
+    });
+    attic.ClearLog();
+    clock.Advance(1min);
+    EXPECT_TRUE(Hears(1 + 4 + 1));
+    EXPECT_EQ(heard(), keys) << "one that the server fails at holds up no other";
+
+    Reach(ConnectionState::Unavailable);
+    for (const bool isLong : {false, true}) {
+        if (isLong)
+            Await(process->localDatabase.RunAsync(
+                [](auto& database) { database.Run("UPDATE LocalViewState SET UpdatedAt = UpdatedAt - 366 * 86400"); }));
+        process->viewStates->Follow(*runs);  // as at the next start
+        EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+        Async::Home::Settle();
+        EXPECT_EQ(AreMarksWaiting(), !isLong) << "the server is gone for good";
+    }
 }

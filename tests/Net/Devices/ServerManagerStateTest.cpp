@@ -148,6 +148,30 @@ TEST(ServerManagerState, KeepsWhatEachUserTypedIn) {
     }
 }
 
+TEST(ServerManagerState, KeepsWhatEachUserChoseInALibrary) {
+    const MyTavuAccount jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003};
+    constexpr auto sorting = "LibrarySection:5f:SortField";
+    auto manager = std::make_unique<TavuServerManager>();
+    const auto come = [&](const MyTavuAccount& user) {
+        manager->SetMyTavuAccount(user, AccountChange::Switched);
+        EXPECT_FALSE(manager->FindServer("attic")) << "the account service has yet to say who may use it";
+        const auto way = Way("https://attic.example");
+        way->origin = ConnectionOrigin::MyTavu;
+        manager->MergeConnection(std::make_shared<TavuServer>("attic"), way);
+        return manager->FindServer("attic");
+    };
+    come(jane)->SetCustomProperty(sorting, "addedAt");
+    const auto mias = come(mia);
+    EXPECT_EQ(mias->CustomProperties().Get(sorting), "");
+    mias->SetCustomProperty(sorting, "year");
+    const QByteArray file = Write(manager->GetPersistenceState());
+    manager.reset();
+    manager = std::make_unique<TavuServerManager>();
+    manager->Restore(Read(file));
+    EXPECT_EQ(come(jane)->CustomProperties().Get(sorting), "addedAt");
+    EXPECT_EQ(come(mia)->CustomProperties().Get(sorting), "year");
+}
+
 TEST(ServerManagerState, SkipsOnlyWhatItCannotRead) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
     const QByteArray connection = "<TavuConnectionState><Address>http://10.0.0.5:32400</Address></TavuConnectionState>";

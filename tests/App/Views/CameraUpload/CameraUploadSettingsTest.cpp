@@ -102,6 +102,14 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     EXPECT_TRUE(Shows("This device uploads photos for Jane. Only this user can change these settings."));
     EXPECT_FALSE(IsShown("Library"));
     EXPECT_EQ(Target(), chosen);
+    Close();
+
+    Manager().Session().SignOutMyTavu();
+    Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Open, 15s));
+    auto& next = Open();
+    EXPECT_FALSE(next.IsOwnedByDifferentUser()) << "nobody uploads for Jane any more";
+    EXPECT_FALSE(next.IsEnabled());
+    EXPECT_NE(Target(), chosen);
 }
 
 TEST_F(CameraUploadSettings, BeginAnewOrSayThatTheyCannot) {
