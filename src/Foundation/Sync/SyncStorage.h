@@ -73,7 +73,8 @@ public:
     /// False when some files are left; the log says why.
     Async::Task<bool> DeleteAllContentAsync();
     /// Moves the content to a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it is
-    /// there already; after a failure everything is as before. Nothing is lost when the process is killed: after the
+    /// there already; after a failure everything is as before. Synced files that are in the new folder from earlier
+    /// stay, and the next run finds out which of them are wanted. Nothing is lost when the process is killed: after the
     /// next start `InterruptedMove` names the target, and the same call completes the move.
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     std::optional<QString> InterruptedMove() const;
@@ -101,7 +102,8 @@ private:
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);
     static SyncTransferOutcome TryMoveOrCopy(const QString& from, const QString& to, std::stop_token token);
-    static void UndoMove(const QString& from, const QString& to);
+    /// `hadContent`: before the move there were files in `from`.
+    static void UndoMove(const QString& from, const QString& to, bool hadContent);
 
     QString RootFolder() const;
     std::optional<QString> TryFind(const QString& serverPath, Find find) const;
