@@ -55,9 +55,10 @@ public:
     std::optional<QString> TryGetFile(const QString& serverPath) const;
 
     /// Free bytes on the disk, less 100 MB that always stay free.
-    quint64 GetBufferedFreeDiskSpace() const;
-    static quint64 GetBufferedFreeDiskSpace(const QString& folder);
-    AvailableDiskSpace GetSyncAvailableDiskSpace() const;
+    quint64 GetBufferedFreeDiskSpace(quint64 freed = 0) const;
+    static quint64 GetBufferedFreeDiskSpace(const QString& folder, quint64 freed = 0);
+    /// `freed`: as it would be after synced files of so many bytes were deleted.
+    AvailableDiskSpace GetSyncAvailableDiskSpace(quint64 freed = 0) const;
     /// The size of all synced files in bytes; none until a run has counted it.
     std::optional<quint64> UsedSyncStorageSpace() const;
     void SetUsedSyncStorageSpace(std::optional<quint64> bytes);
