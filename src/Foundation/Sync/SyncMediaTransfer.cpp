@@ -135,7 +135,6 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
     const bool wasHere = present.exists();
-    if (wasHere) run_.DeleteFile(target->file);
     SyncTransferOutcome outcome = MakeRoom(*target);
     if (outcome == Success) outcome = co_await DownloadAsync(part, *target);
     if (outcome == Success && !wasHere) run_.hasReceivedFiles_ = true;
@@ -151,15 +150,19 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     co_return outcome;
 }
 
-SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Target& target) {
+SyncTransferOutcome SyncMediaTransfer::MakeRoom(Target& target) {
     if (!run_.storage_.MakeFolderFor(target.file)) return DiskError;
     qint64 present = QFileInfo(target.temporaryFile).size();
     if (target.size && present > target.size) {  // left by an older version of the file
         if (!run_.DeleteFile(target.temporaryFile)) return DiskError;
         present = 0;
     }
-    if (target.size > present &&
-        !run_.CheckAvailableDiskSpace(quint64(target.size - present), SyncOperation::Need::Required))
+    const quint64 missing = quint64(std::max(target.size - present, qint64(0)));
+    const quint64 old = quint64(QFileInfo(target.file).size());
+    target.isOldInTheWay = old > 0 && missing > run_.storage_.GetSyncAvailableDiskSpace().space &&
+                           missing <= run_.storage_.GetSyncAvailableDiskSpace(old).space;
+    if (target.isOldInTheWay && run_.results_.FindOrCreate(found_.serverId).hasLostConnection) return NetworkError;
+    if (missing > 0 && !target.isOldInTheWay && !run_.CheckAvailableDiskSpace(missing, SyncOperation::Need::Required))
         return run_.cancellationReason_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;
     if (target.size <= LargestOldFile || TakesLargeFiles(target.temporaryFile)) return Success;
     run_.DeleteFile(target.temporaryFile);
@@ -177,6 +180,9 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
     syncOperationLog.Info("Transferring file {0} from offset {1}", target.serverPath, present);
     const QString path = part->IsMusic() ? ToFullUrl(target.serverPath, {{"stripTags", "0"}}) : target.serverPath;
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
+    const auto makeRoom = [this, &target] {
+        if (std::exchange(target.isOldInTheWay, false)) run_.DeleteFile(target.file);
+    };
     SyncTransferOutcome outcome = NetworkError;
     const auto clients = FindClients(found_.serverId);
     for (const auto& client : clients) {
@@ -188,6 +194,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
                                           .file = target.temporaryFile,
                                           .size = target.size,
                                           .allowMetered = Preferences::Current()->SyncUseCellularData(),
+                                          .begun = makeRoom,
                                           .progressed = [this, synced](qint64 progress, qint64 size) {
                                               emit run_.partTransferProgress({synced, progress, size});
                                           }};
@@ -203,7 +210,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
     co_return outcome == Success ? Finish(target) : outcome;
 }
 
-/// Gives the file its final name, which only complete files have.
+/// Gives the file its final name, which only complete files have. An old version stays until then.
 SyncTransferOutcome SyncMediaTransfer::Finish(const Target& target) {
     if (!QFileInfo::exists(target.temporaryFile)) return DiskError;  // the disk was removed
     const qint64 size = QFileInfo(target.temporaryFile).size();
@@ -212,11 +219,13 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Target& target) {
         run_.DeleteFile(target.temporaryFile);
         return ServerError;
     }
+    const qint64 old = QFileInfo(target.file).size();
     syncOperationLog.Debug("Renaming file {0} to {1}", target.temporaryFile, target.file);
     if (const auto failure = Platform::MoveFile(target.temporaryFile, target.file)) {
         syncOperationLog.Warning("renaming file {0} to {1}: {2}", target.temporaryFile, target.file, failure.message());
         return DiskError;
     }
+    run_.AnnotateDiskSpaceChange(-old);
     Platform::KeepName(target.file);  // before the server is told that this device has it
     syncOperationLog.Info("Successfully transferred part at {0}", target.serverPath);
     return Success;

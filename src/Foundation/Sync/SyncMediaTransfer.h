@@ -19,8 +19,9 @@ private:
     struct Target {
         QString serverPath;
         QString file;
-        QString temporaryFile;  ///< its name until it is complete
-        qint64 size = 0;        ///< 0 when the server does not say
+        QString temporaryFile;       ///< its name until it is complete
+        qint64 size = 0;             ///< 0 when the server does not say
+        bool isOldInTheWay = false;  ///< both versions do not fit on the disk, but the new one alone does
     };
 
     Async::Task<> TransferAsync();
@@ -30,8 +31,8 @@ private:
     Async::Task<> ReportAsync(SyncTransferOutcome outcome);
 
     std::optional<Target> FindTarget(const TavuNet::TavuPart& part) const;
-    /// `Success` when the rest of the file fits on the disk.
-    SyncTransferOutcome MakeRoom(const Target& target);
+    /// `Success` when the rest of the file fits on the disk, at the latest without the old version.
+    SyncTransferOutcome MakeRoom(Target& target);
     SyncTransferOutcome Finish(const Target& target);
 
     SyncOperation& run_;  ///< awaits the transfer, so it lives longer

@@ -14,6 +14,8 @@
 #include <QDir>
 #include <QFile>
 
+#include <filesystem>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -25,19 +27,40 @@ constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
 
-/// The size of the file when it already holds `body`, otherwise none. Most of the thousands of documents have not
-/// changed since the last run, and reading a file costs less than compressing and replacing it.
-std::optional<qint64> SizeIfUnchanged(const QString& path, const QByteArray& body, bool isPacked) try {
+/// Whether the file already holds `body`. Most of the thousands of documents have not changed since the last run, and
+/// reading a file costs less than compressing and replacing it.
+bool IsUnchanged(const QString& path, const QByteArray& body, bool isPacked) try {
     QFile file(path);
-    if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
+    if (!file.open(QIODevice::ReadOnly)) return false;
     const QByteArray kept = file.readAll();
-    const bool isSame = body == (isPacked ? kept : Inflate(kept, ContentCoding::GZip, Document::MaximumSize));
-    return isSame ? std::optional(kept.size()) : std::nullopt;
+    return body == (isPacked ? kept : Inflate(kept, ContentCoding::GZip, Document::MaximumSize));
 } catch (const CompressionException&) {
-    return std::nullopt;
+    return false;
 }
 
 QString IndexOf(const QString& serverPath) { return ServerPathToLocalPath(serverPath) + '/' + IndexFilename; }
+
+/// The container as an earlier run has stored it; null when it cannot be read.
+std::shared_ptr<TavuContainer> ReadStored(const SyncStorage& storage, const QString& serverPath,
+                                          const TavuClient::Pointer& client) try {
+    QFile file(storage.LocalPathToAbsoluteLocalPath(IndexOf(serverPath)));
+    if (!client || !file.open(QIODevice::ReadOnly)) return nullptr;
+    return TavuContainer::FromXml(client, serverPath,
+                                  Inflate(file.readAll(), ContentCoding::GZip, Document::MaximumSize));
+} catch (const std::exception&) {  // it is damaged
+    return nullptr;
+}
+
+/// The server paths of the media files, by the rating keys of their items.
+QHash<QString, QStringList> FindFiles(const TavuContainer& container) {
+    QHash<QString, QStringList> files;
+    for (const auto& item : container.Children())
+        for (const auto& media : item->Media())
+            for (const auto& part : media->Parts())
+                if (const QString path = part->Address(); !path.isEmpty()) files[item->Get("ratingKey")] << path;
+    files.remove({});  // channel items have no key that would tell them apart
+    return files;
+}
 
 }  // namespace
 
@@ -49,8 +72,9 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
         const QString root = GetServerPath(server.id);
         run->AddValidLocalPath(server.id, IndexOf(root));
         metadataLog.Debug("Walking tree for server {0}", server.name);
-        level.push_back(Async::Make<SyncMetadataOperation>(run, server, root));
+        level.push_back(Async::Make<SyncMetadataOperation>(run, server, root, Source::Server));
     }
+    Nodes inDoubt;
     Async::Lock places(ContainersAtOnce);
     while (!level.empty()) {
         std::vector<Async::Task<>> visits;
@@ -62,8 +86,14 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
         co_await Async::All(std::move(visits));
         run->CheckIfCancelled();
         Nodes below;
-        for (const auto& node : level) std::ranges::move(node->children_, std::back_inserter(below));
-        level = std::move(below);
+        for (const auto& node : level) {
+            std::ranges::move(node->children_, std::back_inserter(below));
+            if (!std::exchange(node->isInDoubt_, false)) continue;
+            node->source_ = Source::Disk;
+            inDoubt.push_back(node);
+        }
+        // The old documents come last, since what the servers say about the same items is newer.
+        level = below.empty() ? std::exchange(inDoubt, {}) : std::move(below);
     }
 }
 
@@ -71,14 +101,19 @@ Async::Task<> SyncMetadataOperation::VisitAsync([[maybe_unused]] Async::Lock::Tu
     run_.CheckIfCancelled();
     if (run_.results_.FindOrCreate(server_.id).fileCount > mostFiles)
         co_return run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
-    metadataLog.Debug("Downloading metadata from {0}: {1}", server_.name, serverPath_);
     co_await DownloadAsync();
 }
 
 Async::Task<> SyncMetadataOperation::DownloadAsync() {
     Container container;
     try {
-        container = co_await DownloadMetadataAsync();
+        container = source_ == Source::Server
+                        ? co_await DownloadMetadataAsync()
+                        : ReadStored(run_.storage_, serverPath_, TavuClient::FromServer(server_.id));
+        if (!container) {  // nobody knows what it had
+            run_.results_.FindOrCreate(server_.id).isIncomplete = true;
+            co_return;
+        }
         FindChildren(*container);
     } catch (const std::exception&) {
         run_.ReportMetadataTransfer(server_.id, Explain("container"));
@@ -100,6 +135,7 @@ Async::Task<> SyncMetadataOperation::DownloadAsync() {
 }
 
 Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMetadataAsync() {
+    metadataLog.Debug("Downloading metadata from {0}: {1}", server_.name, serverPath_);
     const auto client = TavuClient::FromServer(server_.id, Timeouts::SyncBrowse);
     if (!client) throw TavuException("There is no connection to the server");
     const auto response =
@@ -113,10 +149,44 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
     const Container container = TavuContainer::FromXml(
         client, serverPath_, isPacked ? Inflate(body, ContentCoding::GZip, Document::MaximumSize) : body);
     const QString localPath = IndexOf(serverPath_);
-    if (const auto size = SizeIfUnchanged(run_.storage_.LocalPathToAbsoluteLocalPath(localPath), body, isPacked))
-        run_.AnnotateUsedDiskSpace(*size);
-    else Write(localPath, isPacked ? body : Compress(body, ContentCoding::GZip));
+    if (IsUnchanged(run_.storage_.LocalPathToAbsoluteLocalPath(localPath), body, isPacked)) co_return container;
+    const Container before = ReadStored(run_.storage_, serverPath_, client);
+    if (before && !before->Children().empty()) {
+        // A server lists only containers with something for this device, so what is here stays, and its document, too.
+        isInDoubt_ = container->Children().empty();
+        if (isInDoubt_) {
+            metadataLog.Warning("{0} is empty now, so what is here of it stays", serverPath_);
+            co_return container;
+        }
+        KeepOldVersions(*before, *container);
+    }
+    Write(localPath, isPacked ? body : Compress(body, ContentCoding::GZip));
     co_return container;
+}
+
+/// A server may name the new version of a file differently. Until it is downloaded, the old one stands in for it.
+void SyncMetadataOperation::KeepOldVersions(const TavuContainer& before, const TavuContainer& now) const {
+    const auto oldFiles = FindFiles(before);
+    for (const auto& [item, files] : FindFiles(now).asKeyValueRange()) {
+        const QStringList old = oldFiles.value(item);
+        for (qsizetype i = 0; i < std::min(old.size(), files.size()); ++i)
+            if (!files.contains(old[i])) TryAddName(old[i], files[i]);
+    }
+}
+
+/// Gives a file a second name, since documents that were not downloaded yet still have the first. Where the file system
+/// knows only one name for each file, it loses the first. Both are server paths.
+void SyncMetadataOperation::TryAddName(const QString& file, const QString& name) const try {
+    const auto pathOf = [this](const QString& serverPath) {
+        return run_.storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath, server_.id));
+    };
+    const QString from = pathOf(file), to = pathOf(name);
+    if (!QFileInfo::exists(from) || QFileInfo::exists(to) || !run_.storage_.MakeFolderFor(to)) return;
+    std::error_code isImpossible;
+    std::filesystem::create_hard_link(QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(),
+                                      isImpossible);
+    if (isImpossible) Platform::MoveFile(from, to);
+} catch (const TavuException&) {  // the transfer will report it
 }
 
 void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
@@ -135,13 +205,13 @@ void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
 void SyncMetadataOperation::AddChild(const QString& path) {
     if (!path.startsWith(GetServerPath(server_.id) + '/')) throw TavuException("Invalid sync path: " + path);
     if (run_.AddValidLocalPath(server_.id, IndexOf(path)))
-        children_.push_back(Async::Make<SyncMetadataOperation>(&run_, server_, path));
+        children_.push_back(Async::Make<SyncMetadataOperation>(&run_, server_, path, source_));
 }
 
 Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> item) {
     // Report the media first, or a film would be deleted because something is wrong with its picture.
     if (item->IsMediaItem())
-        for (const auto& media : item->Media()) run_.ReportMediaFound({server_.id, item, media});
+        for (const auto& media : item->Media()) run_.ReportMediaFound({server_.id, item, media}, source_);
     Resources resources = FindImages(*item);
     for (const char* name : {"theme", "parentTheme", "grandparentTheme"})
         if (const QString path = item->GetFullPath(name); !path.isEmpty()) Add(resources, path, [&] { return path; });
@@ -201,8 +271,8 @@ void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
         const QString localPath = ServerPathToLocalPath(serverPath);
         if (!run_.AddValidLocalPath(server_.id, localPath)) return;
         const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
-        if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
-        else resources.push_back({serverPath, localPath, address(), missing});
+        if (source_ == Source::Server && QFileInfo(file).size() == 0)
+            resources.push_back({serverPath, localPath, address(), missing});
     } catch (const std::exception&) {  // go on with the other resources
         run_.ReportResourceTransfer(server_.id, Explain("resource"));
     }
@@ -246,7 +316,6 @@ void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& co
         throw TavuException(path + ": " + failure);
     }
     run_.AnnotateDiskSpaceChange(content.size() - before);
-    run_.AnnotateUsedDiskSpace(content.size());
 }
 
 SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {

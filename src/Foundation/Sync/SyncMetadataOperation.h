@@ -17,9 +17,11 @@ public:
     /// further containers would fill the memory. Tests set a lower one.
     static inline int mostFiles = 500'000;
 
+    using Source = SyncOperation::Source;
+
     /// `serverPath` begins with `GetServerPath(server.id)`.
-    SyncMetadataOperation(SyncOperation* run, SyncOperation::Server server, QString serverPath)
-        : run_(*run), server_(std::move(server)), serverPath_(std::move(serverPath)) {}
+    SyncMetadataOperation(SyncOperation* run, SyncOperation::Server server, QString serverPath, Source source)
+        : run_(*run), server_(std::move(server)), serverPath_(std::move(serverPath)), source_(source) {}
 
 private:
     using Server = SyncOperation::Server;
@@ -42,6 +44,8 @@ private:
     Async::Task<> VisitAsync(Async::Lock::Turn turn);
     Async::Task<> DownloadAsync();
     Async::Task<Container> DownloadMetadataAsync();
+    void KeepOldVersions(const TavuNet::TavuContainer& before, const TavuNet::TavuContainer& now) const;
+    void TryAddName(const QString& file, const QString& name) const;
     void FindChildren(const TavuNet::TavuContainer& container);
     void AddChild(const QString& path);
     Async::Task<> ReportItemAsync(std::shared_ptr<TavuNet::TavuItem> item);
@@ -67,6 +71,8 @@ private:
     SyncOperation& run_;  ///< awaits the walk, so it lives longer
     const Server server_;
     const QString serverPath_;
+    Source source_;
+    bool isInDoubt_ = false;  ///< the server has sent the container empty, and the stored one has items
     Nodes children_;
 };
 

@@ -241,10 +241,7 @@ Async::Task<> SyncOperation::WalkServerTreesAsync() {
     results_.Dump();
 }
 
-Async::Task<> SyncOperation::SyncMediaAsync() {
-    if (!results_.HasMetadataFailures()) storage_.SetUsedSyncStorageSpace(quint64(actualUsedDiskSpace_));
-    return SyncMediaTransfer::TransferAllAsync(this);
-}
+Async::Task<> SyncOperation::SyncMediaAsync() { return SyncMediaTransfer::TransferAllAsync(this); }
 
 Async::Task<> SyncOperation::UploadServerStatusAsync() {
     syncOperationLog.Debug("Uploading server status");
@@ -276,7 +273,7 @@ void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransfer
     CountTransfer(outcome, server.successCount, server.resourceFailureCount);
 }
 
-void SyncOperation::ReportMediaFound(const FoundMedia& found) {
+void SyncOperation::ReportMediaFound(const FoundMedia& found, Source source) {
     const auto& [serverId, item, media] = found;
     const TranscodeState state = GetTranscodeState(*media).value_or(CombinedTranscodeState()).state;
     bool isToTransfer = IsReady(state);
@@ -286,16 +283,15 @@ void SyncOperation::ReportMediaFound(const FoundMedia& found) {
         try {
             const QString localPath = ServerPathToLocalPath(path, serverId);
             if (!isToTransfer && validLocalPaths_.contains(localPath)) continue;  // found in another container before
-            const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
-            if (AddValidLocalPath(serverId, localPath)) AnnotateUsedDiskSpace(file.size());
+            AddValidLocalPath(serverId, localPath);
             // The server counts the file as downloaded, but it is missing here, for example after a disk was replaced.
+            const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
             if (IsComplete(state) && file.size() == 0) isToTransfer = true;
-            if (isToTransfer && AddValidLocalPath(serverId, localPath + ".tmp"))  // the transfer resumes from it
-                AnnotateUsedDiskSpace(QFileInfo(file.filePath() + ".tmp").size());
+            if (isToTransfer) AddValidLocalPath(serverId, localPath + ".tmp");  // the transfer resumes from it
         } catch (const TavuException&) {  // the transfer will report it; go on with the other parts
         }
     }
-    if (!isToTransfer) return;
+    if (!isToTransfer || source == Source::Disk) return;
     const auto syncItemId = GetSyncItemId(*media);
     if (!syncItemId) {
         syncOperationLog.Error("Ignoring media item with no sync item id: {0}", item->Address());

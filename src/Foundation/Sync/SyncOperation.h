@@ -57,6 +57,10 @@ struct SyncOperationCancelledException : TavuNet::TavuException {
 /// One sync run: downloads what is on the sync list of this device, and deletes the files of what is no longer on it.
 /// Lives on a service thread; call its functions there unless they say otherwise. The process may be killed at any
 /// moment: a file gets its final name only when it is complete, and the next run resumes the downloads.
+///
+/// What is here stays here, since people take it along to where they have no network: a complete file goes only when a
+/// complete, non-empty answer no longer names it, or when its complete successor takes its name. What a person did
+/// offline goes only when its server has decided about it.
 class SyncOperation : public QObject, public Async::Object {
     Q_OBJECT
 public:
@@ -116,6 +120,9 @@ private:
         std::shared_ptr<TavuNet::TavuMedia> media;
     };
 
+    /// Where a container was read from. Files that only an old document on the disk names are kept, not transferred.
+    enum class Source { Server, Disk };
+
     using Step = Async::Task<> (SyncOperation::*)();
     Async::Task<> RunStepsAsync();
     Async::Task<> CalculateAvailableDiskSpaceAsync();
@@ -139,11 +146,10 @@ private:
     bool AddValidLocalPath(const QString& serverId, const QString& localPath);
     void ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome);
     void ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome);
-    void ReportMediaFound(const FoundMedia& found);
+    void ReportMediaFound(const FoundMedia& found, Source source);
 
     // Disk space.
 
-    void AnnotateUsedDiskSpace(qint64 bytes) { actualUsedDiskSpace_ += bytes; }
     /// Call it after `bytes` were written, or freed when it is a negative number.
     void AnnotateDiskSpaceChange(qint64 bytes);
     enum class Need { Optional, Required };
@@ -156,6 +162,8 @@ private:
     bool CleanUpFolder(const QString& path);
     /// Returns whether the file is gone.
     bool CleanUpFile(const QString& path);
+    /// Whether the file is wanted, or the run has read too little to know.
+    bool MayBeWanted(const QString& localPath) const;
     bool DeleteFile(const QString& path);
 
     SyncStorage& storage_;
@@ -184,7 +192,7 @@ private:
     int attemptedCount_ = 0;
 
     AvailableDiskSpace availableDiskSpace_;
-    qint64 actualUsedDiskSpace_ = 0;
+    qint64 actualUsedDiskSpace_ = 0;  ///< the size of all files that the clean-up has left
     std::atomic<quint64> missingRoom_ = 1;
 };
 

@@ -19,6 +19,10 @@ Async::Task<> SyncOperation::CleanUpOldFilesAsync() {
         const bool isOursAlone = storage_.IsSyncStorageOnDefaultLocation();
         CleanUpFolder(isOursAlone ? *folder
                                   : storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(GetDevicePath())));
+        if (!results_.HasMetadataFailures()) {
+            storage_.SetUsedSyncStorageSpace(quint64(actualUsedDiskSpace_));
+            availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();
+        }
     }
     syncOperationLog.Debug("Finished cleaning up files");
     co_return;
@@ -40,16 +44,21 @@ bool SyncOperation::CleanUpFolder(const QString& path) {
 }
 
 bool SyncOperation::CleanUpFile(const QString& path) {
-    const QString localPath = storage_.AbsoluteLocalPathToLocalPath(path);
-    if (localPath.isEmpty() || validLocalPaths_.contains(localPath)) return false;
-    if (const auto original = ExtractOriginalPath(LocalPathToServerPath(localPath))) {
-        // `validLocalPaths_` may lack wanted files of a server whose tree was not walked completely.
-        const QString& server = original->serverId;
-        const bool isWalked = results_.ContainsServer(server);
-        const auto belongsToServer = [&](const TavuSyncItem& item) { return item.serverId == server; };
-        if (isWalked ? results_.IsIncomplete(server) : std::ranges::any_of(syncItems_, belongsToServer)) return false;
-    }
-    return DeleteFile(path);
+    if (!MayBeWanted(storage_.AbsoluteLocalPathToLocalPath(path)) && DeleteFile(path)) return true;
+    actualUsedDiskSpace_ += QFileInfo(path).size();
+    return false;
+}
+
+bool SyncOperation::MayBeWanted(const QString& localPath) const {
+    // An empty sync list may be a mistake of the account service. The settings can delete all synced content.
+    if (localPath.isEmpty() || validLocalPaths_.contains(localPath) || syncItems_.isEmpty()) return true;
+    const auto original = ExtractOriginalPath(LocalPathToServerPath(localPath));
+    if (!original) return false;
+    // `validLocalPaths_` may lack wanted files of a server whose tree was not walked completely.
+    const QString& server = original->serverId;
+    const auto belongsToServer = [&](const TavuSyncItem& item) { return item.serverId == server; };
+    return results_.ContainsServer(server) ? results_.IsIncomplete(server)
+                                           : std::ranges::any_of(syncItems_, belongsToServer);
 }
 
 bool SyncOperation::DeleteFile(const QString& path) {

@@ -118,23 +118,23 @@ std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find
 
 // Disk space.
 
-quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {
+quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder, quint64 freed) {
     constexpr qint64 minimumFreeDiskSpace = 100 << 20;
     const QStorageInfo disk(folder);
     if (!disk.isValid() || disk.bytesAvailable() < 0) return Unavailable;
-    return quint64(std::max(qint64(0), disk.bytesAvailable() - minimumFreeDiskSpace));
+    return quint64(std::max(qint64(0), disk.bytesAvailable() + qint64(freed) - minimumFreeDiskSpace));
 }
 
-quint64 SyncStorage::GetBufferedFreeDiskSpace() const {
+quint64 SyncStorage::GetBufferedFreeDiskSpace(quint64 freed) const {
     const QString root = RootFolder();
-    return IsThere(root, UsedSyncStorageSpace()) ? GetBufferedFreeDiskSpace(root) : Unavailable;
+    return IsThere(root, UsedSyncStorageSpace()) ? GetBufferedFreeDiskSpace(root, freed) : Unavailable;
 }
 
-AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace() const {
-    const quint64 used = UsedSyncStorageSpace().value_or(0);
+AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace(quint64 freed) const {
+    const quint64 present = UsedSyncStorageSpace().value_or(0), used = present - std::min(present, freed);
     const quint64 limit = preferences_.SyncStorageLimit();
     if (used >= limit) return {.space = 0, .isUserLimited = true};
-    const quint64 free = GetBufferedFreeDiskSpace(), allowed = limit - used;
+    const quint64 free = GetBufferedFreeDiskSpace(freed), allowed = limit - used;
     return {.space = std::min(allowed, free), .isUserLimited = allowed < free};
 }
 

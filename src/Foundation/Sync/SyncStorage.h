@@ -55,9 +55,10 @@ public:
     std::optional<QString> TryGetFile(const QString& serverPath) const;
 
     /// Free bytes on the disk, less 100 MB that always stay free.
-    quint64 GetBufferedFreeDiskSpace() const;
-    static quint64 GetBufferedFreeDiskSpace(const QString& folder);
-    AvailableDiskSpace GetSyncAvailableDiskSpace() const;
+    quint64 GetBufferedFreeDiskSpace(quint64 freed = 0) const;
+    static quint64 GetBufferedFreeDiskSpace(const QString& folder, quint64 freed = 0);
+    /// `freed`: as it would be after synced files of so many bytes were deleted.
+    AvailableDiskSpace GetSyncAvailableDiskSpace(quint64 freed = 0) const;
     /// The size of all synced files in bytes; none until a run has counted it.
     std::optional<quint64> UsedSyncStorageSpace() const;
     void SetUsedSyncStorageSpace(std::optional<quint64> bytes);
@@ -73,7 +74,8 @@ public:
     /// False when some files are left; the log says why.
     Async::Task<bool> DeleteAllContentAsync();
     /// Moves the content to a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it is
-    /// there already; after a failure everything is as before. Nothing is lost when the process is killed: after the
+    /// there already; after a failure everything is as before. Synced files that are in the new folder from earlier
+    /// stay, and the next run finds out which of them are wanted. Nothing is lost when the process is killed: after the
     /// next start `InterruptedMove` names the target, and the same call completes the move.
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     std::optional<QString> InterruptedMove() const;
@@ -101,7 +103,8 @@ private:
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);
     static SyncTransferOutcome TryMoveOrCopy(const QString& from, const QString& to, std::stop_token token);
-    static void UndoMove(const QString& from, const QString& to);
+    /// `hadContent`: before the move there were files in `from`.
+    static void UndoMove(const QString& from, const QString& to, bool hadContent);
 
     QString RootFolder() const;
     std::optional<QString> TryFind(const QString& serverPath, Find find) const;

@@ -121,6 +121,7 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
         inProgress.Reset();
         co_return *obstacle;
     }
+    const bool hadContent = co_await Async::RunInBackground([from] { return QFileInfo::exists(DeviceFolderIn(from)); });
     inProgress.Set(to == Platform::DataFolder() ? QString(DefaultSyncStorageToken) : to);
     co_await TrySaveAsync();
     auto outcome = co_await Async::RunInBackground([=, token = Token()] { return TryMoveOrCopy(from, to, token); });
@@ -129,7 +130,7 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
     if (outcome == SyncTransferOutcome::Success) {
         co_await DeleteMovedContentAsync();
     } else {
-        co_await Async::RunInBackground([=] { UndoMove(from, to); });
+        co_await Async::RunInBackground([=] { UndoMove(from, to, hadContent); });
         inProgress.Reset();
     }
     co_return outcome;
@@ -177,12 +178,14 @@ SyncTransferOutcome SyncStorage::TryMoveOrCopy(const QString& from, const QStrin
     }
 }
 
-/// Undoes a move that failed.
-void SyncStorage::UndoMove(const QString& from, const QString& to) {
-    if (!QFileInfo(from).isDir()) return;  // the old disk was missing, so nothing was moved
+/// Undoes a move that failed. What was in the new folder before stays there.
+void SyncStorage::UndoMove(const QString& from, const QString& to, bool hadContent) {
+    if (!QFileInfo(from).isDir()) return;  // the old disk is missing
+    const QString before = DeviceFolderIn(from), after = DeviceFolderIn(to);
     try {
-        if (!QFileInfo::exists(DeviceFolderIn(from))) MoveOrCopyFolder(DeviceFolderIn(to), DeviceFolderIn(from), {});
-        RemoveFolder(DeviceFolderIn(to), to);
+        const bool isRenamed = hadContent && !QFileInfo::exists(before);
+        if (isRenamed) MoveOrCopyFolder(after, before, {});
+        RemoveCopies(before, after, to);
     } catch (const std::system_error&) {
         changesLog.Failed("after moving the sync cache to {0}", to);
     }

@@ -139,6 +139,7 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
                                                        .arg(transfer.address)
                                                        .arg(offset + length)
                                                        .arg(transfer.size));
+    if (transfer.begun) transfer.begun();
     Check(file.resize(offset) && file.seek(offset), file);
     while (true) {
         const QByteArray block = co_await ReadBlockAsync(response, token);

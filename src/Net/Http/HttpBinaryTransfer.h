@@ -18,6 +18,8 @@ struct HttpBinaryTransfer {
     QString file;              ///< where to save it; may already hold the beginning
     qint64 size = 0;           ///< expected size of the whole file, or 0 if unknown; another size is refused
     bool allowMetered = true;  ///< also over a network that costs money
+    /// Called when the server has begun to send the file, before anything is written.
+    std::function<void()> begun = {};
     /// Called with the number of bytes in the file so far, and with its final size.
     std::function<void(qint64 progress, qint64 size)> progressed = {};
 

@@ -5,6 +5,7 @@
 #include <Foundation/Sync/MyTavuSyncClient.h>
 #include <Foundation/Sync/SyncMetadataOperation.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
@@ -123,6 +124,26 @@ protected:
         return isAsked && !manager->IsBusy();
     }
     std::size_t Requests(const QString& route) const { return attic.Log(route).size(); }
+
+    /// From now on the server has new versions of all songs, of `size` bytes.
+    void Renew(int size, const QByteArray& name = "file.mp3") {
+        attic.Disturb("GET /sync/*/*/library/**", [=](HttpAnswer& answer) {
+            const QRegularExpression sizeOfFile("(?<= size=\")\\d{5,}");
+            answer.body = QString(answer.body).replace(sizeOfFile, QString::number(size)).toUtf8();
+            answer.body.replace("transcodedComplete", "transcoded").replace("file.mp3", name);
+        });
+        attic.Disturb("GET /sync/*/*/library/parts/**",
+                      [=](HttpAnswer& answer) { answer = {.body = QByteArray(size, 'n')}; });
+    }
+    /// How many songs of the item can be played without a network: each has to be listed, and needs its own document
+    /// and its file.
+    int Playable(const TavuSyncItem& item) {
+        const auto list = Await(lists.FindFilesAsync(item)).present;
+        if (!list) return 0;
+        return int(std::ranges::count_if(list->Children(), [](const auto& song) {
+            return Await(GetSyncedContainerAsync(song->Address()))->Children().front()->IsAccessible();
+        }));
+    }
 
     std::shared_ptr<SyncOperationManager> manager =
         Async::Make<SyncOperationManager>(*process->preferences, *process->serverManager, lists, storage);
@@ -286,6 +307,59 @@ TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
              HttpAnswer::Xml("<MediaContainer><Directory key='" + tooLong + "'/></MediaContainer>"));
     Sync();
     EXPECT_EQ(Songs().size(), 2) << "the songs may be in a list that was not read";
+}
+
+TEST_F(SyncOperationTest, KeepsWhatIsHereUntilItsSuccessorIsComplete) {
+    SetSelfServerPort(1);  // the copies are read in the name of this device's own server
+    process->serverManager->UpdateSelfServer();
+    const TavuSyncItem item = Want(3);
+    const auto answer = [](HttpServer& server, const char* route, HttpAnswer instead) {
+        server.Disturb(route, [=](HttpAnswer& answer) { answer = instead; });
+    };
+    const auto cut = [&] {
+        attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 100'000; });
+    };
+    const auto limit = [&] {  // both versions of a song do not fit
+        process->preferences->SyncStorageLimit.Set(*storage.UsedSyncStorageSpace() + 100'000);
+    };
+    const HttpAnswer cutOff{.hangsUp = true}, nothing = HttpAnswer::Xml("<MediaContainer size='0'/>");
+    const HttpAnswer emptyList = HttpAnswer::Xml("<SyncList><SyncItems/></SyncList>");
+    const struct {
+        const char* happens;
+        std::function<void()> make;
+        int playable = 3, renewed = 0;
+    } cases[] = {
+        {"the network goes during the first new version", [&] { Renew(800'000), cut(); }},
+        {"the same, and the new versions have other names", [&] { Renew(800'000, "new.mp3"), cut(); }},
+        {"the same, and the network goes before all documents are read",
+         [&] { Renew(800'000, "new.mp3"), cut(), answer(attic, "GET /sync/*/*/library/metadata/*", cutOff); }},
+        {"new versions arrive", [&] { Renew(800'000, "new.mp3"); }, 3, 3},
+        {"there is room for only one version", [&] { Renew(800'000), limit(); }, 3, 3},
+        {"the same, and the server does not send the new one",
+         [&] { Renew(800'000), limit(), answer(attic, "GET /sync/*/*/library/parts/**", {.status = 503}); }},
+        {"the same, and the network goes during the first one", [&] { Renew(6'600'000), limit(), cut(); }, 2},
+        {"there is no room for the new version alone", [&] { Renew(90'000'000), limit(); }},
+        {"an album comes empty", [&] { answer(attic, "GET /sync/*/*/library/metadata/*/children", nothing); }},
+        {"the library comes empty", [&] { answer(attic, "GET /sync/*/*/library/sections", nothing); }},
+        {"everything comes empty", [&] { answer(attic, "GET /sync/**", nothing); }},
+        {"the sync list comes empty", [&] { answer(service, "GET /devices/*/sync_items", emptyList); }},
+        {"one song is not wanted any more", [&] { Want(2); }, 2},
+    };
+    for (const auto& [happens, make, playable, renewed] : cases) {
+        Await(storage.DeleteAllContentAsync());
+        Sync();
+        ASSERT_EQ(Playable(item), 3) << happens;
+        make();
+        Sync();
+        EXPECT_EQ(Playable(item), playable) << happens;
+        const auto isNew = [](const auto& song) { return song.second == QByteArray(800'000, 'n'); };
+        EXPECT_EQ(std::ranges::count_if(Songs("*.mp3"), isNew), renewed) << happens;
+        if (!process->preferences->SyncLastSyncOperationMetadataFailed())
+            EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << happens;
+        attic.EndDisturbances();
+        service.EndDisturbances();
+        process->preferences->SyncStorageLimit.Reset();
+    }
 }
 
 TEST_F(SyncOperationTest, LeavesOtherDevicesTheirMediaInAFolderThatTheyShare) {

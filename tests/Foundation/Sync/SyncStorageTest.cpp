@@ -104,6 +104,29 @@ TEST_F(SyncStorageTest, LeavesEverythingWhereItIsWhenTheOtherDiskIsFull) {
     EXPECT_EQ(All(), files);
 }
 
+TEST_F(SyncStorageTest, KeepsWhatIsOnADiskThatIsChosenAgain) {
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success);
+    for (const bool isSyncedMeanwhile : {false, true}) {
+        Files files = Read(storage.BaseFolder());
+        process->preferences->SyncFolderStorageToken.Reset();  // as when the disk was forgotten at home
+        if (isSyncedMeanwhile) {
+            const QByteArray newer(2 << 20, 'n');
+            Write("/library/parts/1/film.mkv", newer);
+            for (auto [name, content] : files.asKeyValueRange())
+                if (name.endsWith("/parts/1/film.mkv")) content = newer;
+        }
+        const Files before = All();
+        {
+            const FullDisk disk(isSyncedMeanwhile ? 1 << 20 : 0);  // without room for the film, or for the settings
+            EXPECT_NE(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success);
+        }
+        EXPECT_EQ(All(), before);
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success);
+        EXPECT_EQ(Read(storage.BaseFolder()), files);
+        EXPECT_EQ(All().size(), files.size()) << "nothing is left in the old folder";
+    }
+}
+
 TEST_F(SyncStorageTest, WaitsForWhoeverWrites) {
     const int count = All().size();
     Async::Deferral writing;
