@@ -184,6 +184,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     while (co_await WaitUntilWrittenAsync(file, token) && file->size() > 0) {
         const ContentWatch watch(*file);
         upload.file.content = watch.Content();
+        upload.file.content.fingerprint = FindFingerprint(*file);
         upload.file.relativePath = co_await FindPathAsync(upload.file, album);
         const QString path = PathOf(upload);
         uploadLog.Debug("Posting image {0} to {1}", upload.file.path, path);

@@ -70,8 +70,12 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
     // Another process may have uploaded some of the files while this one waited.
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
-    std::erase_if(files,
-                  [&](const StorageFileWithPath& file) { return IsUploaded(uploaded, file.onDisk, file.content); });
+    co_await Async::RunInBackground([&] {
+        std::erase_if(files, [&](const StorageFileWithPath& file) {
+            return IsUploaded(uploaded, file.diskPath, file.onDisk, file.content);
+        });
+    });
+    Async::ThrowIfCanceled(token);
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();
