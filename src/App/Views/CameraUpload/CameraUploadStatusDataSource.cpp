@@ -70,7 +70,9 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
     connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, this,
             &CameraUploadStatusDataSource::OnUploadFinished);
     connect(manager_.get(), &CameraUploadManager::currentUploadProgressChanged, this, [this](double percent) {
+        if (!isSending_) return;
         if (current_) current_->SetUploadProgress(percent / 100);
+        SetUploadStatus(uploadStatus_, uploadTimeStatus_, (uploadedCount_ + percent / 100) / uploadCount_);
     });
     UpdateCommands();
 }
@@ -316,6 +318,8 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
         if (first != left.end()) left.erase(left.begin(), first);
         ShowMediaItems(std::move(left));
     }
+    uploadedCount_ = current - 1;
+    uploadCount_ = total;
     SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
                     double(current - 1) / total);
 }

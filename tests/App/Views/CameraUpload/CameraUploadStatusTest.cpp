@@ -214,6 +214,19 @@ TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     EXPECT_EQ(pane.ErrorText(), "");
 }
 
+TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {
+    for (const QString& photo : QDir(camera.Path("")).entryList(QDir::Files)) QFile::remove(camera.Path(photo));
+    camera.Add("boat.mp4", QByteArray(3'000'000, 'v'));
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 1"));
+    std::vector<double> progress;
+    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &pane,
+                     [&] { progress.push_back(pane.TotalUploadProgress()); });
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_TRUE(std::ranges::any_of(progress, [](double part) { return part > 0 && part < 1; }));
+}
+
 TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     QFile folder(camera.Path(""));
     folder.setPermissions({});
