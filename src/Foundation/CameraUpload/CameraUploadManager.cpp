@@ -84,7 +84,8 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         emit mediaUploadStarting(file, i + 1, total);
         const auto result = co_await UploadMediaAsync(target, file, token);
         Async::ThrowIfCanceled(token);
-        if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
+        if (result == CameraUploadResult::GeneralFailure)
+            throw TavuException(tr("Failed to upload item"), std::make_exception_ptr(TimeoutException()));
         if (preferences_.CameraUploadLastDate() < lastDate) {  // the user has asked for all files to be uploaded again
             co_await ForgetUploadedFilesAsync();
             throw Async::OperationCanceled();

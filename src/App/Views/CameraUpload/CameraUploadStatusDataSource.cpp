@@ -2,6 +2,7 @@
 
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Display/DisplayActiveScope.h>
@@ -44,6 +45,14 @@ QString RemainingTime(std::chrono::seconds left) {
     const auto minutes = std::chrono::floor<std::chrono::minutes>(left).count();
     return minutes == 1 ? StatusText("UploadStatus_OneMinuteRemaining")
                         : StatusText("UploadStatus_MinutesRemaining").arg(minutes);
+}
+
+QString WhyNotUploaded(const TavuException& failure, const QString& server) {
+    // The phrase that comes with a status says less than our text for that status.
+    if (const auto* answer = dynamic_cast<const TavuHttpException*>(&failure))
+        return FailureText(std::make_exception_ptr(TavuHttpException(answer->statusCode)), server);
+    if (failure.nested_ptr()) return FailureText(failure.nested_ptr(), server);
+    return StatusText("UploadError_UnableToUpload");
 }
 
 }  // namespace
@@ -277,8 +286,9 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         // The files may have been renamed since they were listed.
         ShowMediaItems(co_await LoadImagesAsync(co_await ScanCameraFolderAsync(), token));
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
-    } catch (const TavuHttpException& failure) {
-        co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        co_return WhyNotUploaded(failure, target.section.server->name);
     } catch (const Platform::SqliteException& failure) {
         if (!failure.isDiskFull) throw;
         co_return tr("This device’s disk is full. Free up some space to continue uploading.");
@@ -304,7 +314,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
         statusLog.Failed("checking library section existence");
         const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
         co_return answer && answer->statusCode == 403 ? StatusText("UploadError_UploadNotAllowed")
-                                                      : StatusText("UploadError_ServerNotResponding");
+                                                      : FailureText(std::current_exception(), server->name);
     }
 }
 

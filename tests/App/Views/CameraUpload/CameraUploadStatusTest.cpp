@@ -214,6 +214,25 @@ TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     EXPECT_EQ(pane.ErrorText(), "");
 }
 
+TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
+    const struct {
+        HttpAnswer answer;
+        const char* text;
+    } cases[] = {{{.status = 507}, "Attic’s disk is full. Free up some space there, then try again."},
+                 {{.status = 500}, "Attic has a problem (error 500). Try again later."},
+                 {{.status = 401}, "Attic refused access."},
+                 {{.hangsUp = true}, "Attic isn’t responding. It may be asleep, or this device may be offline."}};
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    for (const auto& [answer, text] : cases) {
+        attic.Disturb("POST /library/metadata", [&](HttpAnswer& given) { given = answer; });
+        pane.UploadPictures();
+        EXPECT_TRUE(Shows(text));
+        ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
+        attic.EndDisturbances();
+    }
+}
+
 TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {
     for (const QString& photo : QDir(camera.Path("")).entryList(QDir::Files)) QFile::remove(camera.Path(photo));
     camera.Add("boat.mp4", QByteArray(3'000'000, 'v'));
