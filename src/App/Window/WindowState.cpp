@@ -26,6 +26,13 @@ bool ClosesOnPressOutside(const QObject& popup) {
 
 }  // namespace
 
+void BringToFront(QQuickWindow& window) {
+    window.setWindowStates(window.windowStates() & ~Qt::WindowMinimized);  // `show` would leave full-screen mode
+    window.setVisible(true);
+    window.raise();
+    window.requestActivate();
+}
+
 void WindowState::Follow(QQuickWindow& window) { followed = &window; }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
