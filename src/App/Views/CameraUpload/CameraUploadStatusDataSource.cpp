@@ -20,6 +20,7 @@
 #include <Platform/Storage/Sqlite.h>
 
 #include <QFileInfo>
+#include <QGuiApplication>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -137,6 +138,11 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                          OnPropertiesChanged();
                          load();
                      });
+    // A photo that is copied over another one leaves its folder unchanged, so look again when the user comes back from
+    // the file manager.
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, visit, [load](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive) load();
+    });
     if (mode != NavigationMode::New) load();
     LogExceptionIfFaulted(FollowCameraFolderAsync(PageScope().Token()));
 }

@@ -214,6 +214,16 @@ TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     EXPECT_EQ(pane.ErrorText(), "");
 }
 
+TEST_F(CameraUploadStatus, OffersWhatWasCopiedOverAnUploadedPhotoMeanwhile) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    camera.Add("snow.jpg", "another photo");
+    emit qGuiApp->applicationStateChanged(Qt::ApplicationActive);  // the user comes back to the window
+    EXPECT_TRUE(Shows("Waiting to upload: 1"));
+}
+
 TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
     const struct {
         HttpAnswer answer;
