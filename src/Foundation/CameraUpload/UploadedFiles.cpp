@@ -98,11 +98,12 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
     return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
-/// Matches the file with its present content, or with any content that has not arrived completely.
+/// Matches the file with its present content, or with any content that has not arrived completely. A content of the
+/// same size is the present one unless its fingerprint tells otherwise, as in `IsUploaded`.
 const std::string isFile =
-    "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?4 AND (LastChange = ?3 OR EXISTS ("
+    "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?4 AND (LastChange = ?3 OR NOT EXISTS ("
     "SELECT 1 FROM CameraUploadFingerprints AS Known WHERE Known.File = ?1 AND Known.Created = ?2 AND "
-    "Known.LastChange = CameraUploadsSent.LastChange AND Known.Size = ?4 AND Fingerprint = ?5)))))";
+    "Known.LastChange = CameraUploadsSent.LastChange AND Known.Size = ?4 AND Fingerprint <> ?5)))))";
 
 }  // namespace
 

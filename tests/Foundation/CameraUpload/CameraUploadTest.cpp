@@ -236,6 +236,8 @@ TEST_F(CameraUploadTest, SendsNothingAgainAfterAnUpdate) {
     EXPECT_TRUE(Waiting().empty());
     last_write_time(path, last_write_time(path) - 1h);
     EXPECT_TRUE(Waiting().empty());
+    UploadAll();
+    EXPECT_EQ(Sent().size(), 1) << "only before the update";
     camera.Add("sun.jpg", "the moon");
     EXPECT_EQ(Waiting().size(), 1u);
 }
