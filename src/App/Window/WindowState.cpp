@@ -26,13 +26,6 @@ bool ClosesOnPressOutside(const QObject& popup) {
 
 }  // namespace
 
-void BringToFront(QQuickWindow& window) {
-    window.setWindowStates(window.windowStates() & ~Qt::WindowMinimized);  // `show` would leave full-screen mode
-    window.setVisible(true);
-    window.raise();
-    window.requestActivate();
-}
-
 void WindowState::Follow(QQuickWindow& window) { followed = &window; }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
@@ -64,6 +57,13 @@ bool WindowState::CloseMenus() {
 bool WindowState::TakeStepBack() {
     const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
     return (isKey && SetFullScreenMode(false)) || CloseMenus();
+}
+
+void BringToFront(QQuickWindow& window) {
+    window.setWindowStates(window.windowStates() & ~Qt::WindowMinimized);  // `show` would leave full-screen mode
+    window.setVisible(true);
+    window.raise();
+    window.requestActivate();
 }
 
 }  // namespace Tavu
