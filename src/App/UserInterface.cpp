@@ -204,12 +204,7 @@ void UserInterface::FollowArguments(const QString& arguments, Launch launch) {
     launches_->Follow(arguments, launch);
 }
 
-void UserInterface::BringToFront() {
-    window_->setWindowStates(window_->windowStates() & ~Qt::WindowMinimized);  // `show` would leave full-screen mode
-    window_->setVisible(true);
-    window_->raise();
-    window_->requestActivate();
-}
+void UserInterface::BringToFront() { Tavu::BringToFront(*window_); }
 
 void UserInterface::Hide() { window_->hide(); }
 

@@ -3,6 +3,7 @@
 #include "Views/Tile/TileWindow.h"
 #include "Window/DisplayMetrics.h"
 #include "Window/ShaderCache.h"
+#include "Window/WindowState.h"
 
 #include <Core/Application/ShareOperation.h>
 #include <Foundation/CrashReporting/UnhandledErrors.h>
@@ -125,12 +126,16 @@ int RunShareTarget(ShareOperation& share) {
     return share.ExitStatus();
 }
 
-/// Shows the live tile until the user closes it. Does nothing when this desktop shows one already.
+/// Shows the live tile until the user closes it. When this desktop shows one already, that one comes to the front.
 int ShowTile() {
+    Platform::SingleInstance instance("com.tavuapp.Tavu.Tile");
+    if (!instance.IsFirst() && instance.HandOver({})) return EXIT_SUCCESS;
     const Platform::FileLock tile(Platform::StateFolder() + "/TileWindow.lock", std::chrono::seconds(0));
     if (tile.IsTaken()) return EXIT_SUCCESS;
     Async::Home::Declare();
     std::optional<TileWindow> window(std::in_place);
+    QObject::connect(&instance, &Platform::SingleInstance::launched, &window->Window(),
+                     [&window] { BringToFront(window->Window()); });
     const int status = QGuiApplication::exec();
     window.reset();
     Async::Home::Leave(std::chrono::seconds(5));

@@ -45,6 +45,7 @@ QString FailureText(const std::exception_ptr& failure, const QString& server) {
     if (!status) return QObject::tr("%1 isn’t responding. It may be asleep, or this device may be offline.").arg(name);
     if (status == 401 || status == 403) return QObject::tr("%1 refused access.").arg(name);
     if (status == 404) return QObject::tr("%1 can’t find this.").arg(name);
+    if (status == 507) return QObject::tr("%1’s disk is full. Free up some space there, then try again.").arg(name);
     return QObject::tr("%1 has a problem (error %2). Try again later.").arg(name, QString::number(status));
 }
 

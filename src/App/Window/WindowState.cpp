@@ -72,4 +72,11 @@ bool WindowState::TakeStepBack() {
     return (isKey && SetFullScreenMode(false)) || CloseMenus();
 }
 
+void BringToFront(QQuickWindow& window) {
+    window.setWindowStates(window.windowStates() & ~Qt::WindowMinimized);  // `show` would leave full-screen mode
+    window.setVisible(true);
+    window.raise();
+    window.requestActivate();
+}
+
 }  // namespace Tavu

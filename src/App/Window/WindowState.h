@@ -7,6 +7,9 @@ class QQuickWindow;
 
 namespace Tavu {
 
+/// Shows the window above all others, also when it was hidden or minimized.
+void BringToFront(QQuickWindow& window);
+
 /// Lets pages control the application's one window, to which they have no reference. Main thread only.
 class WindowState : public QObject {
     Q_OBJECT

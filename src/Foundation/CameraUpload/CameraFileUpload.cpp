@@ -109,31 +109,33 @@ void LogFailure(std::string_view doing) {
     uploadLog.Failed(failure, "{0}", doing);
 }
 
-/// Asks how many bytes of the file the server has. Negative when the server does not say; none when it refuses the
+TavuException UploadFailure(const std::exception_ptr& reason) { return {QObject::tr("Failed to upload item"), reason}; }
+
+/// Asks how many bytes of the file the server has. Negative when the server does not say. Fails when it refuses the
 /// file.
-Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QString path, qint64 size,
-                                                     std::stop_token token) {
+Async::Task<qint64> AskSizeThereAsync(CameraFileUpload upload, QString path, qint64 size, std::stop_token token) {
     RequestOptions question{.timeout = requestTimeout, .followRedirects = false};
     question.headers.Set("Content-Range", "bytes */" + QByteArray::number(size));
+    TavuClient::Response response;
     try {
-        const auto response = co_await upload.client->SendAsync(HttpVerb::Post, path, question, token);
-        const int status = response->StatusCode();
-        if (status == 400 || status == 409 || status >= 500) {
-            uploadLog.Error("{0} error checking item on server ({1}): {2}", StatusName(status), path,
-                            response->StatusReason());
-            co_return std::nullopt;
-        }
-        const qint64 there = status == 308 ? SizeThere(*response) : -1;
-        if (there > size) co_return 0;  // the server has another file at this path
-        if (there > 0)
-            uploadLog.Debug("Bytes 0 to {0} of {1} already exists on the server, so we're going to only send the rest",
-                            there - 1, upload.file.path);
-        co_return there;
+        response = co_await upload.client->SendAsync(HttpVerb::Post, path, question, token);
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
         LogFailure("error checking item on server");
-        co_return std::nullopt;
+        throw UploadFailure(std::current_exception());
     }
+    const int status = response->StatusCode();
+    if (status == 400 || status == 409 || status >= 500) {
+        uploadLog.Error("{0} error checking item on server ({1}): {2}", StatusName(status), path,
+                        response->StatusReason());
+        throw UploadFailure(std::make_exception_ptr(TavuHttpException(status)));
+    }
+    const qint64 there = status == 308 ? SizeThere(*response) : -1;
+    if (there > size) co_return 0;  // the server has another file at this path
+    if (there > 0)
+        uploadLog.Debug("Bytes 0 to {0} of {1} already exists on the server, so we're going to only send the rest",
+                        there - 1, upload.file.path);
+    co_return there;
 }
 
 Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path, std::shared_ptr<QFile> file,
@@ -156,11 +158,12 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
         LogFailure("uploading image");
         // A file that cannot be read, as on a damaged disk, must not keep the others from being uploaded.
         const bool isReadable = file->pos() == size || file->getChar(nullptr);
-        co_return isReadable ? CameraUploadResult::GeneralFailure : CameraUploadResult::FileMissingOrCorrupt;
+        if (!isReadable) co_return CameraUploadResult::FileMissingOrCorrupt;
+        throw UploadFailure(std::current_exception());
     }
     if (response->IsSuccessStatusCode() && file->pos() < size) {
         uploadLog.Error("The server took only {0} of {1} bytes of {2}", file->pos(), size, upload.file.path);
-        co_return CameraUploadResult::GeneralFailure;
+        throw UploadFailure({});
     }
     if (response->IsSuccessStatusCode()) co_return CameraUploadResult::Success;
     uploadLog.Error("{0} error uploading image to server ({1}): {2}", StatusName(response->StatusCode()), path,
@@ -184,15 +187,21 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     while (co_await WaitUntilWrittenAsync(file, token) && file->size() > 0) {
         const ContentWatch watch(*file);
         upload.file.content = watch.Content();
+        upload.file.content.fingerprint = FindFingerprint(*file);
         upload.file.relativePath = co_await FindPathAsync(upload.file, album);
         const QString path = PathOf(upload);
         uploadLog.Debug("Posting image {0} to {1}", upload.file.path, path);
-        const auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
-        if (!there) co_return CameraUploadResult::GeneralFailure;
-        const qint64 begin = co_await TakePathAsync(upload.file, album, *there);
-        const auto result =
-            begin == file->size() ? CameraUploadResult::Success : co_await SendAsync(upload, path, file, begin, token);
+        const qint64 there = co_await AskSizeThereAsync(upload, path, file->size(), token);
+        const qint64 begin = co_await TakePathAsync(upload.file, album, there);
+        auto result = CameraUploadResult::Success;
+        std::exception_ptr failure;
+        try {
+            if (begin < file->size()) result = co_await SendAsync(upload, path, file, begin, token);
+        } catch (const TavuException&) {
+            failure = std::current_exception();
+        }
         if (watch.HasChanged()) continue;
+        if (failure) std::rethrow_exception(failure);
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;
     }

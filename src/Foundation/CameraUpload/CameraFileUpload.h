@@ -9,7 +9,7 @@ namespace Tavu {
 enum class CameraUploadResult {
     Invalid = 0,
     Success = 1,
-    GeneralFailure = 2,        ///< the server failed or cannot be reached, so no other file would get through either
+    GeneralFailure = 2,        ///< the server is not available, so no other file would get through either
     FileMissingOrCorrupt = 3,  ///< this file is empty, cannot be read, or is still being written
 };
 
@@ -24,8 +24,9 @@ struct CameraFileUpload {
     /// Called with the percentage of the file that is on the server.
     std::function<void(double percent)> progressed = {};
 
-    /// Fails with a `TavuHttpException` when the server refuses the file, with a `Platform::SqliteException` when the
-    /// upload cannot be recorded, and by cancellation. All other failures are logged.
+    /// Fails with a `TavuHttpException` when the server refuses the file, with a `TavuException` around the reason when
+    /// it has a problem or cannot be reached, with a `Platform::SqliteException` when the upload cannot be recorded,
+    /// and by cancellation.
     Async::Task<CameraUploadResult> RunAsync(std::stop_token token) const;
 };
 

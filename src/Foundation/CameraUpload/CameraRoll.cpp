@@ -52,9 +52,12 @@ bool HasLastingNumbers(const QByteArray& file) {
 
 }  // namespace
 
-FileContent::FileContent(const QFile& file) {
+FileContent::FileContent(const QFile& file) : FileContent(file.handle(), "", AT_EMPTY_PATH) {}
+FileContent::FileContent(const QByteArray& diskPath) : FileContent(AT_FDCWD, diskPath.constData(), 0) {}
+
+FileContent::FileContent(int folder, const char* path, int flags) {
     struct stat status{};
-    ::fstat(file.handle(), &status);
+    ::fstatat(folder, path, &status, flags);
     const auto sinceEpoch = [](const timespec& time) {
         return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
     };
@@ -79,6 +82,15 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
         isPath ? qFromBigEndian<qint64>(QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).data())
                : qint64(status.stx_ino);
     return FileOnDisk{number, std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000), isPath};
+}
+
+QString FindFingerprint(QFile& file) {
+    constexpr qint64 partSize = 64 * 1024;
+    const qint64 end = std::max<qint64>(file.size() - partSize, 0);
+    QCryptographicHash hash(QCryptographicHash::Sha1);
+    for (const qint64 begin : {qint64(0), end / 2, end})
+        if (file.seek(begin)) hash.addData(file.read(partSize));
+    return QString::fromLatin1(hash.result().toHex());
 }
 
 namespace {
@@ -108,12 +120,12 @@ std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const U
     const qsizetype folderSize = QFile::encodeName(Platform::CameraFolder() + '/').size();
     for (const QByteArray& diskPath : folder.Paths()) {
         const auto onDisk = FindOnDisk(diskPath);
-        if (!onDisk || (!onDisk->isPath && uploaded.contains(*onDisk))) continue;
+        if (!onDisk) continue;
+        const FileContent content(diskPath);
+        if (IsUploaded(uploaded, diskPath, *onDisk, content)) continue;
         const QString path = ToText(diskPath);
         QFile file;
         file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
-        const FileContent content(file);
-        if (IsUploaded(uploaded, *onDisk, content)) continue;
         const MetadataType type = TypeOf(QMimeDatabase().mimeTypeForFileNameAndData(path, &file));
         if (type == MetadataType::Unknown) continue;
         files.push_back({diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk, content});

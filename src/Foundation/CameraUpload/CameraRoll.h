@@ -21,7 +21,7 @@ struct FileOnDisk {
     qint64 number = 0;
     std::chrono::milliseconds created{};  ///< when the file was created on this disk, since 1970
     /// `number` is a hash of the path, since the disk numbers its files anew each time it is mounted, as FAT and exFAT
-    /// do. Another photo with the same time may get this path later.
+    /// do.
     bool isPath = false;
 
     auto operator<=>(const FileOnDisk& other) const {
@@ -35,12 +35,17 @@ struct FileOnDisk {
 struct FileContent {
     FileContent() = default;
     explicit FileContent(const QFile& file);  ///< `file` must be open; `QFile` itself returns cached data
+    explicit FileContent(const QByteArray& diskPath);
     bool operator==(const FileContent&) const = default;
 
     qint64 size = 0;
     /// Modification time since 1970; an editor may give a changed photo its old one.
     std::chrono::nanoseconds lastChange{};
     std::chrono::nanoseconds touched{};  ///< inode change time since 1970, which no program can set
+    QString fingerprint;                 ///< see `FindFingerprint`; empty until somebody sets it
+
+private:
+    FileContent(int folder, const char* path, int flags);
 };
 
 /// A photo or video in the camera folder.
@@ -58,6 +63,10 @@ struct StorageFileWithPath {
 
 /// None for an empty or missing file. Any thread.
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
+
+/// A hash of some parts of an open file, which tells photos of the same size apart. It stays the same when the file
+/// only gets other times, as when it is copied back from a backup. Any thread.
+QString FindFingerprint(QFile& file);
 
 /// The photos and videos of the camera folder that were not uploaded yet, the oldest first. `folder` may be null. Fails
 /// with a `Platform::SqliteException` when the record of uploads cannot be read. Main thread.

@@ -70,8 +70,12 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
     // Another process may have uploaded some of the files while this one waited.
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
-    std::erase_if(files,
-                  [&](const StorageFileWithPath& file) { return IsUploaded(uploaded, file.onDisk, file.content); });
+    co_await Async::RunInBackground([&] {
+        std::erase_if(files, [&](const StorageFileWithPath& file) {
+            return IsUploaded(uploaded, file.diskPath, file.onDisk, file.content);
+        });
+    });
+    Async::ThrowIfCanceled(token);
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();
@@ -80,7 +84,8 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         emit mediaUploadStarting(file, i + 1, total);
         const auto result = co_await UploadMediaAsync(target, file, token);
         Async::ThrowIfCanceled(token);
-        if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
+        if (result == CameraUploadResult::GeneralFailure)
+            throw TavuException(tr("Failed to upload item"), std::make_exception_ptr(TimeoutException()));
         if (preferences_.CameraUploadLastDate() < lastDate) {  // the user has asked for all files to be uploaded again
             co_await ForgetUploadedFilesAsync();
             throw Async::OperationCanceled();

@@ -4,11 +4,17 @@
 #include <Net/Tracing/Log.h>
 
 #include <QCryptographicHash>
+#include <QFile>
+
+#include <algorithm>
+
+#include <fcntl.h>
 
 namespace Tavu {
 
 using Platform::SqliteDatabase;
 using Platform::SqliteStatement;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -27,6 +33,8 @@ void CreateTables(SqliteDatabase& database) {
           "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, Size BIGINT, "
           "IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
           "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID",
+          "CREATE TABLE IF NOT EXISTS CameraUploadFingerprints (File BIGINT, Created BIGINT, LastChange BIGINT, "
+          "Size BIGINT, Fingerprint TEXT, PRIMARY KEY (File, Created, LastChange, Size)) WITHOUT ROWID",
           "CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)",
           "CREATE TABLE IF NOT EXISTS CameraUploadParts (Section TEXT, Place TEXT, Second BIGINT, Content TEXT, "
           "Before BIGINT, PRIMARY KEY (Section, Place, Second)) WITHOUT ROWID"})
@@ -90,8 +98,12 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
     return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
-/// Matches the file with its present content, or with any content that has not arrived completely.
-const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (LastChange = ?3 AND Size = ?4)))";
+/// Matches the file with its present content, or with any content that has not arrived completely. A content of the
+/// same size is the present one unless its fingerprint tells otherwise, as in `IsUploaded`.
+const std::string isFile =
+    "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?4 AND (LastChange = ?3 OR NOT EXISTS ("
+    "SELECT 1 FROM CameraUploadFingerprints AS Known WHERE Known.File = ?1 AND Known.Created = ?2 AND "
+    "Known.LastChange = CameraUploadsSent.LastChange AND Known.Size = ?4 AND Fingerprint <> ?5)))))";
 
 }  // namespace
 
@@ -101,30 +113,46 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
         if (!database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploads'").Next()) return files;
         CreateTables(database);  // a process may have ended after it created the first table
         auto rows = database.Prepare(
-            "SELECT Uploaded.File, Uploaded.Created, LastChange, Size FROM CameraUploads AS Uploaded "
-            "LEFT JOIN CameraUploadsSent AS Sent "
-            "ON Sent.File = Uploaded.File AND Sent.Created = Uploaded.Created AND IsWhole ORDER BY 1, 2");
+            "SELECT Uploaded.File, Uploaded.Created, Sent.LastChange, Sent.Size, Fingerprint "
+            "FROM CameraUploads AS Uploaded LEFT JOIN CameraUploadsSent AS Sent "
+            "ON Sent.File = Uploaded.File AND Sent.Created = Uploaded.Created AND IsWhole "
+            "LEFT JOIN CameraUploadFingerprints AS Known ON Known.File = Sent.File AND Known.Created = Sent.Created "
+            "AND Known.LastChange = Sent.LastChange AND Known.Size = Sent.Size ORDER BY 1, 2");
         while (rows.Next()) {
             const FileOnDisk file{rows.Integer(0), std::chrono::milliseconds(rows.Integer(1))};
             auto& contents = files.try_emplace(files.end(), file)->second;
             if (rows.Integer(3) <= 0) continue;  // the content that was sent is not known
             contents.emplace_back().size = rows.Integer(3);
             contents.back().lastChange = std::chrono::nanoseconds(rows.Integer(2));
+            contents.back().fingerprint = rows.Text(4);
         }
         return files;
     });
 }
 
-bool IsUploaded(const UploadedFiles& uploaded, const FileOnDisk& file, const FileContent& content) {
-    const auto known = uploaded.find(file);
-    if (known == uploaded.end()) return false;
-    bool isOther = false;
-    for (const FileContent& sent : known->second) {
-        if (sent.lastChange != content.lastChange) continue;
-        if (sent.size == content.size) return true;
-        isOther = file.isPath;
+bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const FileOnDisk& file,
+                const FileContent& content) {
+    const auto isSent = [&](const FileContent& sent) {
+        if (sent.size != content.size) return false;
+        // Earlier versions recorded no fingerprints.
+        if (sent.lastChange == content.lastChange || sent.fingerprint.isEmpty()) return true;
+        QFile present;
+        present.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+        return FindFingerprint(present) == sent.fingerprint;
+    };
+    if (const auto known = uploaded.find(file); known != uploaded.end())
+        return known->second.empty() || std::ranges::any_of(known->second, isSent);
+    if (!file.isPath) return false;
+    // FAT stores local times: in another time zone, and when the clocks change, all times of a disk move together.
+    const auto first = uploaded.lower_bound({file.number, std::chrono::milliseconds::min()});
+    for (auto other = first; other != uploaded.end() && other->first.number == file.number; ++other) {
+        const auto shift = file.created - other->first.created;
+        const auto isShifted = [&](const FileContent& sent) {
+            return sent.size == content.size && sent.lastChange + shift == content.lastChange;
+        };
+        if (shift % 15min == 0ms && std::ranges::any_of(other->second, isShifted)) return true;
     }
-    return !isOther;
+    return false;
 }
 
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
@@ -133,13 +161,14 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) 
         const qint64 lastChange = file.content.lastChange.count(), size = file.content.size;
         auto own = Prepare(database,
                            "SELECT Path FROM CameraUploadsSent WHERE " + isFile +
-                               " AND Section = ?5 AND Album = ?6 ORDER BY IsWhole DESC",
-                           number, created, lastChange, size, album.section, album.folder);
+                               " AND Section = ?6 AND Album = ?7 ORDER BY IsWhole DESC",
+                           number, created, lastChange, size, file.content.fingerprint, album.section, album.folder);
         if (own.Next()) return own.Text(0);
         auto others = Prepare(database,
                               "SELECT 1 FROM CameraUploadsSent WHERE NOT " + isFile +
-                                  " AND Section = ?5 AND Place = ?6 AND Created / 1000 = ?2 / 1000",
-                              number, created, lastChange, size, album.section, PlaceOf(album, file.relativePath));
+                                  " AND Section = ?6 AND Place = ?7 AND Created / 1000 = ?2 / 1000",
+                              number, created, lastChange, size, file.content.fingerprint, album.section,
+                              PlaceOf(album, file.relativePath));
         return others.Next() ? MarkedPath(file) : file.relativePath;
     });
 }
@@ -183,6 +212,9 @@ Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) 
                 "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
                 "Section = ? AND Place = ?",
                 qint64(file.content.lastChange.count()), file.content.size, number, created, album.section, place)
+            .Run();
+        Prepare(database, "INSERT OR REPLACE INTO CameraUploadFingerprints VALUES (?, ?, ?, ?, ?)", number, created,
+                qint64(file.content.lastChange.count()), file.content.size, file.content.fingerprint)
             .Run();
         Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ?", album.section,
                 place, file.CreatedSecond())

@@ -18,9 +18,11 @@ using UploadedFiles = std::map<FileOnDisk, std::vector<FileContent>>;
 
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
 
-/// Also true for a file that was edited after its upload. But where the disk identifies files only by their path, a
-/// file with the time of an uploaded one and another size is another photo that got the same name.
-bool IsUploaded(const UploadedFiles& uploaded, const FileOnDisk& file, const FileContent& content);
+/// Whether a server has got the file with its present content: another photo may have been copied over an uploaded one.
+/// Other times alone make no other content. To tell the two apart, it may read the file. Any thread that may wait for
+/// the disk.
+bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const FileOnDisk& file,
+                const FileContent& content);
 
 struct CameraAlbum {
     QString section;  ///< the server's identifier and the section's

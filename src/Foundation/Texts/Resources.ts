@@ -209,8 +209,6 @@
     <message><source>CameraUploadStatusDataSource_UploadStatus_MinutesRemaining</source><translation>About %1 minutes left</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_ServerUnavailable</source><translation>Can’t reach the server for your photos.</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_UploadNotAllowed</source><translation>The server doesn’t allow you to upload photos.</translation></message>
-    <message><source>CameraUploadStatusDataSource_UploadError_ServerNotResponding</source><translation>The server for your photos isn’t responding.</translation></message>
-    <message><source>CameraUploadStatusDataSource_UploadError_ServerErrorFormat</source><translation>The server refused a photo or video: %1</translation></message>
     <message><source>CameraUploadStatusDataSource_UploadError_UnableToUpload</source><translation>Couldn’t upload a photo or video.</translation></message>
     <message><source>CameraUploadStatusDataSource_TaskDescription_Description</source><translation>New photos and videos in the “Camera” folder in Pictures are uploaded automatically%1</translation></message>
     <message><source>CameraUploadStatusDataSource_TaskDescription_WhenWifiOrWired</source><translation>over Wi-Fi or a wired network</translation></message>

@@ -125,7 +125,7 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
         const auto failure = std::current_exception();
         if (account.stop_requested() || IsOperationCanceledException(failure)) co_return false;
         Log("TavuServerManager").Failed(failure, "getting devices from the account service");
-        if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
+        if (IsRefusal(failure)) LogExceptionIfFaulted(manager_.Session().TryRefreshMyTavuAccountAsync());
         else if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(retry_.Begin()));
     }
     manager_.SelectBestPrimaryServer(ServerSearch::None);

@@ -7,9 +7,8 @@ namespace Platform {
 
 namespace {
 
-const QString name = QStringLiteral("com.tavuapp.Tavu");
-const QString path = QStringLiteral("/com/tavuapp/Tavu");
-const QString userPath = path + QStringLiteral("/UnlockedUser");
+const QString application = QStringLiteral("com.tavuapp.Tavu");
+const QString userPath = QStringLiteral("/com/tavuapp/Tavu/UnlockedUser");
 const QString interface = QStringLiteral("org.freedesktop.Application");
 const QString launchAction = QStringLiteral("launch");
 
@@ -25,25 +24,20 @@ constexpr uint exists = 3;
 const QString tokenKey = QStringLiteral("activation-token");
 constexpr const char* tokenVariable = "XDG_ACTIVATION_TOKEN";
 
-QDBusMessage AskBus(const char* method) {
-    return QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus",
-                                          method)
-           << name;
-}
-
 }  // namespace
 
 std::optional<qint64> UnlockedUser::Ask() {
-    QDBusMessage question = QDBusMessage::createMethodCall(name, userPath, name, "Id");
+    QDBusMessage question = QDBusMessage::createMethodCall(application, userPath, application, "Id");
     question.setAutoStartService(false);
     const QDBusReply<qlonglong> id = QDBusConnection::sessionBus().call(question, QDBus::Block, longestWait);
     return id.isValid() && id.value() >= 0 ? std::optional<qint64>(id.value()) : std::nullopt;
 }
 
-SingleInstance::SingleInstance() : bus_(QDBusConnection::sessionBus()) {
+SingleInstance::SingleInstance(const QString& name)
+    : name_(name), path_('/' + QString(name).replace('.', '/')), bus_(QDBusConnection::sessionBus()) {
     if (!bus_.isConnected()) return;
     // Register the objects before the name, since the owner of the name has to answer.
-    bus_.registerObject(path, this, QDBusConnection::ExportScriptableSlots);
+    bus_.registerObject(path_, this, QDBusConnection::ExportScriptableSlots);
     bus_.registerObject(userPath, &user_, QDBusConnection::ExportScriptableSlots);
     const QDBusMessage answer = bus_.call(AskBus("RequestName") << takeNameOrGiveUp, QDBus::Block, longestWait);
     isFirst_ = answer.arguments().value(0).toUInt() != exists;
@@ -54,6 +48,12 @@ SingleInstance::~SingleInstance() {
     if (bus_.isConnected()) bus_.send(AskBus("ReleaseName"));
 }
 
+QDBusMessage SingleInstance::AskBus(const char* method) const {
+    return QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus",
+                                          method)
+           << name_;
+}
+
 void SingleInstance::Succeed() {
     if (bus_.isConnected()) bus_.send(AskBus("RequestName") << waitForName);
 }
@@ -62,7 +62,7 @@ bool SingleInstance::HandOver(const QString& argument) {
     QVariantMap platformData;
     if (qEnvironmentVariableIsSet(tokenVariable)) platformData[tokenKey] = qEnvironmentVariable(tokenVariable);
     const auto message = [&](const char* method) {
-        return QDBusMessage::createMethodCall(name, path, interface, method);
+        return QDBusMessage::createMethodCall(name_, path_, interface, method);
     };
     // A slow instance still has the first call in its queue, and must not play the same link twice.
     const QDBusMessage owner = bus_.call(AskBus("GetNameOwner"), QDBus::Block, longestWait);

@@ -30,7 +30,8 @@ private:
 };
 
 /// Allows one running application in each session: it owns a name on the session bus, and every later start, by the
-/// user, a link or a notification, reaches it there. Without a bus each start runs on its own. Main thread.
+/// user, a link or a notification, reaches it there. Without a bus each start runs on its own. A small program beside
+/// the application has a name of its own. Main thread.
 ///
 ///     Platform::SingleInstance instance;
 ///     if (!instance.IsFirst()) return instance.HandOver(arguments) ? 0 : 1;
@@ -40,7 +41,7 @@ class SingleInstance : public QObject {
 
 public:
     /// Asks the bus, which takes some milliseconds. To be made before the window.
-    SingleInstance();
+    explicit SingleInstance(const QString& name = "com.tavuapp.Tavu");
     ~SingleInstance() override;
 
     bool IsFirst() const { return isFirst_; }
@@ -63,6 +64,10 @@ public slots:
                                      const QVariantMap& platformData);
 
 private:
+    QDBusMessage AskBus(const char* method) const;
+
+    const QString name_;
+    const QString path_;
     QDBusConnection bus_;
     UnlockedUser user_;
     QString slowInstance_;  ///< bus name of an instance that did not answer in time; empty when there was none

@@ -37,6 +37,8 @@ TEST(FailureTextTest, SaysWhatFailedWithoutTheWordsOfTheLog) {
     EXPECT_EQ(textOf({.hangsUp = true}), "Cabin" + silence) << "such a failure names no server itself";
     EXPECT_EQ(textOf({.late = HttpAnswer::untilReleased}), "Cabin" + silence);
     EXPECT_EQ(FailureText(std::make_exception_ptr(TavuNet::TavuException("Enter a name"))), "Enter a name");
+    EXPECT_EQ(FailureText(std::make_exception_ptr(TavuNet::TavuHttpException(507)), "Attic"),
+              "Attic’s disk is full. Free up some space there, then try again.");
     EXPECT_EQ(FailureText(std::make_exception_ptr(TavuNet::TavuHttpException(502))),
               "The server has a problem (error 502). Try again later.");
 }

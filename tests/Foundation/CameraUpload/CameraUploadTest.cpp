@@ -157,7 +157,7 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
         if (line == BreaksOff) attic.CutBodies(uploads, breaksOffAfter);
         try {
             return Await(upload.RunAsync({})) == CameraUploadResult::Success;
-        } catch (const TavuHttpException&) {
+        } catch (const TavuException&) {
         } catch (const Platform::SqliteException&) {
         }
         return false;
@@ -203,25 +203,43 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
     }
 }
 
-TEST_F(CameraUploadTest, LeavesAloneWhatAnotherPictureWasCopiedOver) {
+TEST_F(CameraUploadTest, SendsWhatWasCopiedOverAnUploadedPhoto) {
+    const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
     camera.Add("sun.jpg", "the sun");
     EXPECT_EQ(Upload(), "");
-    for (const QByteArray content : {"the moon", "mars"}) {
-        auto photos = Photos();
-        const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
+    for (const QByteArray content : {"the moon", "the pier", "mars"}) {
+        SCOPED_TRACE(content.constData());
+        const auto photos = Photos();
         const auto time = last_write_time(path);
         camera.Add("sun.jpg", content);
-        if (content == "mars") last_write_time(path, time);  // as some editors do
-        EXPECT_TRUE(Waiting().empty()) << "it may only have been edited";
-        UploadAll();
-        attic.ClearLog();
-        UploadAll();
-        EXPECT_EQ(Sent(), QStringList()) << "it is there";
+        last_write_time(path, content == "mars" ? time : time - 1h);  // some editors keep the time
+        EXPECT_EQ(Upload(), "");
         const auto now = Photos();
         EXPECT_EQ(now.size(), photos.size() + 1);
         EXPECT_TRUE(std::ranges::includes(now, photos)) << "what was there before stays";
         EXPECT_TRUE(std::ranges::any_of(now, [&](const auto& photo) { return photo.second == content; }));
+
+        attic.ClearLog();
+        last_write_time(path, time - 2h);  // as when it is copied back from a backup
+        EXPECT_TRUE(Waiting().empty());
+        UploadAll();
+        EXPECT_EQ(Sent(), QStringList()) << "it is there";
     }
+}
+
+TEST_F(CameraUploadTest, SendsNothingAgainAfterAnUpdate) {
+    const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
+    camera.Add("sun.jpg", "the sun");
+    EXPECT_EQ(Upload(), "");
+    Await(LocalDatabase::Current()->RunAsync(
+        [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadFingerprints"); }));
+    EXPECT_TRUE(Waiting().empty());
+    last_write_time(path, last_write_time(path) - 1h);
+    EXPECT_TRUE(Waiting().empty());
+    UploadAll();
+    EXPECT_EQ(Sent().size(), 1) << "only before the update";
+    camera.Add("sun.jpg", "the moon");
+    EXPECT_EQ(Waiting().size(), 1u);
 }
 
 TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {
@@ -306,16 +324,18 @@ TEST_F(CameraUploadTest, SendsAPhotoThatGetsTheNameOfAnUploadedOneOfItsMoment) {
     Await(TakePathAsync(photo, {}, 0));
     Await(AddUploadedFileAsync(photo, {}));
     const auto uploaded = Await(GetUploadedFilesAsync());
-    const auto isKnown = [&](qint64 size, std::chrono::nanoseconds lastChange, bool isPath) {
+    const auto isKnown = [&](qint64 size, std::chrono::milliseconds created, std::chrono::nanoseconds lastChange,
+                             bool isPath) {
         FileContent content;
         content.size = size;
         content.lastChange = lastChange;
-        return IsUploaded(uploaded, {1, 1h, isPath}, content);
+        return IsUploaded(uploaded, {}, {1, created, isPath}, content);
     };
-    EXPECT_TRUE(isKnown(300, 1h, true));
-    EXPECT_FALSE(isKnown(400, 1h, true)) << "another photo";
-    EXPECT_TRUE(isKnown(400, 2h, true)) << "the same, edited";
-    EXPECT_TRUE(isKnown(400, 1h, false)) << "likewise, and its disk knows it";
+    EXPECT_TRUE(isKnown(300, 1h, 1h, true));
+    EXPECT_FALSE(isKnown(400, 1h, 1h, true)) << "another photo";
+    EXPECT_TRUE(isKnown(300, 3h, 3h, true)) << "the same in another time zone";
+    EXPECT_FALSE(isKnown(300, 3h, 4h, true)) << "another photo that got its name";
+    EXPECT_FALSE(isKnown(300, 3h, 3h, false)) << "its disk has given the number to another file";
 }
 
 TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {

@@ -57,7 +57,7 @@ public:
                 isRequested_ = true;
                 Count(session.SwitchHomeUserAsync(1 + Any(3), Any(4) ? pin : "0000", limit));
                 break;
-            case 4: Count(session.TryRefreshMyTavuAccountAsync()); break;
+            case 4: LogExceptionIfFaulted(session.TryRefreshMyTavuAccountAsync()); break;
             case 5:
                 expectedChanges_ += isSignedIn;
                 if (manager_.MyTavuAccount().isLocked) EXPECT_TRUE(manager_.TryUnlockMyTavuAccount(pin));
@@ -98,16 +98,9 @@ private:
             --self->running_;
         }(std::move(task), this));
     }
-    void Count(Async::Task<bool> task) {
-        static_cast<void>([](Async::Task<bool> task, RestlessHome* self) -> Async::Task<> {
-            ++self->running_;
-            if (co_await task) ++self->expectedChanges_;
-            --self->running_;
-        }(std::move(task), this));
-    }
-
     void OnChanged(AccountChange change) {
-        ++changes_;
+        // Each refused request refreshes the account.
+        if (change != AccountChange::Updated) ++changes_;
         const MyTavuAccount& account = manager_.MyTavuAccount();
         EXPECT_FALSE(account == last_ && account.isLocked == last_.isLocked) << "there was something to tell";
         if (change == AccountChange::Updated) EXPECT_EQ(account.isLocked, last_.isLocked);

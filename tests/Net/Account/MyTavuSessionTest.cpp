@@ -241,15 +241,35 @@ TEST_F(MyTavuSessionTest, GoesOnWithANewAccessToken) {
     EXPECT_EQ(refusals, 0);
 }
 
-TEST_F(MyTavuSessionTest, TellsOnceThatTheServiceRefusesTheToken) {
+TEST_F(MyTavuSessionTest, AsksTwiceBeforeItTellsThatTheTokenIsRefused) {
     SignIn("jane", "harbour");
+    const std::function<void()> roads[] = {
+        [&] { EXPECT_FALSE(Await(session.TryRefreshMyTavuAccountAsync())); },
+        [&] { EXPECT_FALSE(Discover()); },
+        [&] {
+            EXPECT_THROW(Await(session.GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+                         TavuHttpException);
+        },
+    };
+    for (const auto& ask : roads) {
+        std::atomic isFirst = true;
+        service.Disturb("**", [&](HttpAnswer& answer) {
+            if (isFirst.exchange(false)) answer = AccountService::Refusal(401, "Who?");
+        });
+        service.ClearLog();
+        ask();
+        EXPECT_TRUE(Eventually([&] { return !service.Log("/users/account.xml").empty(); }));
+        service.EndDisturbances();
+    }
+    EXPECT_TRUE(Discover());
+    EXPECT_EQ(refusals, 0) << "the service was mistaken for a moment";
+
     service.EndSessions("jane");
-    EXPECT_FALSE(Await(session.TryRefreshMyTavuAccountAsync()));
-    EXPECT_EQ(refusals, 1);
-    EXPECT_FALSE(Discover());
-    EXPECT_EQ(refusals, 2);
-    EXPECT_THROW(Await(session.GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)), TavuHttpException);
-    EXPECT_EQ(refusals, 3);
+    for (int expected = 1; const auto& ask : roads) {
+        ask();
+        EXPECT_TRUE(Eventually([&] { return refusals == expected; }));
+        ++expected;
+    }
     EXPECT_THROW(SignIn("tom", "wrong"), TavuHttpException);
     EXPECT_EQ(refusals, 3) << "that was a wrong password";
     EXPECT_EQ(Account().userName, "jane");

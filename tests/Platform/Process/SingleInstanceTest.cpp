@@ -8,6 +8,24 @@
 
 using Platform::SingleInstance;
 
+TEST(SingleInstance, LeavesASmallProgramBesideItANameOfItsOwn) {
+    const PrivateBus bus;
+    SingleInstance application, tile("com.tavuapp.Tavu.Tile");
+    EXPECT_TRUE(application.IsFirst());
+    EXPECT_TRUE(tile.IsFirst());
+    int applicationStarts = 0, tileStarts = 0;
+    QObject::connect(&application, &SingleInstance::launched, &application, [&] { ++applicationStarts; });
+    QObject::connect(&tile, &SingleInstance::launched, &tile, [&] { ++tileStarts; });
+    const QString later = "a later start";
+    QDBusConnection::connectToBus(bus.Address(), later)
+        .asyncCall(QDBusMessage::createMethodCall("com.tavuapp.Tavu.Tile", "/com/tavuapp/Tavu/Tile",
+                                                  "org.freedesktop.Application", "Activate")
+                   << QVariantMap());
+    EXPECT_TRUE(Eventually([&] { return tileStarts == 1; }));
+    EXPECT_EQ(applicationStarts, 0);
+    QDBusConnection::disconnectFromBus(later);
+}
+
 /// The previous instance takes its time to end, as when a server does not answer; the next one has waited and goes on.
 /// A third start, or a link, has to reach it.
 TEST(SingleInstance, IsReachedAfterTheOneBeforeHasEndedSlowly) {

@@ -4,6 +4,7 @@
 
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
+#include <App/Popups/ModelessMessage.h>
 #include <App/Views/Account/JoinMyTavuPopup.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <Core/Application/AppCore.h>
@@ -88,6 +89,8 @@ void SplashScreenPage::SetShareOperation(ShareOperation& share) {
     emit activityChanged();
 }
 
+bool SplashScreenPage::IsShared() const { return share_ && share_->ExitStatus() == EXIT_SUCCESS; }
+
 /// False after telling the user why the link cannot be added.
 Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
@@ -109,12 +112,15 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
         share_->ReportError("A URL was not provided");
         co_return true;
     }
-    const ProgressBarScope busy(this);
+    std::optional<ProgressBarScope> busy(this);
     SetActivity(tr("Looking for videos to watch later…"), false);
     try {
         const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
         co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(share_->WebLink(), accessToken, run);
+        busy.reset();
         share_->ReportCompleted();
+        SetActivity(tr("Added to Watch Later"), false);
+        co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Short, run);  // to be read
     } catch (const std::exception& failure) {
         const auto exception = std::current_exception();
         if (IsOperationCanceledException(exception)) throw;

@@ -19,6 +19,7 @@ class SplashScreenPage : public Tavu::PageBase {
     /// What is done with the shared link, or why that failed; empty before.
     Q_PROPERTY(QString activityText MEMBER activityText_ NOTIFY activityChanged)
     Q_PROPERTY(bool activityFailed MEMBER activityFailed_ NOTIFY activityChanged)
+    Q_PROPERTY(bool isShared READ IsShared NOTIFY activityChanged)
 
 public:
     /// Whether to show the welcome: there is an account service, but nobody is signed in, and nobody has chosen to go
@@ -35,6 +36,8 @@ public:
 
     bool IsFirstRun() const { return isFirstRun_; }
     bool IsShareTarget() const { return share_ != nullptr; }
+    /// The shared link was added to the list.
+    bool IsShared() const;
 
     // The buttons of the welcome.
 

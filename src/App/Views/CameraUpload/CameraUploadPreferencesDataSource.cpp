@@ -321,8 +321,9 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateAlbumAsync(std::stop_toke
 void CameraUploadPreferencesDataSource::Reset() { LogExceptionIfFaulted(ResetAsync(visit_->Token())); }
 
 Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token token) {
-    auto question = SimpleYesNoDialog(tr("Reset Camera Uploads"),
-                                      tr("Are you sure you want to reset your camera uploads back to the beginning?"));
+    auto question = SimpleYesNoDialog(
+        tr("Start over?"),
+        tr("Tavu checks all photos and videos again, and uploads what is missing. Nothing is uploaded twice."));
     question.token = token;
     if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     try {

@@ -2,6 +2,7 @@
 
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Display/DisplayActiveScope.h>
@@ -19,6 +20,7 @@
 #include <Platform/Storage/Sqlite.h>
 
 #include <QFileInfo>
+#include <QGuiApplication>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -46,6 +48,14 @@ QString RemainingTime(std::chrono::seconds left) {
                         : StatusText("UploadStatus_MinutesRemaining").arg(minutes);
 }
 
+QString WhyNotUploaded(const TavuException& failure, const QString& server) {
+    // The phrase that comes with a status says less than our text for that status.
+    if (const auto* answer = dynamic_cast<const TavuHttpException*>(&failure))
+        return FailureText(std::make_exception_ptr(TavuHttpException(answer->statusCode)), server);
+    if (failure.nested_ptr()) return FailureText(failure.nested_ptr(), server);
+    return StatusText("UploadError_UnableToUpload");
+}
+
 }  // namespace
 
 QString MediaItemWithOrder::Name() const { return QFileInfo(file_.path).completeBaseName(); }
@@ -70,7 +80,9 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
     connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, this,
             &CameraUploadStatusDataSource::OnUploadFinished);
     connect(manager_.get(), &CameraUploadManager::currentUploadProgressChanged, this, [this](double percent) {
+        if (!isSending_) return;
         if (current_) current_->SetUploadProgress(percent / 100);
+        SetUploadStatus(uploadStatus_, uploadTimeStatus_, (uploadedCount_ + percent / 100) / uploadCount_);
     });
     UpdateCommands();
 }
@@ -126,6 +138,11 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                          OnPropertiesChanged();
                          load();
                      });
+    // A photo that is copied over another one leaves its folder unchanged, so look again when the user comes back from
+    // the file manager.
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, visit, [load](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive) load();
+    });
     if (mode != NavigationMode::New) load();
     LogExceptionIfFaulted(FollowCameraFolderAsync(PageScope().Token()));
 }
@@ -275,8 +292,9 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         // The files may have been renamed since they were listed.
         ShowMediaItems(co_await LoadImagesAsync(co_await ScanCameraFolderAsync(), token));
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
-    } catch (const TavuHttpException& failure) {
-        co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        co_return WhyNotUploaded(failure, target.section.server->name);
     } catch (const Platform::SqliteException& failure) {
         if (!failure.isDiskFull) throw;
         co_return tr("This device’s disk is full. Free up some space to continue uploading.");
@@ -302,7 +320,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
         statusLog.Failed("checking library section existence");
         const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
         co_return answer && answer->statusCode == 403 ? StatusText("UploadError_UploadNotAllowed")
-                                                      : StatusText("UploadError_ServerNotResponding");
+                                                      : FailureText(std::current_exception(), server->name);
     }
 }
 
@@ -316,6 +334,8 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
         if (first != left.end()) left.erase(left.begin(), first);
         ShowMediaItems(std::move(left));
     }
+    uploadedCount_ = current - 1;
+    uploadCount_ = total;
     SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
                     double(current - 1) / total);
 }

@@ -90,7 +90,9 @@ private:
     Async::Latest load_{Token()};
     std::optional<Async::Scope> work_;         ///< none once the upload was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
-    bool isUnknown_ = false;                   ///< the list of sent files could not be read
+    int uploadedCount_ = 0;                    ///< files of this upload
+    int uploadCount_ = 0;
+    bool isUnknown_ = false;  ///< the list of sent files could not be read
     bool isUploading_ = false;
     bool isFollowing_ = false;
     bool isSending_ = false;  ///< false while the upload waits for one of another process of ours

@@ -34,7 +34,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: frame.list.isDataLoaded && !frame.busy && frame.list.items.count === 0
-        text: qsTr("This queue is empty.")
+        text: frame.list.isPlaylist ? qsTr("This playlist is empty.") : qsTr("This queue is empty.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

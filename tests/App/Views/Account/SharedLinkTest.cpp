@@ -58,6 +58,10 @@ TEST_F(SharedLink, IsQueuedOnceSomebodyHasSignedIn) {
     Press("Sign in");
     ASSERT_TRUE(Shows("Username or email"));
     for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&Window(), key);
+    ASSERT_TRUE(Shows("Added to Watch Later"));
+    TakePicture(Window(), "share-added");
+    EXPECT_FALSE(page.IsDone()) << "there is time to read it";
+    Press("Close");
     Await(page);
     ASSERT_EQ(Queued().size(), 1u);
     EXPECT_EQ(Queued()[0].body, "url=https%3A%2F%2Fvideos.example%2Ffilm%3Fa%3D1%26b%3D2");

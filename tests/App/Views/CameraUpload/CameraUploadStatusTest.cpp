@@ -214,6 +214,48 @@ TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
     EXPECT_EQ(pane.ErrorText(), "");
 }
 
+TEST_F(CameraUploadStatus, OffersWhatWasCopiedOverAnUploadedPhotoMeanwhile) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    camera.Add("snow.jpg", "another photo");
+    emit qGuiApp->applicationStateChanged(Qt::ApplicationActive);  // the user comes back to the window
+    EXPECT_TRUE(Shows("Waiting to upload: 1"));
+}
+
+TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
+    const struct {
+        HttpAnswer answer;
+        const char* text;
+    } cases[] = {{{.status = 507}, "Attic’s disk is full. Free up some space there, then try again."},
+                 {{.status = 500}, "Attic has a problem (error 500). Try again later."},
+                 {{.status = 401}, "Attic refused access."},
+                 {{.hangsUp = true}, "Attic isn’t responding. It may be asleep, or this device may be offline."}};
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    for (const auto& [answer, text] : cases) {
+        attic.Disturb("POST /library/metadata", [&](HttpAnswer& given) { given = answer; });
+        pane.UploadPictures();
+        EXPECT_TRUE(Shows(text));
+        ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
+        attic.EndDisturbances();
+    }
+}
+
+TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {
+    for (const QString& photo : QDir(camera.Path("")).entryList(QDir::Files)) QFile::remove(camera.Path(photo));
+    camera.Add("boat.mp4", QByteArray(3'000'000, 'v'));
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 1"));
+    std::vector<double> progress;
+    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &pane,
+                     [&] { progress.push_back(pane.TotalUploadProgress()); });
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_TRUE(std::ranges::any_of(progress, [](double part) { return part > 0 && part < 1; }));
+}
+
 TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     QFile folder(camera.Path(""));
     folder.setPermissions({});

@@ -166,7 +166,7 @@ TEST_F(PlayQueueLinesTest, SaysNothingOfAPlaylistThatItDoesNotKnow) {
     Press("OK");
     EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); }));
     EXPECT_TRUE(IsShown("Long winter"));
-    EXPECT_FALSE(IsShown("This queue is empty."));
+    EXPECT_FALSE(IsShown("This playlist is empty."));
 }
 
 TEST_F(PlayQueueLinesTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {

@@ -1,5 +1,6 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Playlists/WatchLaterPage.h>
 #include <App/WindowTest.h>
@@ -175,6 +176,22 @@ TEST_F(AccountListsTest, LoseWhatAnotherDeviceTookOff) {
 TEST_F(AccountListsTest, GetAFilmAndSaySo) {
     OpenFilm();
     Press("Watch later");
+    EXPECT_TRUE(Shows("Added to Watch Later"));
+    EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
+}
+
+TEST_F(AccountListsTest, GetAFilmOnceSomebodyHasSignedIn) {
+    Manager().Session().SignOutMyTavu();
+    OpenFilm();
+    Press("Watch later");
+    ASSERT_TRUE(Shows("Sign in to save this video to Watch Later."));
+    TakePicture(Window(), "watch-later-sign-in");
+    Press("Cancel");
+    Press("Watch later");
+    ASSERT_TRUE(Shows("Sign in to save this video to Watch Later."));
+    Dialogs::Current()->Shown()->Answer(0);  // the window has another button of this name
+    ASSERT_TRUE(Shows("Username or email"));
+    for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&Window(), key);
     EXPECT_TRUE(Shows("Added to Watch Later"));
     EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
 }

@@ -118,6 +118,15 @@ TEST_F(PlaylistsTest, AnotherOneGetsEverythingThatTheFirstHasNotTaken) {
     EXPECT_EQ(sent.first(2), sent.last(2));
 }
 
+TEST_F(PlaylistsTest, OneFromWhichAllWasRemovedIsCalledAPlaylist) {
+    Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
+    server.On("GET /playlists/*/items", HttpAnswer::Xml("<MediaContainer size='0' playlistType='audio'/>"));
+    Press("Play queue");
+    Press("Add to Playlist");
+    Press("By the sea");
+    EXPECT_TRUE(Shows("This playlist is empty."));
+}
+
 TEST_F(PlaylistsTest, OneGetsEverythingThoughAnotherUserTakesOver) {
     const auto come = [&](const QString& token) {
         Manager().PrimaryServer()->ActiveConnection()->accessToken = token;

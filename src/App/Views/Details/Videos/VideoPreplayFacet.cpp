@@ -4,6 +4,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/Toast.h>
+#include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -32,6 +33,24 @@ Async::Task<> RateAsync(std::shared_ptr<TavuItem> item, std::optional<double> ra
     co_await ItemOperationClient(item).RateAsync(rating);
     auto* events = EventManager::Current();
     emit events->itemRated(item, rating);
+}
+
+enum class SignInAnswer { SignIn, Cancel };
+
+/// True once somebody has signed in who may use the list.
+Async::Task<bool> OfferToSignInAsync(std::stop_token token) {
+    const Question<SignInAnswer> question{
+        .name = "SignInDialog",
+        .title = QObject::tr("Watch Later"),
+        .content = QObject::tr("Sign in to save this video to Watch Later."),
+        .commands = {{QObject::tr("Sign in"), SignInAnswer::SignIn}, {QObject::tr("Cancel"), SignInAnswer::Cancel}},
+        .defaultOutcome = SignInAnswer::Cancel,
+        .token = token};
+    if (co_await Dialogs::AskAsync(question) != SignInAnswer::SignIn) co_return false;
+    // Signing in opens the home page. That closes the popup, maybe before it knows its outcome.
+    co_await Async::Make<SignInMyTavuPopup>()->ShowAsync({}).Ended();
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
+    co_return account.IsSignedIn() && !account.isRestricted;  // a child has no such list
 }
 
 Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
@@ -176,7 +195,11 @@ Async::Task<> VideoPreplayFacet::QueueAsync() {
     if (!queue_->IsEnabled() || queue_->IsHidden()) co_return;
     if (std::exchange(isQueueing_, true)) co_return;  // two requests would add it to the list twice
     const auto end = qScopeGuard([this] { isQueueing_ = false; });
-    co_await TryAsync(AddToWatchLaterAsync(Item()));
+    const auto life = page_.KeepAlive();
+    const auto item = Item();
+    const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
+    if (!isSignedIn && !co_await OfferToSignInAsync(page_.PageScope().Token())) co_return;
+    co_await TryAsync(AddToWatchLaterAsync(item));
 }
 
 }  // namespace Tavu
