@@ -324,7 +324,8 @@ Async::Task<bool> LocalViewStateManager::UploadAsync(QString serverId, std::stop
     const qint64 user = servers_.MyTavuAccount().id;  // the server would ascribe the changes of others to this user
     states.removeIf(
         [&](const auto& state) { return !state.IsAwaited() || state.serverId != serverId || state.userId != user; });
-    std::ranges::stable_sort(states, {}, &LocalViewState::updatedAt);  // the server suggests what follows the last one
+    // In this order, since the server suggests what follows the last one.
+    std::ranges::sort(states, {}, [](const auto& state) { return std::pair(state.updatedAt, state.id); });
     viewStateLog.Debug("Processing {0} dirty view state entry(ies) for server {1}", states.size(),
                        client->DeviceName());
     Answer worst = Answer::Decision;
