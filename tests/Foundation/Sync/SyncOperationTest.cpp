@@ -808,6 +808,28 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMore) {
     EXPECT_TRUE(GoesOn(clock, 1)) << "another device has deleted the item";
 }
 
+TEST_F(SyncOperationTest, DeletesByItselfWhatWasLeftOnADiskThatWasAway) {
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    Await(storage.MoveSyncStorageFolderAsync(disk));
+    Async::ManualClock clock;
+    StartAutomatically();
+    for (const char* next : {"jane", "mia"}) {
+        Want(1);
+        Sync();
+        ASSERT_EQ(Songs().size(), 1);
+        ASSERT_TRUE(QDir().rename(disk, away));
+        EXPECT_THROW(Await(lists.DeleteSyncItemAsync(lists.SyncItems().front())), TavuException);
+        SignIn(next, QString(next) == "mia" ? "rabbit" : "harbour");
+        EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+        ASSERT_TRUE(QDir().rename(away, disk));
+        EXPECT_TRUE(GoesOn(clock, 0)) << next;
+        EXPECT_TRUE(Eventually([&] { return process->preferences->SyncCurrentUserId() == -1; })) << next;
+    }
+    process->preferences->SyncFolderStorageToken.Reset();
+}
+
 TEST_F(SyncOperationTest, BringsByItselfWhatIsNewThoughAnotherFileIsBroken) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     Async::ManualClock clock;
