@@ -193,6 +193,7 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
                                 .arg(preferences_.SyncCurrentUsername()));
     co_await EnsureListIsKnownAsync();
     const qint64 id = co_await SendAsync(item);
+    preferences_.SyncLastSyncOperationMetadataFailed.Reset();  // or an old error would hold up what the user wants now
     co_await SaveAsync();
     co_await TryRefreshServerOfAsync(item);
     managerLog.Debug("{0} sync item {1}", item.HasValidId() ? "Edited" : "Added", id);
@@ -301,6 +302,7 @@ Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
     if (isDeleted) {
         LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
         preferences_.SyncItemCount.Reset();
+        preferences_.SyncLastSyncOperationMetadataFailed.Reset();
     }
     const bool isAnotherHere = preferences_.SyncCurrentUserId() == owner && !IsOwnerSignedIn();
     if (isDeleted && isAnotherHere) ForgetOwner();  // another user signed in meanwhile

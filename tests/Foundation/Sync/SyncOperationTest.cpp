@@ -610,6 +610,15 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     EXPECT_TRUE(GoesOn(clock));
 }
 
+TEST_F(SyncOperationTest, BringsWhatIsNewAfterAnOldServerError) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    process->preferences->SyncLastSyncOperationMetadataFailed.Set(true);
+    Async::ManualClock clock;
+    StartAutomatically();
+    Want(1);
+    EXPECT_TRUE(GoesOn(clock));
+}
+
 TEST_F(SyncOperationTest, BeginsOnlyWhenNobodyChangesTheStorage) {
     Want(1);
     QObject context;
