@@ -4,6 +4,7 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/Compression.h>
+#include <Net/Http/HttpStatus.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
@@ -347,7 +348,7 @@ SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
         return SyncTransferOutcome::ServerError;
     } catch (const TavuHttpException& failure) {
         metadataLog.Error("{0} downloading {1}, http code {2}", chain, what, failure.statusCode);
-        return SyncTransferOutcome::ServerError;
+        return IsOutOfOrder(failure.statusCode) ? SyncTransferOutcome::NetworkError : SyncTransferOutcome::ServerError;
     } catch (const std::exception&) {
         if (run_.StopToken().stop_requested()) throw;
         metadataLog.Failed("downloading {0}", what);

@@ -610,6 +610,20 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     EXPECT_TRUE(GoesOn(clock));
 }
 
+TEST_F(SyncOperationTest, GoesOnAfterItsServerWasOutOfOrder) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Want(2);
+    for (const char* route : {"GET /sync/*/*/library/parts/**", "GET /sync/**"}) {
+        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 503}; });
+        Sync();
+        EXPECT_EQ(Songs().size(), 0) << route;
+        attic.EndDisturbances();
+    }
+    Async::ManualClock clock;
+    StartAutomatically();
+    EXPECT_TRUE(GoesOn(clock, 2));
+}
+
 TEST_F(SyncOperationTest, BringsWhatIsNewAfterAnOldServerError) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     process->preferences->SyncLastSyncOperationMetadataFailed.Set(true);
