@@ -207,6 +207,9 @@ public:
 
     Preference<qint64> SyncCurrentUserId{*this, "_SyncCurrentUserId", Local, -1};
     Preference<QString> SyncCurrentUsername{*this, "_SyncCurrentUsername", Local};
+    /// How many sync items this user has, as far as this device knows; -1 while it does not. At 0 the synced files are
+    /// to be deleted. It stays when the account service suddenly lists no items, which may be a mistake.
+    Preference<int> SyncItemCount{*this, "_SyncItemCount", Local, -1};
     /// The servers whose part of the last run was cut off, with commas between them.
     Preference<QString> SyncUnfinishedServers{*this, "_SyncUnfinishedServers", Local};
     Preference<bool> SyncLastSyncOperationMetadataFailed{*this, "_SyncLastSyncOperationMetadataFailed", Local, false};

@@ -82,6 +82,7 @@ Async::Task<> AutomaticSync::FollowAsync(std::stop_token token) {
     while (true) {
         news_ = Async::Completion<>();
         try {
+            co_await DeleteLeftContentAsync();
             if (IsGoodMoment() && co_await IsRunDueAsync(token) && IsGoodMoment()) Start();
         } catch (const std::exception&) {  // such as a full disk: a run could not remember what goes wrong
             Async::ThrowIfCanceled(token);
@@ -130,6 +131,14 @@ Async::Task<bool> AutomaticSync::IsRunDueAsync(std::stop_token token) {
     const char* obstacle = co_await FindObstacleAsync();
     if (obstacle) automaticLog.Warning("Automatic sync operation did not start: {0}", obstacle);
     co_return !obstacle;
+}
+
+/// When the user deleted the last sync item, the disk with the files may have been missing, or the process has ended.
+Async::Task<> AutomaticSync::DeleteLeftContentAsync() {
+    if (preferences_.SyncItemCount() != 0 || runs_.IsBusy() || storage_.IsChanging()) co_return;
+    const QScopedValueRollback asking(isAsking_, true);
+    const auto isThere = [&storage = storage_] { return storage.IsStillThere(); };
+    if (co_await Async::RunInBackground(isThere)) co_await lists_.DeleteAllContentAsync();
 }
 
 bool AutomaticSync::HasItem(const TavuServer& server, bool (*is)(const TavuSyncItem&)) const {

@@ -46,6 +46,7 @@ private:
     bool IsToBeAsked(const TavuNet::TavuServer& server) const;
     Async::Task<Answer> AskAsync(Server server, std::stop_token token);
 
+    Async::Task<> DeleteLeftContentAsync();
     Async::Task<> ForgetPastObstaclesAsync();
     /// What went wrong in the last run, so that the user has to start the next one; null when nothing did.
     Async::Task<const char*> FindObstacleAsync() const;

@@ -102,6 +102,7 @@ void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {
     const auto together = preferences_.Together();
     const QString& name = account.title.isEmpty() ? account.userName : account.title;
     preferences_.SyncCurrentUserId.Set(account.id);
+    preferences_.SyncItemCount.Reset();
     preferences_.SyncCurrentUsername.Set(name.isEmpty() ? account.emailAddress : name);
 }
 
@@ -129,6 +130,12 @@ void SyncListManager::ForgetOwner() {
     const auto together = preferences_.Together();
     preferences_.SyncCurrentUserId.Reset();
     preferences_.SyncCurrentUsername.Reset();
+}
+
+/// Call it when the user has added an item, or deleted one.
+void SyncListManager::CountItems(int change) {
+    const int known = preferences_.SyncItemCount() + change, listed = int(list_->syncItems.size());
+    if (IsOwnerSignedIn()) preferences_.SyncItemCount.Set(std::max(known, listed));
 }
 
 // Requests to the account service. There is no `co_await` between an answer and the change of `list_`, so no change
@@ -165,6 +172,7 @@ Async::Task<> SyncListManager::RefreshAsync() {
         list_ = std::move(list);
         if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
             SetCurrentSyncUser(account);
+        if (HasSyncItems() && IsOwnerSignedIn()) preferences_.SyncItemCount.Set(int(list_->syncItems.size()));
     }
     const auto count = list_->syncItems.size();
     co_await ForgetOwnerOfNothingAsync();  // the last item may have been deleted on another device
@@ -185,6 +193,7 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
                                 .arg(preferences_.SyncCurrentUsername()));
     co_await EnsureListIsKnownAsync();
     const qint64 id = co_await SendAsync(item);
+    preferences_.SyncLastSyncOperationMetadataFailed.Reset();  // or an old error would hold up what the user wants now
     co_await SaveAsync();
     co_await TryRefreshServerOfAsync(item);
     managerLog.Debug("{0} sync item {1}", item.HasValidId() ? "Edited" : "Added", id);
@@ -210,6 +219,7 @@ Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
     if (!item.HasValidId()) {
         list_->syncItems.append(answer);
         if (preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId) SetCurrentSyncUser(account);
+        CountItems(+1);
     } else if (const auto known = std::ranges::find(list_->syncItems, item.id, &TavuSyncItem::id);
                known != list_->syncItems.end()) {
         if (item.version) ++*item.version;  // or the service would refuse the next change
@@ -231,7 +241,8 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
         // An unknown list may have further items, and the content of another user must stay.
         const auto count =
             list_ ? list_->syncItems.removeIf([&](const auto& other) { return other.id == item.id; }) : 0;
-        wasLast = count > 0 && !HasSyncItems() && IsOwnerSignedIn();
+        if (count > 0) CountItems(-1);
+        wasLast = count > 0 && preferences_.SyncItemCount() == 0 && IsOwnerSignedIn();
     }
     emit wishChanged();  // at once, since this process may be killed
     co_await SaveAsync();
@@ -269,6 +280,7 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
         }
         servers = GetServers();
         list_ = TavuSyncList();
+        preferences_.SyncItemCount.Set(0);
     }
     co_await SaveAsync();
     for (const auto& server : servers) co_await TryRefreshServerSyncListsAsync(server);
@@ -287,7 +299,11 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
 Async::Task<bool> SyncListManager::DeleteAllContentAsync() {
     const auto owner = preferences_.SyncCurrentUserId();
     const bool isDeleted = co_await storage_.DeleteAllContentAsync();
-    if (isDeleted) LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
+    if (isDeleted) {
+        LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
+        preferences_.SyncItemCount.Reset();
+        preferences_.SyncLastSyncOperationMetadataFailed.Reset();
+    }
     const bool isAnotherHere = preferences_.SyncCurrentUserId() == owner && !IsOwnerSignedIn();
     if (isDeleted && isAnotherHere) ForgetOwner();  // another user signed in meanwhile
     co_await ForgetOwnerOfNothingAsync();

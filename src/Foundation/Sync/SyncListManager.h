@@ -52,7 +52,8 @@ public:
     Async::Task<> SaveAsync();
     /// Adds a new item, or changes an existing one. Fails with a `TavuException` whose message is fit for the user.
     Async::Task<> AddOrUpdateSyncItemAsync(TavuSyncItem item);
-    /// Deleting the last item deletes all synced files. Fails like the above.
+    /// Deleting the last item deletes all synced files; those on a disk that is missing go once it is back. Fails like
+    /// the above.
     Async::Task<> DeleteSyncItemAsync(TavuSyncItem item);
     /// The files stay until `DeleteAllContentAsync`. Fails like the above.
     Async::Task<> DeleteAllSyncItemsAsync();
@@ -101,6 +102,7 @@ private:
     Async::Task<> RestoreOwnerAsync();
     Async::Task<> ForgetOwnerOfNothingAsync();
     void ForgetOwner();
+    void CountItems(int change);
     Async::Task<> RefreshAsync();
     Async::Task<> EnsureListIsKnownAsync();
     Async::Task<qint64> SendAsync(TavuSyncItem item);

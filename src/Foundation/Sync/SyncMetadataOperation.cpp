@@ -4,6 +4,7 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/Compression.h>
+#include <Net/Http/HttpStatus.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
@@ -13,8 +14,6 @@
 
 #include <QDir>
 #include <QFile>
-
-#include <filesystem>
 
 namespace Tavu {
 
@@ -26,6 +25,8 @@ constexpr Log metadataLog{"SyncMetadataOperation"};
 constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
+/// Ends the name of a document that waits until the files have the names that it gives them.
+constexpr char WaitingDocument[] = ".new";
 
 /// Whether the file already holds `body`. Most of the thousands of documents have not changed since the last run, and
 /// reading a file costs less than compressing and replacing it.
@@ -74,7 +75,7 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
         metadataLog.Debug("Walking tree for server {0}", server.name);
         level.push_back(Async::Make<SyncMetadataOperation>(run, server, root, Source::Server));
     }
-    Nodes inDoubt;
+    Nodes inDoubt, renaming;
     Async::Lock places(ContainersAtOnce);
     while (!level.empty()) {
         std::vector<Async::Task<>> visits;
@@ -88,12 +89,19 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
         Nodes below;
         for (const auto& node : level) {
             std::ranges::move(node->children_, std::back_inserter(below));
+            if (!node->renamed_.empty()) renaming.push_back(node);
             if (!std::exchange(node->isInDoubt_, false)) continue;
             node->source_ = Source::Disk;
             inDoubt.push_back(node);
         }
         // The old documents come last, since what the servers say about the same items is newer.
         level = below.empty() ? std::exchange(inDoubt, {}) : std::move(below);
+    }
+    // A film is in several documents, and has its old name in those that did not come. Then all documents, and what
+    // they name, stay as they are until the next run.
+    for (const auto& node : renaming) {
+        auto& server = run->results_.FindOrCreate(node->server_.id);
+        server.isIncomplete = server.isIncomplete || server.lacksSuccessors || !node->TryRename();
     }
 }
 
@@ -156,37 +164,44 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
         isInDoubt_ = container->Children().empty();
         if (isInDoubt_) {
             metadataLog.Warning("{0} is empty now, so what is here of it stays", serverPath_);
+            run_.results_.FindOrCreate(server_.id).lacksSuccessors = true;
             co_return container;
         }
-        KeepOldVersions(*before, *container);
+        FindRenamed(*before, *container);
     }
-    Write(localPath, isPacked ? body : Compress(body, ContentCoding::GZip));
+    Write(renamed_.empty() ? localPath : localPath + WaitingDocument,
+          isPacked ? body : Compress(body, ContentCoding::GZip));
     co_return container;
 }
 
-/// A server may name the new version of a file differently. Until it is downloaded, the old one stands in for it.
-void SyncMetadataOperation::KeepOldVersions(const TavuContainer& before, const TavuContainer& now) const {
+/// A server may name the new version of a file differently. Until it is downloaded, the old one takes that name.
+void SyncMetadataOperation::FindRenamed(const TavuContainer& before, const TavuContainer& now) {
     const auto oldFiles = FindFiles(before);
     for (const auto& [item, files] : FindFiles(now).asKeyValueRange()) {
         const QStringList old = oldFiles.value(item);
         for (qsizetype i = 0; i < std::min(old.size(), files.size()); ++i)
-            if (!files.contains(old[i])) TryAddName(old[i], files[i]);
+            if (!files.contains(old[i])) AddIfRenamed(old[i], files[i]);
     }
 }
 
-/// Gives a file a second name, since documents that were not downloaded yet still have the first. Where the file system
-/// knows only one name for each file, it loses the first. Both are server paths.
-void SyncMetadataOperation::TryAddName(const QString& file, const QString& name) const try {
+/// Both are server paths.
+void SyncMetadataOperation::AddIfRenamed(const QString& file, const QString& name) try {
     const auto pathOf = [this](const QString& serverPath) {
         return run_.storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath, server_.id));
     };
     const QString from = pathOf(file), to = pathOf(name);
-    if (!QFileInfo::exists(from) || QFileInfo::exists(to) || !run_.storage_.MakeFolderFor(to)) return;
-    std::error_code isImpossible;
-    std::filesystem::create_hard_link(QFile::encodeName(from).toStdString(), QFile::encodeName(to).toStdString(),
-                                      isImpossible);
-    if (isImpossible) Platform::MoveFile(from, to);
+    if (QFileInfo::exists(from) && !QFileInfo::exists(to)) renamed_.emplace_back(from, to);
 } catch (const TavuException&) {  // the transfer will report it
+}
+
+/// Gives the files their new names, and puts the document in place that has these. False when the disk refuses.
+bool SyncMetadataOperation::TryRename() const {
+    const auto hasNewName = [this](const auto& file) {
+        const auto& [from, to] = file;
+        return QFileInfo::exists(to) || (run_.storage_.MakeFolderFor(to) && !Platform::MoveFile(from, to));
+    };
+    const QString document = run_.storage_.LocalPathToAbsoluteLocalPath(IndexOf(serverPath_));
+    return std::ranges::all_of(renamed_, hasNewName) && !Platform::MoveFile(document + WaitingDocument, document);
 }
 
 void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
@@ -333,7 +348,7 @@ SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
         return SyncTransferOutcome::ServerError;
     } catch (const TavuHttpException& failure) {
         metadataLog.Error("{0} downloading {1}, http code {2}", chain, what, failure.statusCode);
-        return SyncTransferOutcome::ServerError;
+        return IsOutOfOrder(failure.statusCode) ? SyncTransferOutcome::NetworkError : SyncTransferOutcome::ServerError;
     } catch (const std::exception&) {
         if (run_.StopToken().stop_requested()) throw;
         metadataLog.Failed("downloading {0}", what);

@@ -44,8 +44,9 @@ private:
     Async::Task<> VisitAsync(Async::Lock::Turn turn);
     Async::Task<> DownloadAsync();
     Async::Task<Container> DownloadMetadataAsync();
-    void KeepOldVersions(const TavuNet::TavuContainer& before, const TavuNet::TavuContainer& now) const;
-    void TryAddName(const QString& file, const QString& name) const;
+    void FindRenamed(const TavuNet::TavuContainer& before, const TavuNet::TavuContainer& now);
+    void AddIfRenamed(const QString& file, const QString& name);
+    bool TryRename() const;
     void FindChildren(const TavuNet::TavuContainer& container);
     void AddChild(const QString& path);
     Async::Task<> ReportItemAsync(std::shared_ptr<TavuNet::TavuItem> item);
@@ -73,6 +74,8 @@ private:
     const QString serverPath_;
     Source source_;
     bool isInDoubt_ = false;  ///< the server has sent the container empty, and the stored one has items
+    /// Files on this device that the new document names differently: their old and their new paths.
+    std::vector<std::pair<QString, QString>> renamed_;
     Nodes children_;
 };
 

@@ -271,6 +271,7 @@ void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransfer
 void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome) {
     auto& server = results_.FindOrCreate(serverId);
     CountTransfer(outcome, server.successCount, server.resourceFailureCount);
+    if (outcome == SyncTransferOutcome::NetworkError) server.lacksSuccessors = true;
 }
 
 void SyncOperation::ReportMediaFound(const FoundMedia& found, Source source) {

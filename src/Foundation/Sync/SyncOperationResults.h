@@ -12,6 +12,7 @@ struct SyncOperationServerResults {
     int resourceFailureCount = 0;
     bool hasLostConnection = false;  ///< its metadata or media could not all be read, because the network went away
     bool isIncomplete = false;       ///< part of the server's tree was not walked, for whatever reason
+    bool lacksSuccessors = false;    ///< a document came empty, or a picture or subtitle file did not come at all
     int fileCount = 0;               ///< that the walk has found so far
 };
 

@@ -77,7 +77,7 @@ void CheckAnswer(const TavuHttpResponse& response, const QString& address) {
                                                        .arg(QString(response.Headers().Get("Location"))));
     if (!response.IsSuccessStatusCode()) {
         const QString reason = response.StatusReason();
-        throw BinaryTransferException(ServerError,
+        throw BinaryTransferException(IsOutOfOrder(status) ? NetworkError : ServerError,
                                       QStringLiteral("Failed to transfer file with server response %1: %2")
                                           .arg(status)
                                           .arg(reason.isEmpty() ? QString(StandardReason(status)) : reason));

@@ -63,4 +63,8 @@ std::string StatusName(int statusCode) {
     return name.empty() ? std::to_string(statusCode) : name;
 }
 
+bool IsOutOfOrder(int statusCode) {
+    return statusCode == 408 || statusCode == 429 || (statusCode >= 502 && statusCode <= 504);
+}
+
 }  // namespace TavuNet

@@ -93,6 +93,16 @@ TEST_F(SyncListManagerTest, FilesGoWithTheLastItem) {
     Await(lists.DeleteSyncItemAsync(items[0]));
     EXPECT_TRUE(QFile::exists(film));
 
+    service.Disturb("GET /devices/*/sync_items",
+                    [](HttpAnswer& answer) { answer = HttpAnswer::Xml("<SyncList><SyncItems/></SyncList>"); });
+    EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+    Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    Await(lists.DeleteSyncItemAsync(lists.SyncItems().front()));
+    EXPECT_TRUE(QFile::exists(film)) << "the service has listed nothing by mistake";
+
+    service.EndDisturbances();
+    EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+
     service.Disturb("DELETE /devices/**", [](HttpAnswer& answer) { answer.status = 500; });
     EXPECT_NE(Failure(lists.DeleteSyncItemAsync(items[1])), "");
     EXPECT_TRUE(lists.HasSyncItems() && QFile::exists(film));

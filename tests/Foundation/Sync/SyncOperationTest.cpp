@@ -135,13 +135,14 @@ protected:
         attic.Disturb("GET /sync/*/*/library/parts/**",
                       [=](HttpAnswer& answer) { answer = {.body = QByteArray(size, 'n')}; });
     }
-    /// How many songs of the item can be played without a network: each has to be listed, and needs its own document
-    /// and its file.
+    /// How many songs of the item can be played without a network: each has to be listed, and needs its own document,
+    /// its file and its picture.
     int Playable(const TavuSyncItem& item) {
         const auto list = Await(lists.FindFilesAsync(item)).present;
         if (!list) return 0;
-        return int(std::ranges::count_if(list->Children(), [](const auto& song) {
-            return Await(GetSyncedContainerAsync(song->Address()))->Children().front()->IsAccessible();
+        return int(std::ranges::count_if(list->Children(), [this](const auto& song) {
+            return Await(GetSyncedContainerAsync(song->Address()))->Children().front()->IsAccessible() &&
+                   storage.TryGetFile(song->GetFullPath("thumb"));
         }));
     }
 
@@ -333,11 +334,25 @@ TEST_F(SyncOperationTest, KeepsWhatIsHereUntilItsSuccessorIsComplete) {
         {"the same, and the new versions have other names", [&] { Renew(800'000, "new.mp3"), cut(); }},
         {"the same, and the network goes before all documents are read",
          [&] { Renew(800'000, "new.mp3"), cut(), answer(attic, "GET /sync/*/*/library/metadata/*", cutOff); }},
+        {"the same, and the network goes before the new pictures are here",
+         [&] {
+             Renew(800'000, "new.mp3"), answer(attic, "GET /photo/**", cutOff);
+             attic.Disturb("GET /sync/*/*/library/**", [](HttpAnswer& answer) { answer.body.replace(".jpg", ".png"); });
+         },
+         3, 3},
         {"new versions arrive", [&] { Renew(800'000, "new.mp3"); }, 3, 3},
+        {"the same, and the server never sends some documents",
+         [&] {
+             Renew(800'000, "new.mp3"), answer(attic, "GET /sync/*/*/library/metadata/*", {.status = 500});
+             Sync();
+         },
+         3, 3},
         {"there is room for only one version", [&] { Renew(800'000), limit(); }, 3, 3},
         {"the same, and the server does not send the new one",
          [&] { Renew(800'000), limit(), answer(attic, "GET /sync/*/*/library/parts/**", {.status = 503}); }},
         {"the same, and the network goes during the first one", [&] { Renew(6'600'000), limit(), cut(); }, 2},
+        {"there is room for only one version, and the new ones have other names",
+         [&] { Renew(800'000, "new.mp3"), limit(); }, 3, 3},
         {"there is no room for the new version alone", [&] { Renew(90'000'000), limit(); }},
         {"an album comes empty", [&] { answer(attic, "GET /sync/*/*/library/metadata/*/children", nothing); }},
         {"the library comes empty", [&] { answer(attic, "GET /sync/*/*/library/sections", nothing); }},
@@ -595,6 +610,29 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     EXPECT_TRUE(GoesOn(clock));
 }
 
+TEST_F(SyncOperationTest, GoesOnAfterItsServerWasOutOfOrder) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Want(2);
+    for (const char* route : {"GET /sync/*/*/library/parts/**", "GET /sync/**"}) {
+        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 503}; });
+        Sync();
+        EXPECT_EQ(Songs().size(), 0) << route;
+        attic.EndDisturbances();
+    }
+    Async::ManualClock clock;
+    StartAutomatically();
+    EXPECT_TRUE(GoesOn(clock, 2));
+}
+
+TEST_F(SyncOperationTest, BringsWhatIsNewAfterAnOldServerError) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    process->preferences->SyncLastSyncOperationMetadataFailed.Set(true);
+    Async::ManualClock clock;
+    StartAutomatically();
+    Want(1);
+    EXPECT_TRUE(GoesOn(clock));
+}
+
 TEST_F(SyncOperationTest, BeginsOnlyWhenNobodyChangesTheStorage) {
     Want(1);
     QObject context;
@@ -791,6 +829,28 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMore) {
     Await(MyTavuSyncClient(process->preferences->DeviceUuid()).DeleteSyncItemAsync(elsewhere.id));
     Await(lists.TryRefreshAsync());
     EXPECT_TRUE(GoesOn(clock, 1)) << "another device has deleted the item";
+}
+
+TEST_F(SyncOperationTest, DeletesByItselfWhatWasLeftOnADiskThatWasAway) {
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    Await(storage.MoveSyncStorageFolderAsync(disk));
+    Async::ManualClock clock;
+    StartAutomatically();
+    for (const char* next : {"jane", "mia"}) {
+        Want(1);
+        Sync();
+        ASSERT_EQ(Songs().size(), 1);
+        ASSERT_TRUE(QDir().rename(disk, away));
+        EXPECT_THROW(Await(lists.DeleteSyncItemAsync(lists.SyncItems().front())), TavuException);
+        SignIn(next, QString(next) == "mia" ? "rabbit" : "harbour");
+        EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+        ASSERT_TRUE(QDir().rename(away, disk));
+        EXPECT_TRUE(GoesOn(clock, 0)) << next;
+        EXPECT_TRUE(Eventually([&] { return process->preferences->SyncCurrentUserId() == -1; })) << next;
+    }
+    process->preferences->SyncFolderStorageToken.Reset();
 }
 
 TEST_F(SyncOperationTest, BringsByItselfWhatIsNewThoughAnotherFileIsBroken) {

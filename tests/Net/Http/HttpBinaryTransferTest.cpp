@@ -78,6 +78,7 @@ TEST_F(HttpBinaryTransferTest, TakesNothingForAFilmThatIsNone) {
         {ServerError, {.status = 404, .body = "Not found"}},
         {ServerError, {.body = film, .hasLength = false}},  // a broken connection would look like the end
         {ServerError, HttpAnswer::Redirect(other.Url("/film").toEncoded())},
+        {NetworkError, {.status = 503}},
         {NetworkError, {.hangsUp = true}},
         {Success, HttpAnswer::Redirect("/elsewhere")}};
     server.On("/elsewhere", {.body = film});
