@@ -321,9 +321,8 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateAlbumAsync(std::stop_toke
 void CameraUploadPreferencesDataSource::Reset() { LogExceptionIfFaulted(ResetAsync(visit_->Token())); }
 
 Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token token) {
-    auto question = SimpleYesNoDialog(
-        tr("Start over?"),
-        tr("Tavu checks all photos and videos again, and uploads what is missing. Nothing is uploaded twice."));
+    auto question = SimpleYesNoDialog(tr("Start over?"),
+                                      tr("Tavu checks all photos and videos again, and uploads what is missing."));
     question.token = token;
     if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     try {
