@@ -22,8 +22,6 @@ public:
     void OnStarted() override;
 
 private:
-    void EndWithoutOwner();
-
     Preferences& preferences_;
     const TavuNet::TavuServerManager& serverManager_;
     const std::shared_ptr<CameraUploadSchedule> schedule_ = Async::Make<CameraUploadSchedule>();

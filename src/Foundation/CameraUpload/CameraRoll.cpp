@@ -6,6 +6,7 @@
 #include <Foundation/LocalServer/MediaFolder.h>
 #include <Net/Tracing/Log.h>
 #include <Platform/Storage/Folders.h>
+#include <Platform/Storage/Sqlite.h>
 
 #include <QCryptographicHash>
 #include <QFile>
@@ -115,14 +116,21 @@ MediaFolder::Pointer ScanCameraFolder(const MediaFolder::Pointer& before) {
     return folder.isEmpty() ? nullptr : MediaFolder::Scan(QFile::encodeName(folder), MayBeWanted, before);
 }
 
-std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const UploadedFiles& uploaded) {
+using Contents = std::vector<std::pair<FileOnDisk, FileContent>>;
+
+/// `renewed` receives uploaded files whose record is out of date.
+std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const UploadedFiles& uploaded,
+                                              Contents& renewed) {
     std::vector<StorageFileWithPath> files;
     const qsizetype folderSize = QFile::encodeName(Platform::CameraFolder() + '/').size();
     for (const QByteArray& diskPath : folder.Paths()) {
         const auto onDisk = FindOnDisk(diskPath);
         if (!onDisk) continue;
-        const FileContent content(diskPath);
-        if (IsUploaded(uploaded, diskPath, *onDisk, content)) continue;
+        FileContent content(diskPath);
+        if (IsUploaded(uploaded, diskPath, *onDisk, content)) {
+            if (!content.fingerprint.isEmpty()) renewed.emplace_back(*onDisk, content);
+            continue;
+        }
         const QString path = ToText(diskPath);
         QFile file;
         file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
@@ -144,7 +152,12 @@ std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const U
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(MediaFolder::Pointer folder, std::stop_token token) {
     if (!folder) co_return {};
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
-    auto files = co_await Async::RunInBackground([&] { return FindNewFiles(*folder, uploaded); });
+    Contents renewed;
+    auto files = co_await Async::RunInBackground([&] { return FindNewFiles(*folder, uploaded, renewed); });
+    try {
+        if (!renewed.empty()) co_await RenewUploadedFilesAsync(std::move(renewed));
+    } catch (const Platform::SqliteException&) {  // on a full disk the files are read again next time
+    }
     Async::ThrowIfCanceled(token);
     co_return std::move(files);
 }

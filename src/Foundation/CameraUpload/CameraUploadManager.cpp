@@ -72,7 +72,8 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
     co_await Async::RunInBackground([&] {
         std::erase_if(files, [&](const StorageFileWithPath& file) {
-            return IsUploaded(uploaded, file.diskPath, file.onDisk, file.content);
+            FileContent content = file.content;
+            return IsUploaded(uploaded, file.diskPath, file.onDisk, content);
         });
     });
     Async::ThrowIfCanceled(token);

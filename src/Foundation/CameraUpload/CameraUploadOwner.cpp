@@ -1,5 +1,7 @@
 #include "CameraUploadOwner.h"
 
+#include "UploadedFiles.h"
+
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 
@@ -26,6 +28,23 @@ void AssignOwner(const MyTavuAccount& account) {
 bool IsOwnedBy(const MyTavuAccount& account) {
     const QString owner = Preferences::Current()->CameraUploadOwner();
     return owner.isEmpty() || owner.section('\t', 0, 0) == QString::number(account.id);
+}
+
+bool IsOwnerGone() {
+    return !IsOwnedBy(TavuServerManager::Current()->MyTavuAccount()) &&
+           Preferences::Current()->CameraUploadEncryptedAccessToken.ToString().isEmpty();
+}
+
+Async::Task<> ForgetUploadsOfLastOwnerAsync() {
+    auto& preferences = *Preferences::Current();
+    const QString owner = preferences.CameraUploadOwner().section('\t', 0, 0);
+    const QString last = preferences.CameraUploadRecordedAccount();
+    if (owner.isEmpty() || owner == last) co_return;
+    if (!last.isEmpty()) {
+        co_await ForgetUploadedFilesAsync();
+        preferences.CameraUploadLastDate.Set(-1);
+    }
+    preferences.CameraUploadRecordedAccount.Set(owner);
 }
 
 QString GetOwnerTitle() { return Preferences::Current()->CameraUploadOwner().section('\t', -1); }

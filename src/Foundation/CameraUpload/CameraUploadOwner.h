@@ -11,8 +11,13 @@ namespace Tavu {
 void AssignOwner(const TavuNet::MyTavuAccount& account);
 /// Also true without an owner.
 bool IsOwnedBy(const TavuNet::MyTavuAccount& account);
+/// Whether nothing is uploaded since the owner has signed out, and somebody else may be signed in by now. Camera upload
+/// continues once the owner is back, unless another user has set it up anew.
+bool IsOwnerGone();
 /// Empty without an owner.
 QString GetOwnerTitle();
+/// Makes all photos new ones for another owner than the last one, whose server the new owner may not use.
+Async::Task<> ForgetUploadsOfLastOwnerAsync();
 
 /// Stores the owner's access token for the upload server, encrypted, for when the owner is not signed in. Does nothing
 /// while another user is signed in.

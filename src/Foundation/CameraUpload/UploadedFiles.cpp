@@ -98,12 +98,27 @@ std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, c
     return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
+const std::string hasOtherFingerprint =
+    "EXISTS (SELECT 1 FROM CameraUploadFingerprints AS Known WHERE Known.File = ?1 AND Known.Created = ?2 AND "
+    "Known.LastChange = CameraUploadsSent.LastChange AND Known.Size = CameraUploadsSent.Size AND Fingerprint <> ?5)";
 /// Matches the file with its present content, or with any content that has not arrived completely. A content of the
-/// same size is the present one unless its fingerprint tells otherwise, as in `IsUploaded`.
-const std::string isFile =
-    "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?4 AND (LastChange = ?3 OR NOT EXISTS ("
-    "SELECT 1 FROM CameraUploadFingerprints AS Known WHERE Known.File = ?1 AND Known.Created = ?2 AND "
-    "Known.LastChange = CameraUploadsSent.LastChange AND Known.Size = ?4 AND Fingerprint <> ?5)))))";
+/// same size is the present one unless its fingerprint tells otherwise.
+const std::string isFile = "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (Size = ?4 AND (LastChange = ?3 OR NOT " +
+                           hasOtherFingerprint + "))))";
+
+void AddFingerprint(SqliteDatabase& database, const FileOnDisk& file, const FileContent& content) {
+    Prepare(database, "INSERT OR REPLACE INTO CameraUploadFingerprints VALUES (?, ?, ?, ?, ?)", file.number,
+            qint64(file.created.count()), qint64(content.lastChange.count()), content.size, content.fingerprint)
+        .Run();
+}
+
+/// Empty when the file cannot be read.
+QString ReadFingerprint(const QByteArray& diskPath) {
+    QFile file;
+    const int handle = ::open(diskPath.constData(), O_RDONLY | O_CLOEXEC);
+    const bool isOpen = handle >= 0 && file.open(handle, QIODevice::ReadOnly, QFile::AutoCloseHandle);
+    return isOpen ? FindFingerprint(file) : QString();
+}
 
 }  // namespace
 
@@ -131,17 +146,25 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
 }
 
 bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const FileOnDisk& file,
-                const FileContent& content) {
-    const auto isSent = [&](const FileContent& sent) {
-        if (sent.size != content.size) return false;
-        // Earlier versions recorded no fingerprints.
-        if (sent.lastChange == content.lastChange || sent.fingerprint.isEmpty()) return true;
-        QFile present;
-        present.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
-        return FindFingerprint(present) == sent.fingerprint;
-    };
-    if (const auto known = uploaded.find(file); known != uploaded.end())
-        return known->second.empty() || std::ranges::any_of(known->second, isSent);
+                FileContent& content) {
+    if (const auto known = uploaded.find(file); known != uploaded.end()) {
+        const auto& contents = known->second;
+        if (contents.empty()) return true;
+        const auto isAny = [&](auto is) { return std::ranges::any_of(contents, is); };
+        const auto hasSize = [&](const FileContent& sent) { return sent.size == content.size; };
+        const auto hasTime = [&](const FileContent& sent) { return sent.lastChange == content.lastChange; };
+        const bool isUnchanged = isAny([&](const FileContent& sent) { return hasSize(sent) && hasTime(sent); });
+        // Earlier versions recorded no fingerprints, and sent no file again, whatever was done to it.
+        const bool isOld = !isAny([](const FileContent& sent) { return !sent.fingerprint.isEmpty(); });
+        if (isUnchanged && !isOld) return true;
+        const bool isAnother = isOld ? file.isPath && isAny(hasTime) && !isUnchanged : !isAny(hasSize);
+        if (isAnother) return false;
+        const QString fingerprint = ReadFingerprint(diskPath);
+        const auto isSent = [&](const FileContent& sent) { return hasSize(sent) && sent.fingerprint == fingerprint; };
+        if (!isOld && !isAny(isSent)) return false;
+        if (FileContent(diskPath) == content) content.fingerprint = fingerprint;  // nobody is writing to it
+        return true;
+    }
     if (!file.isPath) return false;
     // FAT stores local times: in another time zone, and when the clocks change, all times of a disk move together.
     const auto first = uploaded.lower_bound({file.number, std::chrono::milliseconds::min()});
@@ -153,6 +176,24 @@ bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const
         if (shift % 15min == 0ms && std::ranges::any_of(other->second, isShifted)) return true;
     }
     return false;
+}
+
+Async::Task<> RenewUploadedFilesAsync(std::vector<std::pair<FileOnDisk, FileContent>> files) {
+    return RunAsync([files = std::move(files)](SqliteDatabase& database) {
+        Platform::SqliteTransaction transaction(database);
+        for (const auto& [file, content] : files) {
+            const qint64 created = file.created.count(), lastChange = content.lastChange.count();
+            Prepare(database, "UPDATE CameraUploadsSent SET LastChange = ?3 WHERE IsWhole AND " + isFile, file.number,
+                    created, lastChange, content.size, content.fingerprint)
+                .Run();
+            // Nobody knows where an earlier version has sent this content, if at all.
+            Prepare(database, "INSERT OR REPLACE INTO CameraUploadsSent VALUES (?, ?, ?, ?, 1, '', '', '', '')",
+                    file.number, created, lastChange, content.size)
+                .Run();
+            AddFingerprint(database, file, content);
+        }
+        transaction.Commit();
+    });
 }
 
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
@@ -213,9 +254,7 @@ Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) 
                 "Section = ? AND Place = ?",
                 qint64(file.content.lastChange.count()), file.content.size, number, created, album.section, place)
             .Run();
-        Prepare(database, "INSERT OR REPLACE INTO CameraUploadFingerprints VALUES (?, ?, ?, ?, ?)", number, created,
-                qint64(file.content.lastChange.count()), file.content.size, file.content.fingerprint)
-            .Run();
+        AddFingerprint(database, file.onDisk, file.content);
         Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ?", album.section,
                 place, file.CreatedSecond())
             .Run();

@@ -19,10 +19,12 @@ using UploadedFiles = std::map<FileOnDisk, std::vector<FileContent>>;
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
 
 /// Whether a server has got the file with its present content: another photo may have been copied over an uploaded one.
-/// Other times alone make no other content. To tell the two apart, it may read the file. Any thread that may wait for
-/// the disk.
+/// Other times alone make no other content. To tell the two apart, it may read the file. Then it sets the fingerprint
+/// of an uploaded one, for `RenewUploadedFilesAsync`. Any thread that may wait for the disk.
 bool IsUploaded(const UploadedFiles& uploaded, const QByteArray& diskPath, const FileOnDisk& file,
-                const FileContent& content);
+                FileContent& content);
+/// Records the present contents of uploaded files, so that these files need not be read again.
+Async::Task<> RenewUploadedFilesAsync(std::vector<std::pair<FileOnDisk, FileContent>> files);
 
 struct CameraAlbum {
     QString section;  ///< the server's identifier and the section's

@@ -172,6 +172,8 @@ public:
     Preference<QString> CameraUploadServerName{*this, "_CameraUploadServerName", Local};
     Preference<bool> CameraUploadIsEnabled{*this, "CameraUploadIsEnabled", Local, false};
     Preference<QString> CameraUploadOwner{*this, "_CameraUploadOwner", Local};
+    /// The account whose uploads are recorded, also while camera upload is off.
+    Preference<QString> CameraUploadRecordedAccount{*this, "_CameraUploadRecordedAccount", Local};
     SecurePreference<QString> CameraUploadEncryptedAccessToken{*this, "_CameraUploadEncryptedAccessToken", Local,
                                                                Sensitive::Yes};
     Preference<QString> CameraUploadAlbumName{*this, "_CameraUploadAlbumName", Local};

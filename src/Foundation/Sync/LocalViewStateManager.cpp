@@ -31,7 +31,6 @@ namespace {
 
 constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
-constexpr auto pauseAfterFailure = 1min;
 constexpr auto longestWait = std::chrono::days(365);  ///< for a server that may be gone for good
 
 /// The state of a copy that was neither watched nor changed yet.
@@ -153,7 +152,9 @@ bool IsRefusal(const TavuException& failure) {
 }
 
 void LocalViewStateManager::Follow(SyncOperationManager& runs) {
-    LogExceptionIfFaulted(database_.AscribeLocalViewStatesAsync(Preferences::Current()->SyncCurrentUserId()));
+    // The owner may be unknown until the sync list has been read. The next start will know.
+    if (const qint64 owner = Preferences::Current()->SyncCurrentUserId(); owner != MyTavuAccount::InvalidUserId)
+        LogExceptionIfFaulted(database_.AscribeLocalViewStatesAsync(owner));
     Platform::Listen(
         &lists_, &SyncListManager::syncListUpdated, this, [this] { LogExceptionIfFaulted(DeleteStaleRowsAsync()); },
         Qt::SingleShotConnection);
@@ -168,6 +169,7 @@ void LocalViewStateManager::Follow(SyncOperationManager& runs) {
     Platform::Listen(&servers_, &TavuServerManager::userLeaving, this, [this] {
         upload_.End();
         lastCheckedTime_.clear();  // it says nothing of the next user's changes
+        retries_.clear();
     });
     Platform::Listen(&servers_, &TavuServerManager::activeConnectionStateChanged, this,
                      [this](const auto& device, auto, auto, ConnectionState state) {
@@ -302,16 +304,23 @@ Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
             "Skipping dirty row processing for server {0} because last check was performed {1} ago", serverId,
             now - *last);
     lastCheckedTime_.insert(serverId, now);
-    if (co_await UploadAsync(serverId, upload_.Begin())) co_return;
+    if (co_await UploadAsync(serverId, upload_.Begin())) {
+        retries_.erase(serverId);
+        co_return;
+    }
     lastCheckedTime_.remove(serverId);  // so that the next chance is not skipped
-    LogExceptionIfFaulted(TryLaterAsync(later_.Begin()));
+    LogExceptionIfFaulted(TryLaterAsync(serverId));
 }
 
-/// A server that has a problem may stay available meanwhile, so no signal tells when it has none any more.
-Async::Task<> LocalViewStateManager::TryLaterAsync(std::stop_token token) {
-    co_await clock_.DelayAsync(pauseAfterFailure, token);
-    for (const auto& server : servers_.AllServers())
-        if (server->IsAvailable()) OnServerAvailable(*server);
+/// A server that has a problem may stay available meanwhile, so no signal tells when it has none any more. It may also
+/// fail at one item for good, so the pauses grow.
+Async::Task<> LocalViewStateManager::TryLaterAsync(QString serverId) {
+    auto& [pause, wait] = retries_.try_emplace(serverId, Token()).first->second;
+    const auto delay = clock_.DelayAsync(pause, wait.Begin());
+    pause = std::min<std::chrono::milliseconds>(pause * 4, checkInterval);
+    co_await delay;
+    const auto server = servers_.FindServer(serverId);
+    if (server && server->IsAvailable()) OnServerAvailable(*server);
 }
 
 Async::Task<bool> LocalViewStateManager::UploadAsync(QString serverId, std::stop_token token) {

@@ -10,6 +10,8 @@
 #include <QHash>
 #include <QObject>
 
+#include <map>
+
 namespace TavuNet {
 class TavuServer;
 class TavuServerManager;
@@ -58,7 +60,7 @@ private:
     void UploadWhenAvailable(const TavuNet::TavuItem& copy);
     void OnServerAvailable(const TavuNet::TavuServer& server);
     Async::Task<> ProcessDirtyRowsAsync(QString serverId);
-    Async::Task<> TryLaterAsync(std::stop_token token);
+    Async::Task<> TryLaterAsync(QString serverId);
     /// Uploads the changes of the present user. False when the server has yet to decide about some of them.
     Async::Task<bool> UploadAsync(QString serverId, std::stop_token token);
 
@@ -85,8 +87,14 @@ private:
     QHash<QString, std::chrono::milliseconds> lastCheckedTime_;  ///< by server id, in the clock's `Uptime`
     Async::Lock uploading_;          ///< held during an upload, or a server gets changes twice
     Async::Latest upload_{Token()};  ///< ends when the user leaves
-    Async::Latest later_{Token()};
-    QList<qint64> cleanRows_;  ///< ids, as of the start of the present run
+    /// For a server that has yet to decide about some changes.
+    struct Retry {
+        explicit Retry(std::stop_token token) : wait(std::move(token)) {}
+        std::chrono::milliseconds pause = std::chrono::minutes(1);
+        Async::Latest wait;
+    };
+    std::map<QString, Retry> retries_;  ///< by server id
+    QList<qint64> cleanRows_;           ///< ids, as of the start of the present run
 };
 
 /// Whether a server has decided against a change, and would do so again. It has not when it has a problem itself, is

@@ -134,10 +134,10 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
 
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
-    const bool wasHere = present.exists();
+    const qint64 oldSize = present.exists() ? present.size() : -1;
     SyncTransferOutcome outcome = MakeRoom(*target);
     if (outcome == Success) outcome = co_await DownloadAsync(part, *target);
-    if (outcome == Success && !wasHere) run_.hasReceivedFiles_ = true;
+    if (outcome == Success && QFileInfo(target->file).size() != oldSize) run_.hasReceivedFiles_ = true;
     if (outcome == DiskError) {
         run_.EndIfDiskIsFullOrGone();
         if (run_.cancellationReason_ == CancellationReason::DiskFull) outcome = DiskFull;

@@ -89,7 +89,7 @@ public:
     bool WasInVain() const { return IsListUnavailable() || cancellationReason_ == CancellationReason::DiskUnavailable; }
     /// When the disk was full: the bytes that must be free for the file that did not fit.
     quint64 MissingRoom() const { return missingRoom_; }
-    /// Whether a file has arrived that was not here before.
+    /// Whether a file has arrived that was not here before, or only in another version.
     bool HasReceivedFiles() const { return hasReceivedFiles_; }
 
     /// The servers that went away before the run had read and downloaded everything. Call it after the run.

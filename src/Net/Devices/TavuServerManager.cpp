@@ -101,10 +101,7 @@ void TavuServerManager::AddServer(const Server& server) {
     Invariant::Assert(!server->IsSelf(), "our own server is not among the others");
     Edit edit(*this);
     const Server known = FindServer(server->id);
-    if (!known && server->CustomProperties().Properties().empty())  // as when the user was away
-        for (const auto& [user, state] : serversOfAbsentUsers_)
-            if (user == myTavuAccount_.id && state.id == server->id)
-                for (const auto& [name, value] : state.customProperties) server->SetCustomProperty(name, value);
+    if (!known && server->CustomProperties().Properties().empty()) BringLibraryChoicesBack(*server);
     AddDevice(servers_, server);
     if (!known || known == server) return;
 

@@ -187,6 +187,8 @@ private:
     bool RestoreAccount(TavuNet::MyTavuAccount account);
     void PutTypedInServersAside();
     void BringTypedInServersBack();
+    /// Restores what the present user has chosen in the server's libraries before leaving.
+    void BringLibraryChoicesBack(TavuServer& server) const;
     void ForgetUser(AccountChange change);
     void ForgetPrimaryServer();
 
@@ -220,7 +222,7 @@ private:
     std::stop_token accountToken_ = accountWork_.Begin();
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
-    std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< servers that they typed in
+    std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
     QString primaryServerIdBeforeSignIn_;
     bool isPageOpen_ = false;
     qint64 serverDiscoverySequenceNumber_ = 0;

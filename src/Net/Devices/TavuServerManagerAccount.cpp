@@ -39,7 +39,10 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     if (isOther) PutTypedInServersAside();
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
-    if (isOther) BringTypedInServersBack();
+    if (isOther) {
+        for (const Server& server : servers_) BringLibraryChoicesBack(*server);
+        BringTypedInServersBack();
+    }
     if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
@@ -60,7 +63,14 @@ void TavuServerManager::PutTypedInServersAside() {
                       [&](const auto& entry) { return entry.first == user && entry.second.id == server->id; });
         if (!state->connections.isEmpty() || !state->customProperties.isEmpty())
             serversOfAbsentUsers_.emplace_back(user, *state);
+        server->SetCustomProperties({});  // a server in the network stays when the user signs out
     }
+}
+
+void TavuServerManager::BringLibraryChoicesBack(TavuServer& server) const {
+    for (const auto& [user, state] : serversOfAbsentUsers_)
+        if (user == myTavuAccount_.id && state.id == server.id)
+            for (const auto& [name, value] : state.customProperties) server.SetCustomProperty(name, value);
 }
 
 /// Signed-in users do not get what others typed in, since they may not be allowed to use it; while nobody is signed in,

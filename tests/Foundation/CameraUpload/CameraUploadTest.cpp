@@ -229,17 +229,51 @@ TEST_F(CameraUploadTest, SendsWhatWasCopiedOverAnUploadedPhoto) {
 
 TEST_F(CameraUploadTest, SendsNothingAgainAfterAnUpdate) {
     const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
+    const auto time = std::filesystem::file_time_type::clock::now() - 24h;
+    const auto write = [&](const QByteArray& content, std::chrono::hours age) {
+        camera.Add("sun.jpg", content);
+        last_write_time(path, time - age);
+    };
+    const struct {
+        const char* happened;
+        QByteArray content;  ///< at the update
+        std::chrono::hours age;
+    } cases[] = {{"nothing", "the sun", 0h},
+                 {"it got another time", "the sun", 1h},
+                 {"a photo manager has written tags", "the sun, with tags", 1h}};
+    for (const auto& [happened, content, age] : cases) {
+        SCOPED_TRACE(happened);
+        QFile::remove(camera.Path("sun.jpg"));
+        write("the sun", 0h);
+        UploadAll();
+        write(content, age);
+        Await(LocalDatabase::Current()->RunAsync(
+            [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadFingerprints"); }));
+        const auto photos = Photos();
+        EXPECT_TRUE(Waiting().empty());
+        EXPECT_TRUE(Waiting().empty());
+        write(content, 2h);
+        EXPECT_TRUE(Waiting().empty());
+        write(QByteArray(content).replace("sun", "sky"), 3h);
+        EXPECT_EQ(Waiting().size(), 1u) << "now it is another photo";
+        EXPECT_EQ(Upload(), "");
+        EXPECT_EQ(Photos().size(), photos.size() + 1);
+        EXPECT_TRUE(std::ranges::includes(Photos(), photos));
+    }
+}
+
+TEST_F(CameraUploadTest, ReadsAPhotoWithAnotherTimeOnlyOnce) {
+    const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
     camera.Add("sun.jpg", "the sun");
     EXPECT_EQ(Upload(), "");
-    Await(LocalDatabase::Current()->RunAsync(
-        [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadFingerprints"); }));
-    EXPECT_TRUE(Waiting().empty());
     last_write_time(path, last_write_time(path) - 1h);
-    EXPECT_TRUE(Waiting().empty());
-    UploadAll();
-    EXPECT_EQ(Sent().size(), 1) << "only before the update";
-    camera.Add("sun.jpg", "the moon");
-    EXPECT_EQ(Waiting().size(), 1u);
+    const auto onDisk = *FindOnDisk(camera.Path("sun.jpg").toUtf8());
+    for (const bool isRead : {true, false}) {
+        FileContent content(camera.Path("sun.jpg").toUtf8());
+        EXPECT_TRUE(IsUploaded(Await(GetUploadedFilesAsync()), camera.Path("sun.jpg").toUtf8(), onDisk, content));
+        EXPECT_EQ(!content.fingerprint.isEmpty(), isRead);
+        EXPECT_TRUE(Waiting().empty());
+    }
 }
 
 TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {

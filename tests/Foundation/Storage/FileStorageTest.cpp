@@ -10,6 +10,7 @@
 
 using Tavu::FileStorage;
 using Tavu::FileStorageException;
+using Tavu::OldVersion;
 
 namespace {
 
@@ -52,14 +53,23 @@ TEST_F(FileStorageTest, KeepsTheFileWhenTheDiskIsFull) {
 }
 
 TEST_F(FileStorageTest, KeepsACopyOfWhatItCannotRead) {
-    QFile file(folder + "/SyncLists.xml"), copy(file.fileName() + ".damaged");
-    ASSERT_TRUE(QDir().mkpath(folder) && file.open(QIODevice::WriteOnly) && file.write("<SyncList><Tit") > 0);
-    file.close();
-    EXPECT_THROW(Await(storage.ReadAsync()), FileStorageException);
-    Await(storage.WriteAsync({{"Night Train"}}));
-    ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
-    EXPECT_EQ(copy.readAll(), "<SyncList><Tit");
-    copy.remove();
+    const QString path = folder + "/SyncLists.xml";
+    QFile copy(path + ".damaged");
+    for (const bool isWritten : {true, false}) {
+        QFile file(path);
+        ASSERT_TRUE(QDir().mkpath(folder) && file.open(QIODevice::WriteOnly) && file.write("<SyncList><Tit") > 0);
+        file.close();
+        EXPECT_THROW(Await(storage.ReadAsync()), FileStorageException);
+        ASSERT_TRUE(QFile::remove(path) && QDir().mkdir(path));
+        EXPECT_THROW(Await(storage.ReadAsync()), FileStorageException) << "it cannot even be opened";
+        ASSERT_TRUE(QDir().rmdir(path));
+        Await(storage.WriteAsync({{"Night Train"}}));
+        ASSERT_TRUE(copy.open(QIODevice::ReadOnly));
+        EXPECT_EQ(copy.readAll(), "<SyncList><Tit");
+        copy.close();
+        Await(isWritten ? storage.WriteAsync({}, OldVersion::Goes) : storage.RemoveAsync());
+        EXPECT_FALSE(copy.exists()) << "its user has signed out";
+    }
 }
 
 TEST(XmlSerialization, HandsAnObjectToAnotherProcess) {

@@ -884,12 +884,21 @@ TEST_F(SyncOperationTest, LeavesAServerInPeaceThatCallsAFileReadyForGood) {
     Async::ManualClock clock;
     Want(1);
     StartAutomatically();
-    int runs = 0;
+    std::vector<std::chrono::milliseconds> runs;  // when they began
     const QObject context;
-    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context, [&] { ++runs; });
-    EXPECT_TRUE(Eventually([&] { return runs == 2 && !manager->IsBusy(); })) << "there may have been more";
+    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context,
+                     [&] { runs.push_back(clock.Uptime()); });
+    EXPECT_TRUE(Eventually([&] { return runs.size() == 2 && !manager->IsBusy(); })) << "there may have been more";
     for (int i = 0; i < 4; ++i) clock.Advance(1min);
-    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(runs.size(), 2u);
+
+    Renew(800'000);
+    ASSERT_TRUE(Eventually([&] {
+        if (!manager->IsBusy()) clock.Advance(1s);
+        Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));
+        return runs.size() == 4;
+    }));
+    EXPECT_LT(runs[3] - runs[2], 1min) << "there may have been more new versions";
 }
 
 TEST_F(SyncOperationTest, AsksAfterARunWhatItsServerStillConverts) {

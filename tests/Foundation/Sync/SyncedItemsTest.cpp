@@ -333,6 +333,12 @@ protected:
         Reach(ConnectionState::Unavailable);
         Reach(ConnectionState::Available);
     }
+    /// Lets 10 s pass, but no faster than requests do, or they would all come too late.
+    void Wait() {
+        clock.Advance(10s);
+        Await(TavuHttpClient{}.SendAsync({.url = attic.Url("/identity")}));
+        Async::Home::Settle();
+    }
     std::vector<HttpRequest> Marks() const { return attic.Log("/:/scrobble"); }
     /// Whether the server gets so many, with those that are sent again and again while it fails.
     bool Hears(std::size_t count) {
@@ -396,7 +402,7 @@ TEST_F(OfflineMarks, WaitForTheirServerAndTheirUser) {
         EXPECT_EQ(AreMarksShown(), !isDecision);
         attic.EndDisturbances();
         EXPECT_TRUE(Eventually([&] {
-            clock.Advance(10s);
+            Wait();
             return !AreMarksWaiting();
         }));
         EXPECT_EQ(Marks().size(), isDecision ? attempts : attempts + 1);
@@ -457,4 +463,44 @@ TEST_F(OfflineMarks, ReachTheirServerInTheOrderInWhichTheyWereMade) {
         Async::Home::Settle();
         EXPECT_EQ(AreMarksWaiting(), !isLong) << "the server is gone for good";
     }
+}
+
+TEST_F(OfflineMarks, AreSentLessOftenToAServerThatNeverTakesThem) {
+    Come("jane", "harbour");
+    TakeFilmAlong();
+    Reach(ConnectionState::Unavailable);
+    Mark(true);
+    attic.ClearLog();
+    attic.On("/:/scrobble", HttpAnswer{.status = 500});
+    Reach(ConnectionState::Available);
+    const auto attempts = [&](std::chrono::minutes time) {
+        const std::size_t before = Marks().size();
+        for (auto passed = 0s; passed < time; passed += 10s) Wait();
+        return Marks().size() - before;
+    };
+    EXPECT_GT(attempts(20min), 4u);
+    const std::size_t perAttempt = 4;
+    EXPECT_LE(attempts(60min), 6 * perAttempt);
+    EXPECT_TRUE(AreMarksWaiting());
+    attic.On("/:/scrobble", HttpAnswer());
+    attempts(11min);
+    EXPECT_FALSE(AreMarksWaiting());
+}
+
+TEST_F(OfflineMarks, OfEarlyVersionsBelongToTheOwnerOnceHeIsKnown) {
+    Come("jane", "harbour");
+    TakeFilmAlong();
+    Reach(ConnectionState::Unavailable);
+    Mark(true);
+    attic.ClearLog();
+    Await(process->localDatabase.RunAsync([](auto& database) { database.Run("DELETE FROM LocalViewStateUsers"); }));
+    auto& owner = process->preferences->SyncCurrentUserId;
+    const qint64 jane = owner();
+    for (const qint64 known : {qint64(MyTavuAccount::InvalidUserId), jane}) {  // the settings were lost
+        owner.Set(known);
+        process->viewStates->Follow(*runs);
+        Async::Home::Settle();
+    }
+    Reach(ConnectionState::Available);
+    EXPECT_TRUE(Hears(1));
 }

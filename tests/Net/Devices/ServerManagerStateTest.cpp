@@ -170,6 +170,18 @@ TEST(ServerManagerState, KeepsWhatEachUserChoseInALibrary) {
     manager->Restore(Read(file));
     EXPECT_EQ(come(jane)->CustomProperties().Get(sorting), "addedAt");
     EXPECT_EQ(come(mia)->CustomProperties().Get(sorting), "year");
+
+    // A server in the network stays when they sign out.
+    const auto way = Way("http://10.0.0.5:32400");
+    way->origin = ConnectionOrigin::Discovered;
+    manager->MergeConnection(std::make_shared<TavuServer>("attic"), way);
+    for (const auto& [user, choice] : {std::pair(&mia, "year"), {&jane, "addedAt"}, {&mia, "year"}}) {
+        manager->SetMyTavuAccount({}, AccountChange::SignedOut);
+        ASSERT_TRUE(manager->FindServer("attic"));
+        EXPECT_EQ(manager->FindServer("attic")->CustomProperties().Get(sorting), "");
+        manager->SetMyTavuAccount(*user, AccountChange::SignedIn);
+        EXPECT_EQ(manager->FindServer("attic")->CustomProperties().Get(sorting), choice);
+    }
 }
 
 TEST(ServerManagerState, SkipsOnlyWhatItCannotRead) {

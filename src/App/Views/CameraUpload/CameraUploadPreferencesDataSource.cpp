@@ -53,13 +53,17 @@ bool CameraUploadPreferencesDataSource::IsSignedIn() const {
     return TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
 }
 
+bool CameraUploadPreferencesDataSource::IsEnabled() const {
+    return preferences_.CameraUploadIsEnabled() && !IsOwnerGone();
+}
+
 bool CameraUploadPreferencesDataSource::IsToggleAvailable() const {
     return IsEnabled() || std::ranges::any_of(TavuServerManager::Current()->NonSharedServers(),
                                               [](const Server& server) { return TakesCameraUploads(*server); });
 }
 
 bool CameraUploadPreferencesDataSource::IsOwnedByDifferentUser() const {
-    return !IsOwnedBy(TavuServerManager::Current()->MyTavuAccount());
+    return !IsOwnedBy(TavuServerManager::Current()->MyTavuAccount()) && !IsOwnerGone();
 }
 
 QString CameraUploadPreferencesDataSource::DifferentUserMessage() const {
@@ -97,8 +101,16 @@ void CameraUploadPreferencesDataSource::SignIn() {
 
 void CameraUploadPreferencesDataSource::SetEnabled(bool isEnabled) {
     if (isEnabled == IsEnabled()) return;
-    if (isEnabled && selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
-    preferences_.CameraUploadIsEnabled.Set(isEnabled);
+    {
+        const auto together = preferences_.Together();
+        if (isEnabled && IsOwnerGone()) {
+            preferences_.CameraUploadServerUuid.Reset();  // this user may have no access to it
+            preferences_.CameraUploadAlbumName.Reset();
+        }
+        if (isEnabled && selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
+        preferences_.CameraUploadIsEnabled.Set(isEnabled);
+        AssignOwner(TavuServerManager::Current()->MyTavuAccount());  // it may have been on for somebody else
+    }
     if (isEnabled) LogExceptionIfFaulted(RegisterAsync());
     else LogExceptionIfFaulted(CameraUploadSchedule::Current()->UnregisterAsync());
 }
@@ -173,9 +185,9 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         const auto found = std::ranges::find_if(libraries_, isWanted);
         return found == libraries_.end() ? -1 : int(found - libraries_.begin());
     };
-    if (uuid.isEmpty()) {  // the user has not chosen a library yet
+    if (uuid.isEmpty() || IsOwnerGone()) {  // the user has not chosen a library yet
         selectedLibrary_ = find([](const auto& library) { return library.title == DefaultLibrarySectionName(); });
-        if (selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
+        if (selectedLibrary_ >= 0 && uuid.isEmpty()) Store(libraries_[std::size_t(selectedLibrary_)]);
         return;
     }
     // Compare the server, too: many servers have the same section ids.
@@ -321,9 +333,8 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateAlbumAsync(std::stop_toke
 void CameraUploadPreferencesDataSource::Reset() { LogExceptionIfFaulted(ResetAsync(visit_->Token())); }
 
 Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token token) {
-    auto question = SimpleYesNoDialog(
-        tr("Start over?"),
-        tr("Tavu checks all photos and videos again, and uploads what is missing. Nothing is uploaded twice."));
+    auto question = SimpleYesNoDialog(tr("Start over?"),
+                                      tr("Tavu checks all photos and videos again, and uploads what is missing."));
     question.token = token;
     if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     try {

@@ -37,7 +37,7 @@ public:
     }
 
     bool IsSignedIn() const;
-    bool IsEnabled() const { return preferences_.CameraUploadIsEnabled(); }
+    bool IsEnabled() const;
     void SetEnabled(bool isEnabled);
     /// Whether any server accepts camera uploads, even one that is not available now.
     bool IsToggleAvailable() const;

@@ -100,7 +100,8 @@ FocusScope {
              : pane.dataSource.uploadStatus
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to upload new photos and videos to your own server.")
             : !pane.dataSource.isEnabled
-                ? qsTr("Turn it on to upload new photos and videos from the “Camera” folder in " +
+                ? pane.dataSource.absenceText ||
+                  qsTr("Turn it on to upload new photos and videos from the “Camera” folder in " +
                        "Pictures automatically.")
             : pane.dataSource.description
         action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Set up") : ""

@@ -90,7 +90,15 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
 bool CameraUploadStatusDataSource::IsSignedIn() const {
     return TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
 }
-bool CameraUploadStatusDataSource::IsEnabled() const { return Preferences::Current()->CameraUploadIsEnabled(); }
+bool CameraUploadStatusDataSource::IsEnabled() const {
+    return Preferences::Current()->CameraUploadIsEnabled() && !IsOwnerGone();
+}
+QString CameraUploadStatusDataSource::AbsenceText() const {
+    return IsOwnerGone() ? tr("%1 needs to sign in to upload photos from this device. You can also set up camera "
+                              "upload for yourself.")
+                               .arg(GetOwnerTitle())
+                         : QString();
+}
 
 QString CameraUploadStatusDataSource::CameraUploadTaskDescription() {
     const QString condition = HasCellularNIC() ? ' ' + StatusText("TaskDescription_WhenWifiOrWired") : QString();
@@ -121,20 +129,21 @@ void CameraUploadStatusDataSource::UpdateCommands() {
 void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
     StatusPane::OnNavigatedTo(mode);
     QObject* visit = PageScope().Context();
-    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit,
-                     [this](AccountChange change) {
-                         if (change == AccountChange::SignedOut) CancelUpload();
-                         OnPropertiesChanged();
-                     });
     const auto load = [this] {
         if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
     };
+    Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit,
+                     [this, load](AccountChange change) {
+                         if (change == AccountChange::SignedOut) CancelUpload();
+                         OnPropertiesChanged();
+                         load();  // the owner of the uploads may be back
+                     });
     Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, visit,
                      [this, load](const QString& name) {
                          // Another process has uploaded something, or the user has reset the uploads.
                          if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
                              LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
-                         if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
+                         if (name != Preferences::Current()->CameraUploadOwner.key) return;
                          OnPropertiesChanged();
                          load();
                      });

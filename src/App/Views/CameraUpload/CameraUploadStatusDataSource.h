@@ -15,6 +15,8 @@ class CameraUploadStatusDataSource : public Tavu::StatusPane {  // for qmllint
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
     Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
+    /// Explains why nothing is uploaded although somebody has turned it on; otherwise empty.
+    Q_PROPERTY(QString absenceText READ AbsenceText NOTIFY propertiesChanged)
     Q_PROPERTY(QString description READ CameraUploadTaskDescription CONSTANT)
     /// The photo or video that is being uploaded, or comes next; null when none is left.
     Q_PROPERTY(Tavu::MediaItemWithOrder* currentlyUploadingMediaItem READ Current NOTIFY mediaItemsChanged)
@@ -32,6 +34,7 @@ public:
 
     bool IsSignedIn() const;
     bool IsEnabled() const;
+    QString AbsenceText() const;
     bool IsUpToDate() const { return mediaItems_.empty(); }
     bool IsUploading() const { return isUploading_; }
     const QString& UploadStatus() const { return uploadStatus_; }

@@ -96,6 +96,8 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     Close();
     chosen = Target();
 
+    // The attic was opened by its address, so Jane has no token for it that could be kept.
+    Await(program->process.preferences->CameraUploadEncryptedAccessToken.SetAsync(std::get<0>(chosen) + "\tjanes"));
     Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
     auto& others = Open();
     EXPECT_TRUE(others.Libraries().isEmpty());
@@ -107,8 +109,12 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     Manager().Session().SignOutMyTavu();
     Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Open, 15s));
     auto& next = Open();
-    EXPECT_FALSE(next.IsOwnedByDifferentUser()) << "nobody uploads for Jane any more";
+    EXPECT_FALSE(next.IsOwnedByDifferentUser()) << "nothing is uploaded for Jane any more";
     EXPECT_FALSE(next.IsEnabled());
+    EXPECT_EQ(Target(), chosen) << "she may come back";
+    next.SetEnabled(true);
+    EXPECT_TRUE(next.IsEnabled());
+    EXPECT_EQ(program->process.preferences->CameraUploadOwner(), "1002\tTom");
     EXPECT_NE(Target(), chosen);
 }
 

@@ -1,5 +1,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Views/CameraUpload/CameraUploadPreferencesDataSource.h>
 #include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
@@ -119,10 +121,15 @@ TEST_F(CameraUploadStatus, SaysWhoHasToSignIn) {
     AssignOwner({.accessToken = "tom-1", .id = 1002, .title = "Tom"});
     Await(Preferences::Current()->CameraUploadEncryptedAccessToken.SetAsync({}));  // Tom has signed out
     Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    Press("Upload now");
-    EXPECT_TRUE(Shows("This device uploads photos for Tom. Tom needs to sign in."));
-    EXPECT_TRUE(attic.Uploads()->Files().empty());
+    EXPECT_TRUE(Shows("Camera upload is off"));
+    EXPECT_TRUE(
+        Shows("Tom needs to sign in to upload photos from this device. You can also set up camera upload for "
+              "yourself."));
+    Press("Set up");
+    auto* settings = dynamic_cast<CameraUploadPreferencesDataSource*>(PreferencesPageDataSource::Shown()->Selected());
+    ASSERT_TRUE(Eventually([&] { return !settings->IsProgressVisible(); }));
+    settings->SetEnabled(true);
+    EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }
 
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
