@@ -43,8 +43,8 @@ public:
     bool IsChoosing() const { return !choosing_.expired(); }
 
     /// Updates the signed-in user's details. False when nothing has changed, and when the request fails. Also to be
-    /// called when the service has refused the access token elsewhere: only this raises `myTavuUnauthorizedError`,
-    /// which signs the user out, and it asks twice, since the service may be mistaken for a moment.
+    /// called when the service has refused the access token elsewhere. Only this and a refused switch of the home user
+    /// raise `myTavuUnauthorizedError`, which signs out, and both ask twice: the service may err for a moment.
     Async::Task<bool> TryRefreshMyTavuAccountAsync();
 
     /// The users of the home, each with "id", "title", "admin" and more; cached until somebody signs in or out.

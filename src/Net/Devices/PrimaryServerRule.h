@@ -14,11 +14,18 @@ enum class ServerSearch {
     Over,  ///< it has just ended, so a server that did not answer cannot be reached
 };
 
+/// The most wanted first.
+enum class ServerOwner {
+    User,  ///< or somebody in the same home
+    Others,
+    ThisDevice,  ///< this application's own media server
+};
+
 struct PrimaryServerFacts {
     struct Candidate {
         QString id;
         ServerAccess access = {};
-        bool isThisDevice = false;
+        ServerOwner owner = {};
     };
 
     QString chosen;            ///< id of the server that the user chose; empty before the first choice

@@ -61,11 +61,12 @@ std::chrono::milliseconds StartDelay(const TavuConnection& connection) {
 
 bool HasFailed(const TavuConnection& connection) { return !IsAvailableOrUntested(connection.State()); }
 
-/// Whether `condition` holds for a secure connection of the same server that would be preferred to `plain`.
+/// Whether `condition` holds for a secure connection of the same server that would be preferred to `plain`. Nobody can
+/// listen in on an address of this machine, and other players need to know that it works.
 template <class Condition>
 bool IsAnySecureOne(const TavuConnection& plain, Condition condition) {
     const auto server = std::dynamic_pointer_cast<TavuServer>(plain.Device());
-    if (!server || IsSecure(plain)) return false;
+    if (!server || IsSecure(plain) || IsLocalhost(plain.address)) return false;
     return std::ranges::any_of(server->Connections(), [&](const auto& other) {
         return IsSecure(*other) && other->type <= plain.type && condition(*other);
     });

@@ -14,10 +14,12 @@ namespace TavuNet {
 
 namespace {
 
-/// The user's own servers come before those of others, full ones before small ones, and this device last.
-int GetPrimaryServerRanking(const TavuServer& server) {
-    if (server.IsSelf()) return -1;
-    return (IsOwnedOrInHome(server.Ownership()) ? 1000 : 0) + (server.IsSecondary() ? 0 : 500);
+ServerOwner OwnerOf(const TavuServer& server) {
+    // A connection that was found in the local network does not say whose the server is.
+    const auto isOfUser = [](const auto& connection) { return IsOwnedOrInHome(connection->ownership); };
+    return server.IsSelf()                                       ? ServerOwner::ThisDevice
+           : std::ranges::any_of(server.Connections(), isOfUser) ? ServerOwner::User
+                                                                 : ServerOwner::Others;
 }
 
 /// How long ago the state of one of its connections last changed.
@@ -48,20 +50,20 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
     return std::ranges::any_of(AllServers(), [&](const Server& known) { return known.get() == &server; });
 }
 
-/// The best server first; among equals the primary one from before the sign-in, then the one whose connections changed
-/// last.
+/// The best server first: the user's own before those of others, full ones before small ones, and this device last.
+/// Among equals the primary one from before the sign-in, then the one whose connections changed last.
 PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) const {
     const auto rank = [&](const TavuServer& server) {
-        return std::tuple(-GetPrimaryServerRanking(server), server.id != primaryServerIdBeforeSignIn_,
+        return std::tuple(OwnerOf(server), server.IsSecondary(), server.id != primaryServerIdBeforeSignIn_,
                           LatestStateAge(server));
     };
-    std::multimap<std::tuple<int, bool, std::chrono::minutes>, PrimaryServerFacts::Candidate> ranked;
+    std::multimap<std::tuple<ServerOwner, bool, bool, std::chrono::minutes>, PrimaryServerFacts::Candidate> ranked;
     for (const Server& server : AllServers()) {
         if (!CanUseServer(*server)) continue;
         auto access = JudgeAccess(*server);
         if (access == ServerAccess::InsecureNotAllowed && server->id == declinedServerId_)
             access = ServerAccess::InsecureDeclined;
-        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, server->IsSelf()});
+        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, OwnerOf(*server)});
     }
     const auto servers = std::views::values(ranked);
     return {.chosen = storedPrimaryServerId_,

@@ -115,7 +115,10 @@ MyTavuDiscovery::Circumstances MyTavuDiscovery::PresentCircumstances() const {
 }
 
 Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeout, std::stop_token account) {
-    if (!manager_.MyTavuAccount().IsSignedIn()) co_return false;
+    if (!manager_.MyTavuAccount().IsSignedIn()) {
+        failingSince_.reset();  // for the next user
+        co_return false;
+    }
     const auto discovery = manager_.BeginServerDiscovery();
     bool isDone = false;
     try {
@@ -125,8 +128,9 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
         const auto failure = std::current_exception();
         if (account.stop_requested() || IsOperationCanceledException(failure)) co_return false;
         Log("TavuServerManager").Failed(failure, "getting devices from the account service");
+        // Signs out when the account is refused, too. Else the service was mistaken for a moment.
         if (IsRefusal(failure)) LogExceptionIfFaulted(manager_.Session().TryRefreshMyTavuAccountAsync());
-        else if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(retry_.Begin()));
+        if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(retry_.Begin()));
     }
     manager_.SelectBestPrimaryServer(ServerSearch::None);
     co_return isDone;

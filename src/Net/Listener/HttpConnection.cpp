@@ -16,6 +16,7 @@
 #include <fmt/chrono.h>
 
 #include <algorithm>
+#include <array>
 #include <system_error>
 
 #include <sys/sendfile.h>
@@ -92,7 +93,10 @@ void GrantOrigin(TavuHttpAnswer& answer, const TavuHttpRequest& request) {
 /// local network resolves.
 bool IsDnsRebinding(const TavuHttpRequest& request) {
     const QString host = QUrl("http://" + QString::fromLatin1(request.headers.Get("Host"))).host();
-    return host.contains('.') && QHostAddress(host).isNull() && !host.endsWith(".local") && !IsLocalhost(host);
+    // Routers give these domains to a home network, and nobody can own one on the internet.
+    const auto isLocal = [&](const char* domain) { return host.endsWith(QLatin1String(domain)); };
+    return host.contains('.') && QHostAddress(host).isNull() && !IsLocalhost(host) &&
+           std::ranges::none_of(std::array{".local", ".lan", ".home", ".home.arpa", ".internal"}, isLocal);
 }
 
 void AddServerAndDate(TavuHttpAnswer& answer) {

@@ -117,7 +117,8 @@ QImage DrawPhoto(const QByteArray& diskPath, int size) {
 
 QImage DrawVideo(const QByteArray& diskPath, int size) {
     // The first pictures of a video are often black.
-    PausedVideo video(diskPath, {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}, {"vf", Mpv::filterForProcessor}});
+    PausedVideo video(diskPath,
+                      {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}, {"vf", Mpv::FilterForProcessor()}});
     video.WaitFor(MPV_EVENT_PLAYBACK_RESTART);
     const QVariantMap shot = video.Command({"screenshot-raw", "video"}).toMap();
     const QByteArray pixels = shot.value("data").toByteArray();

@@ -107,6 +107,14 @@ void MpvWakeup::Notify(void* wakeup) {
     });
 }
 
+QByteArray Mpv::FilterForProcessor() {
+    // libmpv 0.35 takes this value for cd/m², against its own manual, and 300 is a little above the white of paper. Its
+    // own choice is some cd/m², which shows everything white. Other versions may follow the manual, where the unit is
+    // the brightness of white, and 300 would make a film black. So they choose themselves.
+    const MpvLibrary* library = MpvLibrary::Get();
+    return library && library->client_api_version() == MPV_MAKE_VERSION(2, 0) ? "format=sig-peak=300" : "";
+}
+
 Mpv::Handle Mpv::Open(const Options& options) {
     const MpvLibrary* library = MpvLibrary::Get();
     if (!library) throw std::runtime_error(tr("The package libmpv2 is not installed").toStdString());

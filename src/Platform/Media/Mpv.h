@@ -40,10 +40,9 @@ public:
     using Handle = std::shared_ptr<mpv_handle>;
     using Options = std::vector<std::pair<QByteArray, QByteArray>>;
 
-    /// The video filter to set where libmpv converts pictures on the processor. There it compresses no highlights, so
-    /// an HDR picture needs a white: this many cd/m², a little above the white of paper. libmpv's own choice is some
-    /// cd/m², which shows everything white. Other pictures stay as they are.
-    static constexpr char filterForProcessor[] = "format=sig-peak=300";
+    /// The video filter to set where libmpv converts pictures on the processor; empty when none is needed. There it
+    /// compresses no highlights, so an HDR picture needs a white.
+    static QByteArray FilterForProcessor();
 
     /// The handle alone, for work that may block while it waits for events: a function for the thread pool. Fails with
     /// a message for the user when libmpv is not installed, or refuses to start.

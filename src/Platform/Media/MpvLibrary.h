@@ -17,6 +17,7 @@ private:
     MpvLibrary();
 
 public:
+    decltype(mpv_client_api_version)* const client_api_version = Find("mpv_client_api_version");
     decltype(mpv_create)* const create = Find("mpv_create");
     decltype(mpv_initialize)* const initialize = Find("mpv_initialize");
     decltype(mpv_terminate_destroy)* const terminate_destroy = Find("mpv_terminate_destroy");

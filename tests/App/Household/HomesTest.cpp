@@ -29,9 +29,10 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed, Slow };
+enum Friend { Nobodys, Open, WithoutCertificate };
 
-/// A household with one server, and what its home page says.
+/// A household with one server and maybe a friend's, and what its home page says.
 struct Home {
     friend void PrintTo(const Home& home, std::ostream* out) { *out << home.name; }
 
@@ -44,6 +45,7 @@ struct Home {
     const char* says;                       ///< "Continue watching" is above the films
     std::vector<const char*> buttons = {};  ///< lead to the films
     Trouble trouble = Fine;
+    Friend friends = Nobodys;  ///< "Boathouse", which the account service lists, too
 };
 
 constexpr auto films = "Continue watching";
@@ -82,6 +84,29 @@ const Home homes[] = {
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
+
+    {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
+    {"BehindARelayBesideAFriends",
+     Https,
+     Elsewhere,
+     Account,
+     Jane,
+     Never,
+     films,
+     {},
+     OnlyItsRelayWorks,
+     WithoutCertificate},
+    {"AsleepBesideAFriends",
+     Https,
+     AtHome,
+     Account,
+     Jane,
+     Never,
+     "Attic will appear as soon as it’s available.",
+     {},
+     Asleep,
+     WithoutCertificate},
+    {"ClosedBesideAFriends", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, Fine, Open},
 };
 
 /// Requests reach the test servers under addresses that are outside of this machine, by scheme and host.
@@ -169,9 +194,11 @@ protected:
         const bool isDead = home.trouble == OnlyItsRelayWorks;
         Internet::places = {{"http://" + Host(), plain.Url()},
                             {"https://" + Host(), isDead ? dead.Url() : secure.Url()},
-                            {"https://relay.example", secure.Url()}};
+                            {"https://relay.example", secure.Url()},
+                            {FriendsAddress(), boathouse.Url()}};
         newAccessManager = [] { return new Internet; };
         if (home.known == Account || home.known == Both) account.List(Listed());
+        if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
     }
 
@@ -193,6 +220,16 @@ protected:
         if (home.trouble == OnlyItsRelayWorks)
             device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
         return device;
+    }
+    static QByteArray FriendsAddress() {
+        return GetParam().friends == Open ? "https://203.0.113.9" : "http://203.0.113.9";
+    }
+    StandIn::AccountService::Device FriendsListed() const {
+        using Device = StandIn::AccountService::Device;
+        return {.identifier = boathouse.Identifier(),
+                .name = boathouse.Name(),
+                .ways = {{QUrl(FriendsAddress() + ":32400"), Device::Way::Remote}},
+                .owner = Device::Friend};
     }
     static void HangUp(HttpAnswer& answer) { answer.hangsUp = true; }
 
@@ -282,6 +319,8 @@ protected:
     // One server, which answers at the same port with and without a certificate.
     StandIn::MediaServer plain{{.address = "127.0.0.2"}, Kind()};
     StandIn::MediaServer secure{{.address = "127.0.0.4", .isSecure = true}, Kind()};
+    StandIn::MediaServer boathouse{{.address = "127.0.0.6", .isSecure = GetParam().friends == Open},
+                                   {.name = "Boathouse"}};
     HttpServer dead{{.address = "127.0.0.5", .isSecure = true}};
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
@@ -292,13 +331,21 @@ TEST_P(Homes, ComeToTheirFilms) {
     if (home.trouble == Asleep && home.who == Jane) secure.Disturb("/**", HangUp);
     Begin();
     if (home.known == Address) Await(AddServerAddressAsync(Host(), "32400", {}, {}));
+    if (home.trouble == Slow)
+        secure.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Enter();
+    if (home.trouble == Slow) {
+        ASSERT_TRUE(Eventually([&] { return Manager().FindServer(boathouse.Identifier()) != nullptr; }));
+        EXPECT_EQ(Manager().ServerThatNeedsConsent(), nullptr) << "the user's own server may answer yet";
+        secure.Release();
+    }
     ASSERT_TRUE(ShowsInTime(home.says));
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
     secure.EndDisturbances();
     for (const char* button : home.buttons) Press(button);
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
+    if (home.friends != Nobodys) EXPECT_EQ(Manager().PrimaryServer()->name, plain.Name());
     if (home.speaks != Https) return;
     LetTwoMinutesPass();
     for (const HttpRequest& request : plain.Log())

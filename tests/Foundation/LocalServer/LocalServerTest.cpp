@@ -9,6 +9,7 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
 #include <Support/Await.h>
+#include <Support/FakeNetwork.h>
 #include <Support/HttpServer.h>
 
 using namespace Tavu;
@@ -77,8 +78,11 @@ TEST_F(LocalServerTest, GivesLogsOnlyToHelpersInNeed) {
     const auto log = Ask("/resources/logs?log=tavu", {{"Origin", "http://page.example"}});
     EXPECT_TRUE(log.body.contains("A line for the helper"));
     EXPECT_FALSE(log.headers.Has("Access-Control-Allow-Origin"));
-    EXPECT_EQ(Ask("/resources/logs", {{"Host", "page.example:32468"}}).status, 403) << "a page whose name leads here";
-    EXPECT_EQ(Ask("/resources/logs", {{"Host", "desk.local:32468"}}).status, 200);
+    const FakeNetwork network({.hostNames = {"desk", "desk.home.example"}});
+    for (const char* host : {"page.example", "desk.page.example", "page.home.example"})
+        EXPECT_EQ(Ask("/resources/logs", {{"Host", host}}).status, 403) << "a page whose name leads here: " << host;
+    for (const char* host : {"desk", "desk.local:32468", "desk.lan", "desk.home.example:32468"})
+        EXPECT_EQ(Ask("/resources/logs", {{"Host", host}}).status, 200) << host;
     EXPECT_EQ(Ask("/resources/logs?log=ShareTarget").status, 404);
     EXPECT_EQ(Ask("/resources/logs?log=..%2Fpasswords").status, 400);
 }

@@ -61,6 +61,10 @@ TEST(PrimaryServerRule, FollowsTheUsersChoiceAndLeadsNobodyAway) {
          Underway,
          AtHome,
          {AskForConsent, "moon"}},
+        {"finds a friend's without one first", "", "", Untested, InsecureNotAllowed, Underway, AtHome, {}},
+        {"finds only the friend's", "", "", Unreachable, InsecureNotAllowed, Over, AtHome, {StandIn, "self"}},
+        {"finds a friend's with one first", "", "", InsecureNotAllowed, Open, None, AtHome, {AskForConsent, "moon"}},
+        {"who says no", "", "", InsecureDeclined, Open, None, AtHome, {StandIn, "barn"}},
         {"a server is switched on later", "", "self", Open, Unreachable, None, AtHome, {StandIn, "moon"}},
         {"one without a certificate",
          "",
@@ -79,7 +83,9 @@ TEST(PrimaryServerRule, FollowsTheUsersChoiceAndLeadsNobodyAway) {
     for (const auto& c : cases) {
         const PrimaryServerFacts facts{.chosen = c.chosen,
                                        .present = c.present,
-                                       .servers = {{"moon", c.moon}, {"barn", c.barn}, {"self", Open, true}},
+                                       .servers = {{"moon", c.moon, ServerOwner::User},
+                                                   {"barn", c.barn, ServerOwner::Others},
+                                                   {"self", Open, ServerOwner::ThisDevice}},
                                        .search = c.search,
                                        .isPageOpen = c.page == OnPage};
         const auto answer = DecidePrimaryServer(facts);

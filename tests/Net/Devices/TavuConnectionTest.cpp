@@ -142,6 +142,16 @@ TEST_F(TavuConnectionTest, SendsNothingToWhoAnnouncesAServerThatHasASecureWay) {
     EXPECT_TRUE(TestAll()) << "the account service knows this address, too";
 }
 
+TEST_F(TavuConnectionTest, KnowsWhereOthersReachAServerOnThisMachine) {
+    const auto server = Serve("127.0.0.1", false);
+    const auto inside = Add(server->Url()), outside = Add(Outside(*server));
+    network.state.hostNames = {outside->address.host()};
+    for (const Connection& way : {inside, outside}) {
+        Await(way->TestConnectionAsync(TestForce::Always, {}));
+        EXPECT_EQ(way->State(), Available) << way->address.host().toStdString();
+    }
+}
+
 TEST_F(TavuConnectionTest, IsContentWithTheFirstThatWorks) {
     const auto fast = Serve("127.0.0.2", false), slow = Serve("127.0.0.3", false);
     slow->Disturb("/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });

@@ -284,6 +284,8 @@ TEST_F(TavuServerManagerTest, ChoosesThePrimaryServer) {
     add({"plain", Owned, full, "http://10.0.0.5"});
     EXPECT_EQ(chosen(), "");
     const auto shared = add({"shared", Shared, full});
+    EXPECT_EQ(chosen(), "") << "the user may allow his own";
+    manager.DeclineInsecureServer("plain");
     EXPECT_EQ(chosen(), "shared");
     add({"small", Home, small});
     const auto owned = add({"owned", Owned, full});

@@ -1,4 +1,5 @@
 #include <Net/Account/MyTavuHosts.h>
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/DeviceDiscovery.h>
 #include <Net/Services/Timeouts.h>
@@ -298,6 +299,23 @@ TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainSoonAfterAFailureButDoesNo
     EXPECT_TRUE(Eventually([&] { return IsAvailable(far.Identifier()); }));
     EXPECT_EQ(manager.PrimaryServerId(), far.Identifier());
     EXPECT_FALSE(discovery->HasAccountServiceFailed());
+    Async::Home::Settle();
+}
+
+TEST_F(DeviceDiscoveryTest, AsksAgainWhenOnlyTheListIsRefused) {
+    StandIn::AccountService account;
+    MyTavuHosts::Initialize({.accountServices = {account.Url().toString()}});
+    StandIn::MediaServer far;
+    account.List(far);
+    Await(manager.Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+    Start();
+    account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.status = 401; });
+    Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
+    EXPECT_TRUE(discovery->HasAccountServiceFailed());
+    account.EndDisturbances();
+    clock.Advance(5s);
+    EXPECT_TRUE(Eventually([&] { return IsAvailable(far.Identifier()); }));
+    EXPECT_TRUE(manager.MyTavuAccount().IsSignedIn());
     Async::Home::Settle();
 }
 

@@ -46,28 +46,33 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
     if (!manager.MyTavuAccount().IsSignedIn()) co_return Answer::None;
     switchLog.Crumb(TavuEventLevel::Info, "Switching home user account to #{0} ({1})", user->id,
                     user->isProtected ? "pin-protected" : "not pin-protected");
-    try {
-        co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount, token);
-        co_return Answer::Yes;
-    } catch (const std::exception& failure) {
-        const auto exception = std::current_exception();
-        if (IsOperationCanceledException(exception)) throw;
-        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-        if (!refusal || IsTransientHttpErrorCode(refusal->statusCode)) {
-            const auto chain = GetInnerExceptionChainText(exception);
-            switchLog.Warning("{0} switching home user account (will try offline): {1}", chain, failure.what());
-            switchLog.Crumb("{0} switching home user account (will try offline)", chain);
-            co_return Answer::None;
+    for (const bool isFirst : {true, false}) {
+        try {
+            co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount, token);
+            co_return Answer::Yes;
+        } catch (const std::exception& failure) {
+            const auto exception = std::current_exception();
+            if (IsOperationCanceledException(exception)) throw;
+            const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+            if (!refusal || IsTransientHttpErrorCode(refusal->statusCode)) {
+                const auto chain = GetInnerExceptionChainText(exception);
+                switchLog.Warning("{0} switching home user account (will try offline): {1}", chain, failure.what());
+                switchLog.Crumb("{0} switching home user account (will try offline)", chain);
+                co_return Answer::None;
+            }
+            // A user from the last known list may have got a PIN since.
+            if ((user->isProtected || isListOld || !pin.isEmpty()) && IsWrongPin(*refusal)) {
+                switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
+                co_return Answer::WrongPin;
+            }
+            switchLog.Error("HTTP error {0} ({1}) while switching home user account: {2}", refusal->statusCode,
+                            StatusName(refusal->statusCode), failure.what());
+            if (refusal->statusCode == 404 && !isFirst) co_return Answer::UnknownUser;
         }
-        // A user from the last known list may have got a PIN since.
-        if ((user->isProtected || isListOld || !pin.isEmpty()) && IsWrongPin(*refusal)) {
-            switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
-            co_return Answer::WrongPin;
-        }
-        switchLog.Error("HTTP error {0} ({1}) while switching home user account (will log off): {2}",
-                        refusal->statusCode, StatusName(refusal->statusCode), failure.what());
-        co_return refusal->statusCode == 404 ? Answer::UnknownUser : Answer::No;
+        // A refusal signs out, but the service may be mistaken for a moment.
+        if (isFirst) co_await Async::Clock::Current().DelayAsync(1s, token);
     }
+    co_return Answer::No;
 }
 
 /// Checks the PIN with the account on this device, which knows nothing about other users.
@@ -275,6 +280,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
         case Answer::UnknownUser:
             SetHeader(tr("User not found"));
             co_await Async::Clock::Current().DelayAsync(1s, token);
+            if (user->id != TavuServerManager::Current()->MyTavuAccount().id) co_return OfferUsersAnew();
             [[fallthrough]];
         default:
             if (answer == Answer::None && users_->Users().Count() > 1) co_return ChooseAgain();
@@ -286,6 +292,14 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
 void SwitchHomeUserAccountPopup::ChooseAgain() {
     LogExceptionIfFaulted(ShowNoticeAsync(tr("Error"), NoAnswerText()));
     SetState(AccountSelection);
+}
+
+/// Another user than the signed-in one has left the home since the service listed it.
+void SwitchHomeUserAccountPopup::OfferUsersAnew() {
+    SetState(Invalid);
+    auto& session = TavuServerManager::Current()->Session();
+    LogExceptionIfFaulted(session.GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always));
+    LogExceptionIfFaulted(OfferUsersAsync());
 }
 
 Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {

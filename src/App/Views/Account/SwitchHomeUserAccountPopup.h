@@ -90,6 +90,7 @@ private:
 
     Async::Task<> SwitchAccountAsync(std::stop_token token);
     void ChooseAgain();
+    void OfferUsersAnew();
     Async::Task<> FailAsync(bool isRefused);
 
     const Initiative initiative_;

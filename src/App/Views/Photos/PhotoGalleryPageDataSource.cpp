@@ -403,7 +403,13 @@ Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token toke
 }
 
 void PhotoGalleryPageDataSource::SkipNextIfPlayingSlideshow() {
-    if (isPlaying_) MoveNext();
+    if (isPlaying_) LogExceptionIfFaulted(SkipNextAsync(slideshow_.Begin()));
+}
+
+Async::Task<> PhotoGalleryPageDataSource::SkipNextAsync(std::stop_token token) {
+    auto& chrome = Page()->Chrome();
+    while (chrome.Flyout()) co_await Async::Emitted(&chrome, &PageChrome::flyoutChanged, token);  // it is for this clip
+    MoveNext();
 }
 
 }  // namespace Tavu

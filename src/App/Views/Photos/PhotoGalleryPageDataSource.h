@@ -161,6 +161,7 @@ private:
     /// Waits until the picture that is `ahead` places after the shown one is ready.
     Async::Task<> WaitForPictureAsync(int ahead, std::stop_token token);
     Async::Task<> RunSlideshowAsync(std::stop_token token);
+    Async::Task<> SkipNextAsync(std::stop_token token);
     Async::Task<> LookForRelatedPhotosAsync(std::stop_token token);
 
     Queue queue_;

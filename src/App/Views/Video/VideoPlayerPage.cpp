@@ -116,7 +116,11 @@ void VideoPlayerPage::Share(const QRectF& place) {
     const auto& item = DataSource().GetItem();
     // For a video in a photo album the current page is that of the album, which contains this one.
     auto* shown = dynamic_cast<PageBase*>(PageNavigation::Current());
-    if (item && shown) shown->OpenFlyout(MakeShareMenu(ShareData(*item)), place);
+    if (!item || !shown) return;
+    shown->OpenFlyout(MakeShareMenu(ShareData(*item)), place);
+    SetProperty(isSharing_, true, &VideoPlayerPage::isSharingChanged);
+    connect(shown->Chrome().Flyout().get(), &TavuMenuFlyout::closed, this,
+            [this] { SetProperty(isSharing_, false, &VideoPlayerPage::isSharingChanged); });
 }
 
 // The post-play screen.

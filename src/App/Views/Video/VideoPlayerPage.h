@@ -15,6 +15,7 @@ class VideoPlayerPage : public SuspendResumePage<VideoPlayerPageDataSource>, pub
     Q_PROPERTY(Tavu::VideoPlayerInteractiveViewModel* controls READ Controls CONSTANT)
     Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
     Q_PROPERTY(bool isPopupOpen READ IsPopupOpen NOTIFY isPopupOpenChanged)
+    Q_PROPERTY(bool isSharing READ IsSharing NOTIFY isSharingChanged)
 
 public:
     static constexpr auto Name = NavigationPage::VideoPlayerPage;
@@ -42,6 +43,8 @@ public:
     Q_INVOKABLE void OpenPlayQueue(QPointF place);
     /// Opens the share menu for the present item. `place` is the button, in window coordinates.
     Q_INVOKABLE void Share(const QRectF& place);
+    /// Whether that menu is open.
+    bool IsSharing() const { return isSharing_; }
 
     // The post-play screen. The chosen item starts when the screen has faded out.
 
@@ -53,6 +56,7 @@ public:
 
 signals:
     void isPopupOpenChanged();
+    void isSharingChanged();
 
 protected:
     void RegisterPageScope(Async::Scope& scope) override;
@@ -67,6 +71,7 @@ private:
     const std::shared_ptr<VideoPlayerFacet> facet_;
     const std::shared_ptr<VideoPlayerInteractiveViewModel> controls_;
     const std::shared_ptr<Command> players_;
+    bool isSharing_ = false;
 
     struct Choice {
         std::shared_ptr<TavuNet::TavuItem> item;

@@ -64,7 +64,7 @@ FocusScope {
         controls: player.controls
         dataSource: player.dataSource
         players: player.page.players
-        isPopupOpen: player.page.isPopupOpen || player.page.chrome.flyout !== null
+        isPopupOpen: player.page.isPopupOpen || player.page.isSharing
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
         enabled: !player.hasPostPlay           // or arrow keys could reach the controls while they fade out

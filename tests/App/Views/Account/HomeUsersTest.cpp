@@ -38,9 +38,10 @@ protected:
 
 TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     bool isRefused = false;
+    std::atomic<int> asked = 0;
     QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
                      [&] { isRefused = true; });
-    enum End { In, AskedAgain, MayChooseAgain, Refused };
+    enum End { In, AskedAgain, MayChooseAgain, MayChooseAmongTheRest, Refused };
     const auto refusal = AccountService::Refusal;
     const struct {
         const char* user;
@@ -48,6 +49,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         std::optional<HttpAnswer> answer;  // else the service decides
         End end;
         const char* text = "";
+        int times = 100;  // how often the service gives the answer
     } cases[] = {
         {"Tom", "4711", {}, In},
         {"Mia", "", {}, In},
@@ -57,6 +59,8 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "4711", refusal(422, "Invalid authentication token"), Refused},
         {"Mia", "", refusal(401, "No"), Refused},
         {"Mia", "", refusal(422, "No"), Refused},
+        {"Mia", "", refusal(401, "Invalid authentication token"), In, "", 1},
+        {"Mia", "", refusal(404, "Who?"), MayChooseAmongTheRest, "User not found"},
         {"Tom", "4711", refusal(404, "Who?"), Refused, "User not found"},
         // The service cannot answer, but this device can check Tom's own PIN.
         {"Tom", "4711", refusal(407, "Proxy"), In},
@@ -68,11 +72,15 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "1234", refusal(504, "Late"), AskedAgain},
         {"Mia", "", refusal(502, "Oh"), MayChooseAgain},
     };
-    for (const auto& [user, pin, answer, end, text] : cases) {
+    for (const auto& [user, pin, answer, end, text, times] : cases) {
         SCOPED_TRACE(std::string(user) + ' ' + pin.toStdString() + ' ' + std::to_string(answer ? answer->status : 0));
         isRefused = false;
+        asked = 0;
         const auto isChosen = Ask();
-        if (answer) service.Disturb("POST /api/home/users/*/switch", [&](HttpAnswer& given) { given = *answer; });
+        const auto refuse = [&, times](HttpAnswer& given) {
+            if (asked++ < times) given = *answer;
+        };
+        if (answer) service.Disturb("POST /api/home/users/*/switch", refuse);
         Press(user);
         if (!pin.isEmpty()) {
             ASSERT_TRUE(Shows("Enter your PIN"));
@@ -91,12 +99,12 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
             EXPECT_TRUE(Shows("Enter your PIN"));
             EXPECT_FALSE(isChosen.IsDone());
             selection->Close();
-        } else if (end != In) {
+        } else if (end == MayChooseAgain || end == Refused) {
             const QString hint = end == MayChooseAgain ? " Check that this device is online." : "";
             ASSERT_TRUE(Shows("Couldn’t switch to this user." + hint));
             Press("OK");
         }
-        if (end == MayChooseAgain) {
+        if (end == MayChooseAgain || end == MayChooseAmongTheRest) {
             EXPECT_TRUE(Shows("Who’s watching?"));
             EXPECT_TRUE(Manager().MyTavuAccount().isLocked);
             EXPECT_FALSE(isChosen.IsDone());

@@ -323,6 +323,27 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
     EXPECT_TRUE(Data().IsPlaying());
 }
 
+TEST_F(PhotoGalleryPageTest, AClipIsThereWhileTheUserSharesIt) {
+    OpenAlbum(3, "Hills");
+    Press("Play slideshow");
+    ASSERT_TRUE(IsSeen());
+    program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
+    ASSERT_TRUE(IsAt("Waves"));
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
+    player->Begin(16s);
+    QTest::mouseMove(&Window(), {300, 300});
+    Press("Share");
+    ASSERT_TRUE(Shows("Copy"));
+    program->clock.Advance(1min);
+    EXPECT_TRUE(IsShown("Pause")) << "the buttons of the clip";
+    player->End();
+    program->clock.Advance(1min);
+    EXPECT_TRUE(IsShown("Copy"));
+    EXPECT_EQ(Title(), "Waves");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(IsAt("Lake"));
+}
+
 TEST_F(PhotoGalleryPageTest, MusicWaitsForTheClipsOfASlideshow) {
     const auto client = TavuClient::FromPrimaryServer();
     const auto section = Await(client->GetContainerAsync("/library/sections/4/all?type=14"));

@@ -33,12 +33,12 @@ const Platform::Mpv::Options videoOptions{
 
 constexpr char interlacedProperty[] = "video-frame-info/interlaced";
 
-/// The filter that turns pictures by this many degrees, in front of others.
+/// The filter that turns pictures by this many degrees; empty when they are upright.
 QByteArray ToFilter(int rotation) {
     switch (rotation) {
-        case 90: return "lavfi=[transpose=clock],";
-        case 180: return "lavfi=[hflip,vflip],";
-        case 270: return "lavfi=[transpose=cclock],";
+        case 90: return "lavfi=[transpose=clock]";
+        case 180: return "lavfi=[hflip,vflip]";
+        case 270: return "lavfi=[transpose=cclock]";
         default: return {};
     }
 }
@@ -303,7 +303,9 @@ void MpvVideoPlayer::ContinueWhenReady() {
         // libmpv's software renderer would crash with a film that has to be turned, such as one from a phone held
         // upright. So a filter turns it.
         mpv_->Set("video-rotate", "no");
-        mpv_->Set("vf", ToFilter(file_.rotation) + Platform::Mpv::filterForProcessor);
+        QByteArrayList filters{ToFilter(file_.rotation), Platform::Mpv::FilterForProcessor()};
+        filters.removeAll({});
+        mpv_->Set("vf", filters.join(','));
     }
     mpv_->Continue(*std::exchange(file_.hook, {}));
 }
