@@ -268,6 +268,7 @@ TEST_F(PlayerEndpointTest, GivesNoTokenToAnAddressThatAControllerNames) {
 TEST_F(PlayerEndpointTest, SendsTokensOverPlainHttpOnlyAsTheUserAllows) {
     using enum AutoDowngradeToInsecureConnection;
     HttpServer attic;
+    const HttpServer pace({.address = "127.0.0.9"});
     const OtherHost address("10.0.0.5", attic);
     SetSecureDirectHostSuffix(".direct.example");
     FakeNetwork network;
@@ -287,7 +288,9 @@ TEST_F(PlayerEndpointTest, SendsTokensOverPlainHttpOnlyAsTheUserAllows) {
             Command("/player/playback/"
                     "playMedia?key=/1&protocol=https&address=10-0-0-5.attic.direct.example&port=32400&token=t"));
         EXPECT_TRUE(Eventually([&] {
-            if (attic.Log().empty()) clock.Advance(10s);  // it does not answer over https
+            if (attic.Log().empty()) clock.Advance(1s);  // it does not answer over https
+            // The clock goes on no faster than requests do, or the one over http would come too late, too.
+            Await(TavuHttpClient{}.SendAsync({.url = pace.Url("/")}));
             return answer.IsDone();
         }));
         EXPECT_EQ(!attic.Log().empty(), isAsked) << int(setting) << subnet;
