@@ -69,10 +69,17 @@ protected:
         ASSERT_TRUE(IsHidden("Pause"));
     }
     /// The ring on the next episode.
+    bool HasRing() {
+        return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
+                                   [](const auto* ring) { return ring->property("percent").toInt() > 0; });
+    }
     bool CountsDown() {
-        return Eventually([&] {
-            return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
-                                       [](const auto* ring) { return ring->property("percent").toInt() > 0; });
+        return Eventually([&] { return HasRing(); });
+    }
+    /// Whether a picture of the post-play screen says that a press plays it.
+    bool HasPlaySign() {
+        return std::ranges::any_of(FindItems<QQuickItem>(*Window().contentItem()), [](const auto* item) {
+            return item->property("glyph") == "play-fill" && item->mapRectToScene(item->boundingRect()).width() > 0;
         });
     }
     bool HasPointer() { return Window().cursor().shape() != Qt::BlankCursor; }
@@ -340,6 +347,8 @@ TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAround) {
         program->clock.Advance(1min);
         QTest::qWait(100);  // no event shows that nothing begins
         EXPECT_TRUE(Page().DataSource().IsPostPlayShowing());
+        EXPECT_TRUE(Eventually([&] { return !HasRing(); }));
+        EXPECT_TRUE(HasPlaySign()) << "a press still plays the next episode";
         Page().ChoosePostPlayItem(Page().DataSource().PostPlay()->NextItem());
         const auto before = player->sources.size();
         ASSERT_TRUE(Eventually([&] { return player->sources.size() > before; }));
