@@ -245,6 +245,40 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     WaitForControlsToGo();
 }
 
+TEST_F(VideoPlayerPageTest, TheVolumeGoesWithTheControls) {
+    constexpr auto most = VideoPlayerInteractiveViewModel::AutoHideInterval - 1s;
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    Window().grabWindow();
+    const auto* mute = Find("Mute");
+    const QPointF slider = mute->mapToScene({mute->width() + 100, mute->height() / 2});
+    const auto turnWheel = [&] {
+        QWheelEvent wheel(slider, Window().mapToGlobal(slider), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&Window(), &wheel);
+    };
+    const auto pressKey = [&] { QTest::keyClick(&Window(), Qt::Key_Tab); };
+    const auto hold = [&] {
+        QTest::mousePress(&Window(), Qt::LeftButton, {}, slider.toPoint());
+        program->clock.Advance(1min);
+        Async::Home::Settle();
+        QTest::mouseRelease(&Window(), Qt::LeftButton, {}, slider.toPoint());
+    };
+    for (const auto& [what, use] :
+         {std::pair<const char*, std::function<void()>>("hold", hold), {"wheel", turnWheel}, {"key", pressKey}}) {
+        use();
+        program->clock.Advance(most);
+        Async::Home::Settle();
+        ASSERT_TRUE(IsShown("Mute")) << what << ": who changes the volume needs it";
+    }
+
+    WaitForControlsToGo();
+    EXPECT_TRUE(IsHidden("Mute"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    ASSERT_TRUE(Shows("Pause"));
+    EXPECT_FALSE(IsShown("Mute"));
+    EXPECT_EQ(Window().activeFocusItem(), Find("Pause"));
+}
+
 TEST_F(VideoPlayerPageTest, LeftLeadsToTheNextChoicesAlsoWhereTheyAreFewer) {
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("Norsk (SRT)"));
