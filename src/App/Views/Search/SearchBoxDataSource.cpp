@@ -60,7 +60,9 @@ void SearchBoxDataSource::Search(const QString& text) {
 void SearchBoxDataSource::Search(Keyboard keyboard) {
     typing_.End();
     if (HasQuickSearch()) return HandleSearchRequest(keyboard);
-    if (!text_.trimmed().isEmpty()) SearchResultsPage::Show(text_);
+    if (text_.trimmed().isEmpty()) return;
+    SearchResultsPage::Show(text_);
+    emit searched();
 }
 
 void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
@@ -74,6 +76,7 @@ void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
     if (!Panel()) return;  // it cannot open while something covers the pages
     if (!keepFocus) Panel()->TakeFocus();
     LogExceptionIfFaulted(quickSearch_->ResolveSearchResultsAsync(query));
+    emit searched();
 }
 
 bool SearchBoxDataSource::EnterResults() {

@@ -35,6 +35,8 @@ public:
 
 signals:
     void textChanged();
+    /// The results for the text are on their way to the screen. What the user types next may be another search.
+    void searched();
 
 private:
     enum class Keyboard { InBox, InResults };

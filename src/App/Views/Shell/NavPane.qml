@@ -57,6 +57,11 @@ Item {
                 if (event.accepted) finish()
             }
             Keys.onEscapePressed: event => { search.Leave(); finish(); event.accepted = false }
+
+            Connections {
+                target: searchBox.search
+                function onSearched() { searchBox.isFinished = true }
+            }
         }
         NavEntry {
             Layout.fillWidth: true

@@ -30,9 +30,15 @@ FocusScope {
         TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
-    // The controls stay visible while a menu is open.
-    readonly property bool isMenuOpen: volume.visible || choices.visible || isPopupOpen
+    // The controls stay visible while a menu is open or the volume is held. Otherwise the panel with the volume goes with
+    // them.
+    readonly property bool isMenuOpen: level.pressed || choices.visible || isPopupOpen
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
+
+    function closeFlyouts() {
+        volume.close()
+        choices.close()
+    }
 
     // Up and Down lead from all buttons to the time line, wherever the buttons are.
     function goToTime(event: var) {
@@ -296,13 +302,22 @@ FocusScope {
 
                         Row {
                             spacing: Theme.s2
+                            // The page does not hear of the keys in a popup.
+                            Keys.onReleased: event => {
+                                panel.controls.interactionChanged()
+                                event.accepted = false
+                            }
 
                             IconButton {
                                 glyph: volumeButton.glyph
                                 text: panel.controls.isMuted ? qsTr("Unmute") : qsTr("Mute")
-                                onClicked: panel.controls.isMuted = !panel.controls.isMuted
+                                onClicked: {
+                                    panel.controls.isMuted = !panel.controls.isMuted
+                                    panel.controls.interactionChanged()
+                                }
                             }
                             Range {
+                                id: level
                                 anchors.verticalCenter: parent.verticalCenter
                                 focus: true
                                 to: 100

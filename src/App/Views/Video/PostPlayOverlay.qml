@@ -116,10 +116,18 @@ FocusScope {
                         height: 96
                         radius: 48
                         color: Theme.scrim
-                        scale: countdown.running ? 1 : 0
 
-                        Behavior on scale { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
-                        ProgressRing { id: ring; anchors.centerIn: parent; width: 84; height: 84; hasText: false }
+                        ProgressRing {
+                            id: ring
+                            anchors.centerIn: parent
+                            width: 84
+                            height: 84
+                            hasText: false
+                            opacity: countdown.running ? 1 : 0
+                            visible: opacity > 0
+
+                            Behavior on opacity { NumberAnimation { duration: Theme.calm } }
+                        }
                         Icon { anchors.centerIn: parent; glyph: "play-fill"; size: 32; color: Theme.text }
                     }
                 }

@@ -65,7 +65,7 @@ public:
     virtual QString Preview() const { return {}; }
 
     virtual int VolumePercent() const = 0;
-    void SetVolumePercent(int percent) { Obey(PlayerOrder::SetVolume{percent / 100.0}); }
+    void SetVolumePercent(int percent);
     virtual bool IsMuted() const = 0;
     virtual void SetMuted(bool isMuted) = 0;
 

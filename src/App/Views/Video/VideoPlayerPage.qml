@@ -15,6 +15,7 @@ FocusScope {
     // The keyboard focus is in the front layer.
     readonly property Item focusTarget: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
     onFocusTargetChanged: {
+        if (focusTarget !== panel) panel.closeFlyouts()
         focusTarget.focus = true
         panel.playButton.focus = true          // has the focus when the controls appear
     }

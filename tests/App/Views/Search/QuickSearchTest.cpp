@@ -176,6 +176,36 @@ TEST_F(QuickSearchTest, BeginsAnewInABoxThatHasKeptTheFocus) {
     EXPECT_EQ(text(), "rain") << "after F3";
 }
 
+TEST_F(QuickSearchTest, BeginsAnewWhileTheResultsAreShown) {
+    const struct {
+        bool isByEnter;
+        int presses;
+        const char* text;
+    } cases[] = {
+        {true, 1, "harbour"},
+        {false, 1, "harbour"},
+        {true, 2, "midnightharbour"},  // the second press puts the cursor into the text
+    };
+    program->clock.Stop();
+    for (const auto& [isByEnter, presses, text] : cases) {
+        server.ClearLog();
+        emit Page().Chrome().searchBoxRequested();
+        Type("midnight");
+        if (isByEnter) QTest::keyClick(&Window(), Qt::Key_Return);
+        else program->clock.Advance(750ms);
+        ASSERT_TRUE(Eventually([&] { return Searches().size() == 1; }));
+        ASSERT_TRUE(Shows("No results"));
+        const auto* box = Window().activeFocusItem();
+        const QPoint end = box->mapToScene({box->width() - 20, box->height() / 2}).toPoint();
+        for (int i = 0; i < presses; ++i) {
+            QTest::mouseClick(&Window(), Qt::LeftButton, {}, end);
+            QCoreApplication::processEvents();
+        }
+        Type("harbour");
+        EXPECT_EQ(box->property("text").toString().toStdString(), text) << (isByEnter ? "Enter" : "a pause");
+    }
+}
+
 TEST_F(QuickSearchTest, OpensAgainForTheSameText) {
     LookFor("a");
     Press("All results");

@@ -69,10 +69,17 @@ protected:
         ASSERT_TRUE(IsHidden("Pause"));
     }
     /// The ring on the next episode.
+    bool HasRing() {
+        return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
+                                   [](const auto* ring) { return ring->property("percent").toInt() > 0; });
+    }
     bool CountsDown() {
-        return Eventually([&] {
-            return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
-                                       [](const auto* ring) { return ring->property("percent").toInt() > 0; });
+        return Eventually([&] { return HasRing(); });
+    }
+    /// Whether a picture of the post-play screen says that a press plays it.
+    bool HasPlaySign() {
+        return std::ranges::any_of(FindItems<QQuickItem>(*Window().contentItem()), [](const auto* item) {
+            return item->property("glyph") == "play-fill" && item->mapRectToScene(item->boundingRect()).width() > 0;
         });
     }
     bool HasPointer() { return Window().cursor().shape() != Qt::BlankCursor; }
@@ -238,6 +245,40 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     WaitForControlsToGo();
 }
 
+TEST_F(VideoPlayerPageTest, TheVolumeGoesWithTheControls) {
+    constexpr auto most = VideoPlayerInteractiveViewModel::AutoHideInterval - 1s;
+    Press("Volume");
+    ASSERT_TRUE(Shows("Mute"));
+    Window().grabWindow();
+    const auto* mute = Find("Mute");
+    const QPointF slider = mute->mapToScene({mute->width() + 100, mute->height() / 2});
+    const auto turnWheel = [&] {
+        QWheelEvent wheel(slider, Window().mapToGlobal(slider), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&Window(), &wheel);
+    };
+    const auto pressKey = [&] { QTest::keyClick(&Window(), Qt::Key_Tab); };
+    const auto hold = [&] {
+        QTest::mousePress(&Window(), Qt::LeftButton, {}, slider.toPoint());
+        program->clock.Advance(1min);
+        Async::Home::Settle();
+        QTest::mouseRelease(&Window(), Qt::LeftButton, {}, slider.toPoint());
+    };
+    for (const auto& [what, use] :
+         {std::pair<const char*, std::function<void()>>("hold", hold), {"wheel", turnWheel}, {"key", pressKey}}) {
+        use();
+        program->clock.Advance(most);
+        Async::Home::Settle();
+        ASSERT_TRUE(IsShown("Mute")) << what << ": who changes the volume needs it";
+    }
+
+    WaitForControlsToGo();
+    EXPECT_TRUE(IsHidden("Mute"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    ASSERT_TRUE(Shows("Pause"));
+    EXPECT_FALSE(IsShown("Mute"));
+    EXPECT_EQ(Window().activeFocusItem(), Find("Pause"));
+}
+
 TEST_F(VideoPlayerPageTest, LeftLeadsToTheNextChoicesAlsoWhereTheyAreFewer) {
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("Norsk (SRT)"));
@@ -340,6 +381,8 @@ TEST_F(VideoPlayerPageTest, NothingBeginsByItselfWhileTheUserLooksAround) {
         program->clock.Advance(1min);
         QTest::qWait(100);  // no event shows that nothing begins
         EXPECT_TRUE(Page().DataSource().IsPostPlayShowing());
+        EXPECT_TRUE(Eventually([&] { return !HasRing(); }));
+        EXPECT_TRUE(HasPlaySign()) << "a press still plays the next episode";
         Page().ChoosePostPlayItem(Page().DataSource().PostPlay()->NextItem());
         const auto before = player->sources.size();
         ASSERT_TRUE(Eventually([&] { return player->sources.size() > before; }));
