@@ -56,6 +56,7 @@ AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<A
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
     connect(player_.get(), &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
     connect(player_.get(), &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
+    connect(player_.get(), &AudioPlayer::foundNothing, this, &AudioPlayerController::OnNothingFound);
     connect(player_.get(), &AudioPlayer::failed, this,
             [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
 }
@@ -380,6 +381,15 @@ void AudioPlayerController::SavePosition() {
     if (!player_->Status().IsOpen()) return;
     savedPosition_ = player_->Status().position;
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(savedPosition_);
+}
+
+/// The user may have sought past the end of a song whose length was only estimated. When the song was opened again and
+/// the server is there, no lost connection explains the silence: this is the end of the song.
+void AudioPlayerController::OnNothingFound() {
+    if (!current_ || failures_.triedAgain != current_)
+        return LogExceptionIfFaulted(OnFailedAsync(PlayerError{PlayerError::Cause::ConnectionLost}.Reason()));
+    failures_.triedAgain.reset();
+    LogExceptionIfFaulted(PlayNextTrackAsync(Force::No));
 }
 
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {

@@ -93,6 +93,7 @@ private:
 
     void OnStatusChanged();
     void OnPositionChanged();
+    void OnNothingFound();
     Async::Task<> OnFailedAsync(QString message);
     Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
     void ShowOnDesktop();

@@ -702,6 +702,27 @@ TEST_F(AudioPlayerBackgroundTaskTest, TriesASongAgainWhoseTransferBrokeOff) {
     EXPECT_TRUE(Plays(song));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, TakesAPlaceBehindTheEndOfASongForItsEnd) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("quiet-at-first.mp3");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "aevalsrc='gt(t,3)*(random(0)-0.5)':d=12", "-q:a",
+                                 "0", "-write_xing", "0", file});
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    const auto last = tracks.size() - 1;
+    for (const auto track : {last - 1, last})
+        server.On(tracks[track]->Media().front()->Parts().front()->Get("key").toUtf8(), {.file = file});
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, last - 1)));
+    for (const auto track : {last - 1, last}) {
+        ASSERT_TRUE(Plays(*tracks[track]));
+        ASSERT_TRUE(Eventually([&] { return window->Player().Duration() > 30s; })) << "else this tests nothing";
+        window->Player().SetPosition(20s);
+    }
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));
+    EXPECT_TRUE(Told<AudioNews::Failure>().empty());
+    EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSince) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
