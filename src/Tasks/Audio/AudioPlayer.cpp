@@ -229,17 +229,26 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     if (!isEnd && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT) return;
     isCurrent_ = false;
     loading_ = 0;
-    if (isEnd && Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_)) {
+    // Of a local file, there is no connection to lose.
+    if (isEnd && (address_.isLocalFile() || Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_))) {
         phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
         return emit ended();
     }
     if (!isEnd) audioLog.Error("Could not play the file: {0}", mpv_->ErrorText(end.error));
+    if (end.error == MPV_ERROR_NOTHING_TO_PLAY && phase_ == Phase::Open && position_ > 0ms) {
+        Close();
+        return emit foundNothing();
+    }
     Fail(isEnd ? PlayerError::Cause::ConnectionLost : PlayerError::Cause::UnknownFormat);
 }
 
-void AudioPlayer::Fail(PlayerError::Cause cause) {
+void AudioPlayer::Close() {
     SetNext({});  // the failure has to be examined before another file begins
     phase_ = Phase::Closed;
+}
+
+void AudioPlayer::Fail(PlayerError::Cause cause) {
+    Close();
     emit failed(PlayerError{cause}.Reason());
 }
 

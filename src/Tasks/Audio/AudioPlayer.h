@@ -43,6 +43,9 @@ signals:
     void statusChanged();
     void positionChanged();
     void ended();
+    /// The file can be played, but it has no sound at the position from which it was opened: it is shorter than its
+    /// server believes, or its connection was lost.
+    void foundNothing();
     void failed(const QString& message);
 
 private:
@@ -60,6 +63,7 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();
     void OnEnd(const mpv_event_end_file& end);
+    void Close();
     void Fail(PlayerError::Cause cause);
 
     std::unique_ptr<Platform::Mpv> mpv_;

@@ -56,6 +56,7 @@ AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<A
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
     connect(player_.get(), &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
     connect(player_.get(), &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
+    connect(player_.get(), &AudioPlayer::foundNothing, this, &AudioPlayerController::OnNothingFound);
     connect(player_.get(), &AudioPlayer::failed, this,
             [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
 }
@@ -114,6 +115,7 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
     play_.End();
     current_.reset();
     failures_ = {};
+    patience_ = ServerReachability::Patience::Seconds;
     ShowOnDesktop();
     const auto turn = co_await steps_.Obtain();
     const bool isLoaded = co_await LoadAsync(definition, token);
@@ -254,6 +256,7 @@ void AudioPlayerController::Fail(Failure kind, const QString& text) {
 
 Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
     failures_.triedAgain.reset();
+    patience_ = ServerReachability::Patience::Seconds;
     const auto start = PlayTrackAsync(std::move(track), position);
     player_->Play();
     return start;
@@ -276,9 +279,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
 
     bool isDeleted = false;
     if (!playable) {
-        const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
-        if (!IsLocallySyncedItem(*track.item) &&
-            (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
+        if (!co_await CanOpenAsync(track, token))
             co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
         audioControllerLog.Debug("Creating new track");
         try {
@@ -287,6 +288,11 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
             isDeleted = true;
         }
         Async::ThrowIfCanceled(token);
+        if (!playable && !isDeleted && failures_.triedAgain != track) {  // the server may have gone since its last test
+            failures_.triedAgain = track;
+            reachability_->Doubt();
+            co_return co_await PlayTrackAsync(track, position, token);
+        }
     }
     // The other tracks of the list may still exist.
     if (isDeleted && ++failures_.inARow < std::ssize(playlist_->Playlist())) {
@@ -309,6 +315,12 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
     LogExceptionIfFaulted(CenterWindowAsync(track, token));
+}
+
+Async::Task<bool> AudioPlayerController::CanOpenAsync(TavuAudioTrack track, std::stop_token token) {
+    if (IsLocallySyncedItem(*track.item)) co_return true;
+    const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
+    co_return server&& co_await reachability_->WaitForServerConnectionAsync(server, token, patience_);
 }
 
 /// Loads the part of a long queue around the track, which may be the last one of the present part.
@@ -358,6 +370,7 @@ void AudioPlayerController::OnStatusChanged() {
     if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return ShowOnDesktop();  // the position has jumped
     if (status.state == AudioPlayerStatus::State::Playing) {
+        patience_ = ServerReachability::Patience::Minutes;
         const QStringList skipped = std::exchange(failures_, {.triedAgain = failures_.triedAgain}).skipped;
         if (!skipped.isEmpty()) emit newsReady(AudioNews::SkippedTracks{skipped});
     }
@@ -368,6 +381,15 @@ void AudioPlayerController::SavePosition() {
     if (!player_->Status().IsOpen()) return;
     savedPosition_ = player_->Status().position;
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(savedPosition_);
+}
+
+/// The user may have sought past the end of a song whose length was only estimated. When the song was opened again and
+/// the server is there, no lost connection explains the silence: this is the end of the song.
+void AudioPlayerController::OnNothingFound() {
+    if (!current_ || failures_.triedAgain != current_)
+        return LogExceptionIfFaulted(OnFailedAsync(PlayerError{PlayerError::Cause::ConnectionLost}.Reason()));
+    failures_.triedAgain.reset();
+    LogExceptionIfFaulted(PlayNextTrackAsync(Force::No));
 }
 
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
@@ -383,8 +405,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
                            co_await IsDeletedAsync(current_->item, token);
     if (!playlist_ || (failures_.inARow >= MostFailures && !isDeleted))
         co_return co_await ExplainFailureAsync(message, token);
-    const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
-    if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
+    if (current_ && !co_await CanOpenAsync(*current_, token))
         co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
     if (current_ && failures_.triedAgain != current_) {
         --failures_.inARow;  // it may only have been a lost connection

@@ -84,6 +84,8 @@ private:
     /// Opens a track without ending a pause.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
+    /// Whether the track was downloaded, or its server can be reached; that may take as long as `patience_` allows.
+    Async::Task<bool> CanOpenAsync(TavuAudioTrack track, std::stop_token token);
     Async::Task<> CenterWindowAsync(TavuAudioTrack track, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(std::stop_token token);
     void ForgetNextTrack();
@@ -91,6 +93,7 @@ private:
 
     void OnStatusChanged();
     void OnPositionChanged();
+    void OnNothingFound();
     Async::Task<> OnFailedAsync(QString message);
     Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
     void ShowOnDesktop();
@@ -111,6 +114,8 @@ private:
     bool isPreparing_ = false;
     Time savedPosition_{};
     Failures failures_;
+    /// `Minutes` since music was heard, until the user asks for other music.
+    ServerReachability::Patience patience_ = ServerReachability::Patience::Seconds;
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     bool playsAfterSkip_ = true;  ///< whether skipping to a track plays it; false when the user has paused since

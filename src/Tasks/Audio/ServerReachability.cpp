@@ -14,6 +14,11 @@ namespace {
 
 constexpr int MostAttempts = 10;
 
+/// The pause before every attempt but the first. The pauses add up to 4.5 seconds or to more than 4 minutes.
+std::chrono::milliseconds GetPauseBefore(int attempt, ServerReachability::Patience patience) {
+    return patience == ServerReachability::Patience::Minutes ? 500ms * (1 << (attempt - 2)) : (attempt - 1) * 100ms;
+}
+
 NetworkType GetNetworkType() { return GetConnectionType(GetInternetConnectionProfile()); }
 
 }  // namespace
@@ -60,13 +65,16 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
     co_return server;
 }
 
-Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server, std::stop_token token) {
+Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server, std::stop_token token,
+                                                                   Patience patience) {
     audioControllerLog.Debug("Checking for server connectivity...");
     for (int attempt = 1; attempt <= MostAttempts; ++attempt) {
-        if (attempt > 1) co_await clock_.DelayAsync((attempt - 1) * 100ms, token);
+        if (attempt > 1) co_await clock_.DelayAsync(GetPauseBefore(attempt, patience), token);
         const bool isThere = co_await CheckServerConnectionAsync(server, token);
         audioControllerLog.Debug("{0} network test on attempt #{1}.", isThere ? "Passed" : "Failed", attempt);
         if (isThere) co_return true;
+        const auto connection = server->ActiveConnection();
+        if (connection && connection->State() == ConnectionState::Unauthorized) patience = Patience::Seconds;
     }
     co_return false;
 }

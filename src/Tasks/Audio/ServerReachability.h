@@ -21,8 +21,12 @@ public:
     /// The server of a playlist, with the connection that the window used last; null when the server is not known.
     Async::Task<Server> EnsureActiveServerConnectionAsync(TavuAudioPlayerAgentPlaylistDefinition definition,
                                                           std::stop_token token);
-    /// Whether the server can be reached. Keeps trying for some seconds.
-    Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token);
+    /// How long a server may be away: some seconds while the user waits for the music that he has asked for, and some
+    /// minutes when music was playing by itself, since nobody may be there to start it again.
+    enum class Patience { Seconds, Minutes };
+    /// Whether the server can be reached. Keeps trying for this long.
+    Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token,
+                                                   Patience patience = Patience::Seconds);
     /// To be called after a failure: the next check then tests the connections again.
     void Doubt() { lastNetworkType_.reset(); }
 

@@ -606,7 +606,53 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesBackPastASongThatWasLost) {
     EXPECT_TRUE(Plays(*tracks[2])) << "both before it are lost";
 }
 
-TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {
+struct RunningClock {
+    RunningClock() { clock.Run(); }
+    Async::ManualClock clock;
+};
+
+/// The server goes away while music plays. The clock can run faster meanwhile.
+struct LostServerTest : RunningClock, AudioPlayerBackgroundTaskTest {
+    /// Lets `step` pass again and again until `condition` holds.
+    bool Later(std::chrono::milliseconds step, const std::function<bool()>& condition) {
+        return Eventually([&] {
+            clock.Advance(step);
+            return condition();
+        });
+    }
+};
+
+TEST_F(LostServerTest, PlaysTheNextSongByItselfWhenItIsBack) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    const std::function<void(HttpAnswer&)> absences[] = {[](HttpAnswer& answer) { answer.status = 503; },
+                                                         [](HttpAnswer& answer) { answer.hangsUp = true; }};
+    for (std::size_t song = 0; const auto& absence : absences) {
+        server.Disturb("/**", absence);
+        window->Player().SetPosition(tracks[song]->Duration() - 1s);
+        ASSERT_TRUE(Plays(*tracks[++song], State::Opening));
+        const auto end = clock.Now() + 20s;
+        EXPECT_TRUE(Later(100ms, [&] { return clock.Now() >= end; }));
+        EXPECT_EQ(window->Player().State(), State::Opening);
+        server.EndDisturbances();
+        server.ClearLog();
+        EXPECT_TRUE(Later(100ms, [&] { return !server.Log("/").empty(); }));
+        EXPECT_TRUE(Plays(*tracks[song]));
+    }
+    for (const auto& failure : Told<AudioNews::Failure>()) ADD_FAILURE() << failure.text.toStdString();
+    EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+
+    server.Disturb("/**", absences[0]);
+    const auto start = clock.Now();
+    EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
+    EXPECT_TRUE(Later(100ms, [&] { return window->Player().State() == State::Closed; }));
+    EXPECT_LT(clock.Now() - start, 60s) << "somebody is there, who wants to know";
+    EXPECT_TRUE(WasTold(Failure::ErrorCheckNetworkConnectionFailed));
+}
+
+TEST_F(LostServerTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {
     const auto queue = MakeQueue("Night Bus");
     const TavuItem& song = *queue->Children()[0];
     server.Disturb(song.Media().front()->Parts().front()->Get("key").toUtf8(),
@@ -616,7 +662,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayFo
     EXPECT_TRUE(Send<PlaylistPlay>(definition));
     ASSERT_TRUE(Plays(song));
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; }));
+    ASSERT_TRUE(Later(1s, [&] { return window->Player().State() == State::Closed; }));
     EXPECT_TRUE(WasTold(Failure::ErrorCheckNetworkConnectionFailed));
     server.EndDisturbances();
     window->Player().Play();
@@ -654,6 +700,27 @@ TEST_F(AudioPlayerBackgroundTaskTest, TriesASongAgainWhoseTransferBrokeOff) {
     EXPECT_TRUE(Send<PlaylistPlay>(definition));
     ASSERT_TRUE(Eventually([&] { return !server.Log("/").empty(); }));
     EXPECT_TRUE(Plays(song));
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, TakesAPlaceBehindTheEndOfASongForItsEnd) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("quiet-at-first.mp3");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "aevalsrc='gt(t,3)*(random(0)-0.5)':d=12", "-q:a",
+                                 "0", "-write_xing", "0", file});
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    const auto last = tracks.size() - 1;
+    for (const auto track : {last - 1, last})
+        server.On(tracks[track]->Media().front()->Parts().front()->Get("key").toUtf8(), {.file = file});
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, last - 1)));
+    for (const auto track : {last - 1, last}) {
+        ASSERT_TRUE(Plays(*tracks[track]));
+        ASSERT_TRUE(Eventually([&] { return window->Player().Duration() > 30s; })) << "else this tests nothing";
+        window->Player().SetPosition(20s);
+    }
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));
+    EXPECT_TRUE(Told<AudioNews::Failure>().empty());
+    EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSince) {

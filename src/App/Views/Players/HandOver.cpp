@@ -93,17 +93,19 @@ Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags fl
     co_await StartAsync(page, playing, flags);
 }
 
-/// The selected player may already be playing something. Then the user decides what continues there.
-Async::Task<> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
-                                    Async::Deferral) {
+/// The selected player may already be playing something. Then the user decides what continues there: false when the
+/// player keeps what it plays.
+Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
+                                        Async::Deferral) {
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
-    if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
+    if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
     for (Start& each : playing) {
         if (IsPlayedBy(page, each)) each = page.GetPlaying();  // a film has gone on behind the question
         co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing));
         Async::ThrowIfCanceled(selection);  // the player has refused, and is being disconnected
     }
+    co_return true;
 }
 
 /// Asks the player where it is now, because it has gone on behind a question. What it does not tell stays as it was.
@@ -216,13 +218,14 @@ void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral)
     const auto handOver = ContinueOnPlayerAsync(*page, player, playing, shouldAskUser, deferral);
     LogExceptionIfFaulted(handOver);
     if (isMusicPlaying)
-        LogExceptionIfFaulted(ResumeIfLostAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
+        LogExceptionIfFaulted(
+            ResumeUnlessTakenOverAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
 }
 
-/// Resumes the music on this device when the selected player is lost before it has taken over.
-Async::Task<> HandOver::ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection) {
+/// Resumes the music on this device when the selected player keeps what it plays, or is lost before it has taken over.
+Async::Task<> HandOver::ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, std::stop_token selection) {
     try {
-        co_await handOver;
+        if (!co_await handOver) music_->Obey(PlayerOrder::Play());
     } catch (const std::exception&) {  // the failure is in the log already
         const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
         if (isLost && !remoteMusic_->IsWanted())  // otherwise the user is asked whether to continue here

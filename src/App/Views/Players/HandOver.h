@@ -21,7 +21,7 @@ private:
 
     void OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer, const Async::Deferral& deferral);
     void HandOverTo(const Player& player, const Async::Deferral& deferral);
-    Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);
+    Async::Task<> ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, std::stop_token selection);
 
     const std::shared_ptr<MusicPlayer> music_;
     const std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic_;

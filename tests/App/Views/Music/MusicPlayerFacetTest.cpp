@@ -661,8 +661,9 @@ TEST_F(LocalMusicQueueTest, BeginsWithTheSongDuringWhichItIsShuffled) {
     EXPECT_EQ(player->DataSource()->CurrentRow(), 0) << "everything else is still to come";
 }
 
-TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
-    const StandIn::Player den;
+TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerDoesNotTakeOver) {
+    StandIn::Player den;
+    den.On("/player/timeline/subscribe", HttpAnswer());  // the player sends no timelines of its own
     const auto television = std::make_shared<TavuPlayer>(den.Identifier());
     television->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
     SetSelfServerPort(1);
@@ -673,11 +674,25 @@ TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
     Play(1);
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
 
-    const auto choice = players->SubscribeAsync(television);
-    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    const auto choose = [&] {
+        auto choice = players->SubscribeAsync(television);
+        EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+        return choice;
+    };
+    auto choice = choose();
+    TimelineDataContainer timelines{.commandId = players->SubscriptionCommandId(), .photo = TimelineData()};
+    timelines.photo->playState = TimelineState::Playing;
+    players->Receive(television->id, timelines);
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown() && dialogs->Shown()->commands.contains("Cancel"); }));
+    dialogs->Shown()->Answer(int(dialogs->Shown()->commands.indexOf("Cancel")));
+    Await(choice);
+    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "the player keeps its photos";
+    Await(players->UnsubscribeAsync());
+
+    choice = choose();
     Await(players->DisconnectAsync());
     Await(choice);
-    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "the player was lost at once";
 }
 
 TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
