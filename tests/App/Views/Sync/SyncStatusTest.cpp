@@ -91,7 +91,7 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
 
     account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Sync now");
-    EXPECT_TRUE(Shows("The account service cannot be reached"));
+    EXPECT_TRUE(Shows("Can’t reach the account service"));
     account.EndDisturbances();
     attic.EndDisturbances();
     attic.Disturb("PUT /sync/*/*/files/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
@@ -112,7 +112,7 @@ TEST_F(SyncStatusTest, SaysThatARunEndedInVainAlsoWhenNothingIsSynced) {
     ASSERT_TRUE(Shows("Nothing synced yet"));
     account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Sync now");
-    EXPECT_TRUE(Shows("The account service cannot be reached"));
+    EXPECT_TRUE(Shows("Can’t reach the account service"));
     TakeFinishedPicture("status-sync-nothing");
     account.EndDisturbances();
     program->clock.Advance(30s);
