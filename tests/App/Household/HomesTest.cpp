@@ -29,7 +29,7 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed, BadCertificate };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, BadCertificate };
 
 /// A household with one server, and what its home page says.
 struct Home {
@@ -110,6 +110,16 @@ const Home homes[] = {
     {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
+    {"BehindARouterThatSwallowsPackets", Https, Elsewhere, Account, Jane, Never, films, {}, PacketsVanish},
+    {"BehindARouterThatSwallowsPacketsSinceLastTime",
+     Https,
+     Elsewhere,
+     Account,
+     JaneOfLastTime,
+     Never,
+     films,
+     {},
+     PacketsVanish},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
 };
 
@@ -201,6 +211,8 @@ protected:
         newAccessManager = [] { return new Internet; };
         if (home.known == Account || home.known == Both) account.List(Listed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+        if (home.trouble == PacketsVanish)
+            dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     }
 
     bool IsHeard() const { return GetParam().known == Announcement || GetParam().known == Both; }
@@ -222,7 +234,7 @@ protected:
         if (HasRelay()) device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
         return device;
     }
-    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks; }
+    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks || GetParam().trouble == PacketsVanish; }
     static void HangUp(HttpAnswer& answer) { answer.hangsUp = true; }
 
     void Begin() {
@@ -324,12 +336,13 @@ TEST_P(Homes, ComeToTheirFilms) {
     if (home.known == Address) Await(AddServerAddressAsync(Host(), "32400", {}, {}));
     Enter();
     ASSERT_TRUE(ShowsInTime(home.says));
+    if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
     secure.EndDisturbances();
     for (const char* button : home.buttons) Press(button);
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
-    if (home.speaks != Https) return;
+    if (home.speaks != Https || home.trouble == PacketsVanish) return;  // each test of such an address takes 20 s
     LetTwoMinutesPass();
     for (const HttpRequest& request : plain.Log())
         EXPECT_FALSE(request.head.contains("jane-")) << "others could read the token: " << request.Line().toStdString();
