@@ -29,7 +29,7 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, BadCertificate, InACafe };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, BadCertificate, InACafe, Late };
 
 /// A household with one server, and what its home page says.
 struct Home {
@@ -53,6 +53,7 @@ const Home homes[] = {
     {"SecureServer", Https, AtHome, Both, Jane, Never, films},
     {"SecureServerWhereInsecureOnesAreAllowed", Https, AtHome, Both, Jane, OnSameNetwork, films},
     {"SecureServerElsewhereWhereAllIsAllowed", Https, Elsewhere, Account, Jane, Always, films},
+    {"SecureServerThatAnswersLate", Https, AtHome, Both, Jane, OnSameNetwork, films, {}, Late},
     {"SecureServerOfLastTime", Https, AtHome, Both, JaneOfLastTime, Always, films},
     {"SecureServerOfAFriend", Https, AtAFriends, Account, Jane, Never, films},
 
@@ -212,6 +213,7 @@ protected:
         newAccessManager = [] { return new Internet; };
         if (home.known == Account || home.known == Both) account.List(Listed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+        if (home.trouble == Late) secure.Disturb("/", [](HttpAnswer& answer) { answer.late = 2s; });
         if (home.trouble == PacketsVanish)
             dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     }
