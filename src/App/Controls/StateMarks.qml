@@ -13,6 +13,16 @@ Item {
     onWantsToolTipChanged: tip.setSource(wantsToolTip ? "Tip.qml" : "",
         { control, text: stateLayer.toolTip, isBeside: stateLayer.isToolTipBeside })
 
+    // A button that turns from "Play" into "Pause" under the pointer.
+    Connections {
+        target: marks.stateLayer
+        function onToolTipChanged() {
+            const shown = tip.item as Tip
+            if (shown)
+                shown.text = marks.stateLayer.toolTip
+        }
+    }
+
     Component.onCompleted: isMade = true
 
     Rectangle {

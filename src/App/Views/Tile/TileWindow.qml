@@ -56,7 +56,7 @@ ApplicationWindow {
             PlainText {
                 id: hint
                 width: window.width - 2 * Theme.s5
-                text: qsTr("What’s new on your servers appears here.")
+                text: qsTr("What’s new on your account’s servers appears here.")
                 font: Theme.caption
                 color: Theme.textSoft
                 wrapMode: Text.Wrap

@@ -13,7 +13,7 @@ TEST(TileWindowTest, ShowsWhatComesAndGoes) {
     const auto shows = [&](const QString& text) {
         return Eventually([&] { return FindByText(window.contentItem(), text) != nullptr; });
     };
-    EXPECT_TRUE(shows("What’s new on your servers appears here."));
+    EXPECT_TRUE(shows("What’s new on your account’s servers appears here."));
     TakePicture(window, "tile-empty");
 
     QFile picture(SourceFile("tests/StandIn/library/photos/pier.jpg"));
@@ -30,5 +30,5 @@ TEST(TileWindowTest, ShowsWhatComesAndGoes) {
     TakePicture(window, "tile");
 
     Platform::TileUpdater::Clear();
-    EXPECT_TRUE(shows("What’s new on your servers appears here."));
+    EXPECT_TRUE(shows("What’s new on your account’s servers appears here."));
 }
