@@ -22,6 +22,7 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Process/DeviceInformation.h>
+#include <Platform/Process/MemoryPressure.h>
 
 #include <QFile>
 #include <QLocale>
@@ -97,6 +98,7 @@ void LogNetworkStatus() {
 
 Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInfoService> screen)
     : role(role), display(std::move(screen)) {
+    Platform::LimitFreeMemory();
     // The order matters: each step needs the ones before it.
     std::setlocale(LC_NUMERIC, "C");   // with a decimal comma libmpv refuses to play
     std::setlocale(LC_MESSAGES, "C");  // system error messages are logged among our own English texts

@@ -17,6 +17,11 @@ quint64 MemorySize() { return quint64(sysconf(_SC_PHYS_PAGES)) * quint64(sysconf
 
 void ReleaseFreeMemory() { malloc_trim(0); }
 
+void LimitFreeMemory() {
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);  // larger blocks return to the system at once
+    mallopt(M_TRIM_THRESHOLD, 2 << 20);  // how much free memory each thread keeps behind its last block
+}
+
 MemoryPressure::MemoryPressure(const QString& folder) : file_(folder + "/memory.events"), last_(Read()) {
     if (QFile::exists(file_)) watcher_.addPath(file_);
     connect(&watcher_, &QFileSystemWatcher::fileChanged, this, &MemoryPressure::Compare);

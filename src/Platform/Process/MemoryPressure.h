@@ -14,6 +14,9 @@ quint64 MemorySize();
 
 /// Returns freed memory to the system.
 void ReleaseFreeMemory();
+/// Limits how much freed memory the allocator keeps. Without this, each large picture that is deleted raises the
+/// limits, and then each thread keeps tens of megabytes of its own. Called once, when a process begins.
+void LimitFreeMemory();
 
 /// Reports when the control group of this process comes near its memory limit, or has reached it. Without a limit,
 /// nothing is reported. Main thread.
