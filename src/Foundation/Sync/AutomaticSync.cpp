@@ -26,7 +26,8 @@ constexpr Log automaticLog{"SyncListManager"};  // the sync list says what is re
 
 constexpr auto whileConverting = 15s;
 constexpr auto afterFailure = 60s;
-constexpr auto usually = 5min;  // an episode that was watched makes room for the next one
+constexpr auto usually = 5min;            // an episode that was watched makes room for the next one
+constexpr auto afterServerError = 30min;  // it may be for good, and a run reads all documents again
 
 bool IsConverting(const TavuSyncItem& item) { return !item.IsComplete() && item.state != TavuSyncItemState::Failed; }
 bool HasReadyFiles(const TavuSyncItem& item) { return item.HasReadyItems(); }
@@ -190,12 +191,18 @@ Async::Task<> AutomaticSync::ForgetPastObstaclesAsync() {
         storage_.ClearDiskObstacles();
 }
 
+bool AutomaticSync::IsServerErrorOver() const {
+    return !runEnded_ || Async::Clock::Current().Uptime() - *runEnded_ >= afterServerError;
+}
+
 /// Whether all files that are ready have failed before. Network errors do not count: interrupted downloads are resumed
 /// automatically.
 Async::Task<bool> AutomaticSync::HasAllFailedAsync() const {
-    const auto isSerious = [](const LocalSyncError& error) { return error.error > SyncTransferOutcome::NetworkError; };
+    using enum SyncTransferOutcome;
+    const SyncTransferOutcome mild = IsServerErrorOver() ? ServerError : NetworkError;
+    const auto isSerious = [mild](const LocalSyncError& error) { return error.error > mild; };
     auto& database = *LocalDatabase::Current();
-    if (!co_await database.HasLocalSyncErrorsAsync(SyncTransferOutcome::NetworkError)) co_return false;
+    if (!co_await database.HasLocalSyncErrorsAsync(mild)) co_return false;
     for (const auto& item : lists_.SyncItems()) {
         const auto errors = co_await database.GetLocalSyncErrorsAsync(item.id);
         if (item.itemsReadyCount > std::ranges::count_if(errors, isSerious)) co_return false;
@@ -210,7 +217,7 @@ Async::Task<const char*> AutomaticSync::FindObstacleAsync() const {
         {preferences_.SyncLastSyncOperationDiskFull(), "out of disk space during last sync"},
         {preferences_.SyncLastSyncOperationDiskQuotaReached(), "sync storage limit reached during last sync"},
         {preferences_.SyncLastSyncOperationDiskUnavailable(), "sync storage location was unavailable during last sync"},
-        {preferences_.SyncLastSyncOperationMetadataFailed() && !hasLostServer,
+        {preferences_.SyncLastSyncOperationMetadataFailed() && !hasLostServer && !IsServerErrorOver(),
          "metadata download failed during last sync"},
         {preferences_.SyncLastSyncOperationCancelled(), "last sync was cancelled"}};
     const auto obstacle = std::ranges::find(obstacles, true, &std::pair<bool, const char*>::first);
@@ -231,6 +238,7 @@ void AutomaticSync::OnRunEnded() {
     if (!run) return;  // it was ended before it began
     missingRoom_ = run->MissingRoom();
     const auto now = Async::Clock::Current().Uptime();
+    runEnded_ = now;
     const QStringList lost = run->LostServers();
     const bool wasCutOff = lost.isEmpty() && !preferences_.SyncUnfinishedServers().isEmpty();
     const auto before = std::exchange(visits_, {});

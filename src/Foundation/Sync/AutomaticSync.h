@@ -51,6 +51,8 @@ private:
     /// What went wrong in the last run, so that the user has to start the next one; null when nothing did.
     Async::Task<const char*> FindObstacleAsync() const;
     Async::Task<bool> HasAllFailedAsync() const;
+    /// Whether it is time to try again what a server has failed at.
+    bool IsServerErrorOver() const;
 
     /// Asks all servers at once.
     void AskAgain();
@@ -63,7 +65,9 @@ private:
     SyncOperationManager& runs_;
     std::shared_ptr<SyncOperation> run_;  ///< the present one
     quint64 missingRoom_ = 1;             ///< bytes that must be free for the file that did not fit on a full disk
-    std::map<QString, Visit> visits_;     ///< by server id; a server without one is asked at once
+    std::optional<std::chrono::milliseconds>
+        runEnded_;                     ///< when this process had its last run, in the clock's `Uptime`
+    std::map<QString, Visit> visits_;  ///< by server id; a server without one is asked at once
     bool isAsking_ = false;
     bool areFilesUnknown_ = true;  ///< something else may have deleted synced files
     Async::Completion<> news_;     ///< ends the pause before the next look

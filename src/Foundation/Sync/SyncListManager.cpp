@@ -65,6 +65,10 @@ Async::Task<> SyncListManager::InitializeAsync() {
 
 // The list as it is known.
 
+bool SyncListManager::HasUnlistedContent() const {
+    return list_ && !HasSyncItems() && preferences_.SyncItemCount() > 0 && IsOwnerSignedIn();
+}
+
 std::optional<TavuSyncItem> SyncListManager::GetSyncItem(qint64 id) const {
     const auto items = SyncItems();
     const auto found = std::ranges::find(items, id, &TavuSyncItem::id);
@@ -130,6 +134,7 @@ void SyncListManager::ForgetOwner() {
     const auto together = preferences_.Together();
     preferences_.SyncCurrentUserId.Reset();
     preferences_.SyncCurrentUsername.Reset();
+    preferences_.SyncItemCount.Reset();
 }
 
 /// Call it when the user has added an item, or deleted one.

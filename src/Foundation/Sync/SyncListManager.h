@@ -35,6 +35,9 @@ public:
 
     QList<TavuSyncItem> SyncItems() const { return list_ ? Corrected(*list_).syncItems : QList<TavuSyncItem>(); }
     bool HasSyncItems() const { return list_ && !list_->syncItems.isEmpty(); }
+    /// Whether the account service suddenly lists nothing, though the user has deleted nothing here. The synced files
+    /// stay until there is a list again, and then go if it does not name them.
+    bool HasUnlistedContent() const;
     /// Whether the list was read, from the disk or from the account service.
     bool IsKnown() const { return list_.has_value(); }
     std::optional<TavuSyncItem> GetSyncItem(qint64 id) const;

@@ -624,6 +624,27 @@ TEST_F(SyncOperationTest, GoesOnAfterItsServerWasOutOfOrder) {
     EXPECT_TRUE(GoesOn(clock, 2));
 }
 
+TEST_F(SyncOperationTest, TriesAgainLaterWhenAServerHasFailed) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    int count = 0;
+    for (const char* route : {"GET /sync/*/*/library/parts/**", "GET /sync/*/*/library/sections"}) {
+        Want(++count);
+        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
+        Async::ManualClock clock;
+        StartAutomatically();
+        Sync();
+        attic.EndDisturbances();
+        for (int minute = 0; minute < 20; ++minute) {
+            clock.Advance(1min);
+            Async::Home::Settle();
+        }
+        EXPECT_EQ(Songs().size(), count - 1) << "the error may be for good: " << route;
+        clock.Advance(11min);
+        EXPECT_TRUE(GoesOn(clock, count)) << route;
+        automatic.reset();
+    }
+}
+
 TEST_F(SyncOperationTest, BringsWhatIsNewAfterAnOldServerError) {
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     process->preferences->SyncLastSyncOperationMetadataFailed.Set(true);

@@ -87,6 +87,14 @@ Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<Referen
 
 Async::Task<bool> AddOrEditSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
     const bool isOnline = HasInternetConnectivity();
+    if (isOnline && !item.HasValidId() && SyncListManager::Current()->HasUnlistedContent()) {
+        auto question = SimpleYesNoDialog(QObject::tr("Replace synced media?"),
+                                          QObject::tr("Your account no longer lists the media on this device. If you "
+                                                      "sync %1, that media will be deleted.")
+                                              .arg(item.title));
+        question.destructive = SimpleYesNoDialogOutcome::Yes;
+        if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return false;
+    }
     if (isOnline && co_await TrySaveAsync(item, std::move(progressBar))) co_return true;
     const QString reason = isOnline ? QObject::tr("The Sync Item no longer exists")
                                     : Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message");

@@ -16,7 +16,7 @@ QString DescribeWait(const QString& usual);
 
 /// Asks for confirmation first. False when the item stays; fails like `SyncListManager::DeleteSyncItemAsync`.
 Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar);
-/// Adds a new item, or changes an existing one. False when that was not possible; fails like
+/// Adds a new item, or changes an existing one. False when the user or something else prevented that; fails like
 /// `SyncListManager::AddOrUpdateSyncItemAsync`.
 Async::Task<bool> AddOrEditSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar);
 

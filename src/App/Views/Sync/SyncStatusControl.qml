@@ -57,10 +57,13 @@ FocusScope {
         glyph: "download"
         title: !pane.dataSource.isSignedIn ? qsTr("Take your media with you")
              : !pane.dataSource.isOwnerAccount ? qsTr("Synced by %1").arg(pane.dataSource.syncCurrentUserName)
+             : pane.dataSource.hasUnlistedContent ? qsTr("Your sync list is empty")
              : qsTr("Nothing synced yet")
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to sync movies, shows, music and photos to this device.")
             : !pane.dataSource.isOwnerAccount
                 ? qsTr("The synced media on this device belongs to another user. Delete it before you sync your own.")
+            : pane.dataSource.hasUnlistedContent
+                ? qsTr("The media synced before stays on this device until you sync something else or delete it in the sync settings.")
             : qsTr("Choose “Sync” on a movie, season or album to watch or listen offline.")
         action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
         onActionRequested: pane.dataSource.SignIn()

@@ -24,6 +24,7 @@ class SyncStatusPageDataSource : public Tavu::StatusPane {  // qmllint finds no 
     Q_PROPERTY(bool isComplete READ IsComplete NOTIFY propertiesChanged)
     Q_PROPERTY(QString storageFree READ StorageFree NOTIFY propertiesChanged)
     Q_PROPERTY(bool showNoItemsNotice READ ShowNoItemsNotice NOTIFY propertiesChanged)
+    Q_PROPERTY(bool hasUnlistedContent READ HasUnlistedContent NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
     Q_PROPERTY(bool isOwnerAccount READ IsOwnerAccount NOTIFY propertiesChanged)
     Q_PROPERTY(QString syncCurrentUserName READ SyncCurrentUserName NOTIFY propertiesChanged)
@@ -54,6 +55,8 @@ public:
     /// The owner of the synced content.
     QString SyncCurrentUserName() const;
     bool ShowNoItemsNotice() const;
+    /// Whether synced media is here, though there are no rows for it.
+    bool HasUnlistedContent() const;
 
     // Commands of a row.
 

@@ -42,6 +42,7 @@ QString SyncStatusPageDataSource::Summary() const {
 
 QString SyncStatusPageDataSource::FailureOfLastRun() const {
     if (wasListUnavailable_) return tr("can’t reach the account service");
+    if (items_->IsEmpty()) return {};  // an old failure says nothing any more
     if (const QString obstacle = DescribeObstacle(); !obstacle.isEmpty()) return obstacle;
     if (Preferences::Current()->SyncLastSyncOperationResourceDownloadFailed())
         return tr("some server resources could not be synced");
@@ -126,6 +127,11 @@ QString SyncStatusPageDataSource::SyncCurrentUserName() const {
 
 bool SyncStatusPageDataSource::ShowNoItemsNotice() const {
     return IsDataLoaded() && (items_->IsEmpty() || !IsOwnerAccount());
+}
+
+bool SyncStatusPageDataSource::HasUnlistedContent() const {
+    const auto* lists = SyncListManager::Current();  // null when the application ends
+    return lists && lists->HasUnlistedContent();
 }
 
 }  // namespace Tavu

@@ -1,6 +1,7 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
+#include <App/Views/Sync/SyncActions.h>
 #include <App/Views/Sync/SyncItemDetailsPage.h>
 #include <App/Views/Sync/SyncStatusPageDataSource.h>
 #include <App/WindowTest.h>
@@ -117,6 +118,25 @@ TEST_F(SyncStatusTest, SaysThatARunEndedInVainAlsoWhenNothingIsSynced) {
     account.EndDisturbances();
     program->clock.Advance(30s);
     EXPECT_TRUE(Shows("Idle")) << "the account service answers again";
+}
+
+TEST_F(SyncStatusTest, AsksBeforeItReplacesWhatTheAccountNoLongerLists) {
+    Want(1);
+    OpenStatus();
+    Press("Sync now");
+    ASSERT_TRUE(Shows("Sync complete"));
+    TavuSyncItem another = Lists().SyncItems()[0];
+    another.id = TavuSyncItem().id;
+    ASSERT_TRUE(Shows("Sync now"));
+    account.Disturb("GET /devices/**",
+                    [](HttpAnswer& answer) { answer = HttpAnswer::Xml("<SyncList><SyncItems/></SyncList>"); });
+    Press("Sync now");
+    EXPECT_TRUE(Shows("Your sync list is empty")) << "the song is still here";
+    const auto adding = AddOrEditSyncItemAsync(another, nullptr);
+    ASSERT_TRUE(Shows("Replace synced media?"));
+    Press("No");
+    EXPECT_FALSE(Await(adding));
+    EXPECT_FALSE(Lists().HasSyncItems());
 }
 
 TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
