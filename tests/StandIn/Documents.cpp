@@ -10,7 +10,7 @@ namespace StandIn {
 namespace {
 
 /// Attributes of the library's elements that only the server itself reads.
-constexpr const char* ownAttributes[] = {"resolution", "files", "bitrate", "content", "file"};
+constexpr const char* ownAttributes[] = {"resolution", "files", "bitrate", "content", "file", "source"};
 
 /// Attributes that an item repeats from its ancestors: the name there, then the name in a child and in a grandchild.
 constexpr const char* inherited[][3] = {

@@ -48,6 +48,7 @@ qint64 FrameSize(int bitrate) { return bitrate * 24 / 8; }
 qint64 SizeOf(Item item, int bitrate, milliseconds duration) {
     const QByteArray type = Text(item, "type");
     if (type == "photo") return QFileInfo(PictureOf(item)).size();
+    if (const auto source = item.attribute("source")) return QFileInfo(QString::fromUtf8(source.value())).size();
     if (type == "track") return duration / milliseconds(24) * FrameSize(bitrate);
     const auto pieces = (duration + Studio::pieceDuration - milliseconds(1)) / Studio::pieceDuration;
     return Matroska::headSize + pieces * PieceSize(bitrate, Studio::pieceDuration);
@@ -325,6 +326,8 @@ void ServeFiles(HttpServer& server, std::shared_ptr<Library> library, std::share
         if (!part || !part.Element().attribute("exists").as_bool()) return HttpAnswer{.status = 404};
         const QByteArray type = Text(part.Owner(), "type");
         if (type == "photo") return HttpAnswer{.file = PictureOf(part.Owner())};
+        if (const auto source = part.Owner().attribute("source"))
+            return HttpAnswer{.file = QString::fromUtf8(source.value())};
         if (type == "track")
             return HttpAnswer{
                 .headers = {{"Content-Type", "audio/mpeg"}},

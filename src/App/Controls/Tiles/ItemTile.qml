@@ -14,6 +14,7 @@ MediaTile {
     progress: itemProgress?.progressRatio ?? 0
     fresh: itemProgress?.unwatchedFlagVisibility ?? false
     unwatched: item.unwatchedCount
+    badge: ratio === 1 && glyph === "film" ? glyph : ""        // marks a video among photos
     resumable: itemProgress?.isResumable ?? false
     onPlayRequested: view?.Play(tile)
 }

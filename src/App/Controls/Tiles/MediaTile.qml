@@ -16,7 +16,8 @@ MediaTileBase {
     spacing: Theme.s3
     isMirrored: LayoutMirroring.enabled
     Accessible.role: Accessible.Button
-    Accessible.name: (name.text || qsTr("Loading")) + (facts.text ? ", " + facts.text : "") + seen
+    Accessible.name: (name.text || qsTr("Loading")) + (facts.text ? ", " + facts.text : "") +
+        (badge === "film" ? qsTr(", video") : "") + seen
     Accessible.onPressAction: Click()
 
     frameItem: Rectangle {

@@ -86,7 +86,7 @@ TileGrid {
             title: item.title
             picture: item.image
             glyph: item.glyph
-            badge: item.isDirectory ? "folder" : ""
+            badge: item.isDirectory ? "folder" : ratio === 1 && glyph === "film" ? glyph : ""
         }
     }
 

@@ -10,6 +10,9 @@ FocusScope {
     required property PhotoGalleryPageDataSource dataSource
     readonly property PhotoGalleryItemDataSource photo: dataSource.selectedItem
     readonly property bool isVideo: photo?.isVideo ?? false
+    readonly property bool isStill: isVideo && !dataSource.isPlaying       // in a slideshow clips play by themselves
+    // Only the buttons in the middle stay on a clip when the others hide, or it would look like a photo.
+    readonly property bool isBare: isStill && !hasControls
     readonly property bool hasControls: page.isInteractive && photo !== null
     onHasControlsChanged: if (!hasControls && panel.activeFocus) flip.forceActiveFocus(Qt.OtherFocusReason)
 
@@ -22,6 +25,14 @@ FocusScope {
     // Only Tab gives these buttons the focus. After a click the arrow keys still move through the photos.
     component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22; focusPolicy: Qt.TabFocus }
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
+    component Edge: Rectangle {
+        property bool isAway
+        color: "transparent"
+        opacity: isAway ? 0 : 1
+        visible: opacity > 0
+
+        Behavior on opacity { NumberAnimation { duration: Theme.calm } }
+    }
 
     focus: true
     Keys.onPressed: event => {
@@ -75,7 +86,7 @@ FocusScope {
     FocusScope {
         id: panel
         anchors.fill: parent
-        opacity: gallery.hasControls && !gallery.isVideoOpen ? 1 : 0
+        opacity: (gallery.hasControls || gallery.isStill) && !gallery.isVideoOpen ? 1 : 0
         visible: opacity > 0
         Keys.onUpPressed: flip.forceActiveFocus(Qt.TabFocusReason)
         Binding {
@@ -86,19 +97,22 @@ FocusScope {
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
 
-        Rectangle {
+        Edge {
+            isAway: gallery.isBare
             width: parent.width
             height: 120 + Theme.titleBar
             gradient: Gradient { Shade { position: 0; amount: 0.6 } Shade { position: 1; amount: 0 } }
         }
-        Rectangle {
+        Edge {
+            isAway: gallery.isBare
             anchors.bottom: parent.bottom
             width: parent.width
             height: 200
             gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 1; amount: 0.7 } }
         }
-        Item {
+        Edge {
             id: top
+            isAway: gallery.isBare
             readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
             anchors {
                 left: parent.left

@@ -386,6 +386,9 @@ TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     OpenAlbum(4, "Waves");
     EXPECT_TRUE(player->sources.empty()) << "a clip plays only when the user starts it";
     EXPECT_EQ(Controllable(), PlayerControl::Stop | PlayerControl::PlayPause | PlayerControl::SkipPrevious);
+    Gallery()->HideControls();
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Waves"); }));
+    EXPECT_TRUE(IsShown("Play")) << "or the clip looks like a photo";
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
     player->Begin(16s);

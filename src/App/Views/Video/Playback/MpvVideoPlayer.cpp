@@ -277,6 +277,7 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
     std::map<int, int> numbers;  // libmpv's ids of the audio tracks, by stream index
     for (const QVariant& track : tracks) {
         const QVariantMap facts = track.toMap();
+        if (facts["type"] == "video") file_.isSoundOnly = false;
         if (facts["type"] == "video" && !facts["albumart"].toBool()) {
             file_.rotation = facts["demux-rotation"].toInt();
             const bool isQuick = facts["demux-w"].toLongLong() * facts["demux-h"].toLongLong() <= quickPixels;
@@ -394,7 +395,7 @@ void MpvVideoPlayer::OnEventsDelivered() {
 void MpvVideoPlayer::Start(bool hasPicture) {
     using enum PlayerError::Cause;
     // libmpv would play the audio alone when it cannot decode the picture.
-    if (!hasPicture) return file_.hadDecodingTrouble ? Fail({Damaged}) : OnUnplayable(NoDecoder);
+    if (!hasPicture && !file_.isSoundOnly) return file_.hadDecodingTrouble ? Fail({Damaged}) : OnUnplayable(NoDecoder);
     if (seek_) BeginSeek();
     SetPhase(Phase::Playing);
     emit started();
@@ -436,6 +437,7 @@ Async::Task<> MpvVideoPlayer::DiagnoseAsync(QUrl address, PlayerError::Cause err
     const int status = co_await TavuNet::GetStatusOfFileAsync(address, token);
     mpvLog.Error("Could not play {0}: status {1}", address, status);
     if (status == 0) Fail({ServerNotFound});
+    else if (status == 416) Fail({UnknownFormat});  // the file has no first byte: it is empty
     else if (status == 404) Fail({FileNotFound});
     else if (status < 300 && error != FileNotFound) Fail({error});
     else if (status >= 500 || status < 300) Fail({ConnectionLost});  // now or a moment ago

@@ -82,6 +82,7 @@ private:
 
         int rotation = 0;           ///< by how many degrees its pictures have to be turned
         bool isInterlaced = false;  ///< an interlaced picture was shown
+        bool isSoundOnly = true;    ///< has neither a video track nor a cover
         bool hadDecodingTrouble = false;
         qint64 size = 0, bytesPlayed = 0;  ///< in bytes; `size` is 0 when it is unknown
     };

@@ -189,6 +189,17 @@ TEST_F(MpvVideoPlayerTest, PlaysTheSoundThatWasAskedFor) {
     EXPECT_TRUE(Eventually([&] { return player.SelectedAudioTrack() == 0; }));
 }
 
+TEST_F(MpvVideoPlayerTest, PlaysAFilmThatHasOnlySound) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("sound.mp4");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=9", file});
+    Cinema cinema;
+    cinema.player->Open({.address = QUrl::fromLocalFile(file)});
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+    cinema.player->Play();
+    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() > 1s; }));
+}
+
 TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("film.mkv"), text = folder.filePath("text.srt");
@@ -218,6 +229,7 @@ TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
 TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
     server.On("/refused", HttpAnswer{.status = 400});
     server.On("/broken", HttpAnswer{.status = 503});
+    server.On("/empty", HttpAnswer{.status = 416});  // no byte can be sent
     server.On("/garbage", HttpAnswer{.body = QByteArray(100'000, '?')});
     server.Disturb("/video/:/transcode/universal/session/**", [](HttpAnswer& answer) { answer.status = 503; });
     server.On("/list", HttpAnswer{.body = "#EXTM3U\n#EXTINF:10,\n" + server.Url(film).toEncoded() + "\n"});
@@ -228,9 +240,9 @@ TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
     const struct {
         const char* target;
         PlayerError::Cause error;
-    } files[] = {{"/nothing", FileNotFound},   {"/refused", Refused},       {"/broken", ConnectionLost},
-                 {conversion, ConnectionLost}, {"/garbage", UnknownFormat}, {"/list", UnknownFormat},
-                 {"/elsewhere", UnknownFormat}};
+    } files[] = {{"/nothing", FileNotFound},    {"/refused", Refused},       {"/broken", ConnectionLost},
+                 {conversion, ConnectionLost},  {"/garbage", UnknownFormat}, {"/list", UnknownFormat},
+                 {"/elsewhere", UnknownFormat}, {"/empty", UnknownFormat}};
     for (const auto& [target, error] : files) {
         cinema.events.clear();
         cinema.player->Open({.address = server.Url(target)});
