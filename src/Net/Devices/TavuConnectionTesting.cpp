@@ -225,7 +225,11 @@ struct ConnectionTests {
             co_await CompeteAll(secure, device, activation, until, token);
             const bool isSecureNearby = std::ranges::any_of(
                 secure, [](const Connection& c) { return c->type == TavuConnectionType::Local && !HasFailed(*c); });
-            if (!isSecureNearby && !plain.empty()) co_await CompeteAll(plain, device, activation, until, token);
+            // Where plain http is not allowed, only a server that cannot be reached otherwise is asked for a sign of
+            // life.
+            const bool isPlainWanted = AllowDowngradeToInsecureConnection(*device) || !device->IsAvailable();
+            if (!isSecureNearby && !plain.empty() && isPlainWanted)
+                co_await CompeteAll(plain, device, activation, until, token);
         } catch (const Async::OperationCanceled&) {  // the results so far count
         }
         const Connection queued = device->ConnectionQueuedForApproval();
