@@ -218,8 +218,9 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     const bool isSelfThere = self && self->IsAvailable() && self != lost;
     const bool isAsked = lost && isSelfThere && CanShowPopup();
     auto question = SimpleYesNoDialog(tr("Connection lost"),
-                                      tr("The connection to the server was lost. Would you like to browse your local "
-                                         "device instead?"));
+                                      tr("The connection to %1 was lost. Would you like to browse your local device "
+                                         "instead?")
+                                          .arg(lost ? lost->name : QString()));
     question.token = back.Token();
     if (isAsked ? co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes : isSelfThere && !lost) {
         manager->RevertToSelfServer();
@@ -229,8 +230,9 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     if (isAsked) co_return GoHome();  // the question has already said that the connection was lost
     if (!lost->IsSelf() && !IsPopupOpen())
         co_await ShowSimpleDialogAsync(tr("Connection lost"),
-                                       tr("The connection to the server was lost. Please press OK to select a server "
-                                          "from the home page."),
+                                       tr("The connection to %1 was lost. Please press OK to select a server from the "
+                                          "home page.")
+                                           .arg(lost->name),
                                        back.Token());
     if (IsInPage() && !back.HasHappened()) GoHome();
 }

@@ -51,7 +51,7 @@ void Dialogs::ShowNext() {
 void Dialogs::CloseAll() {
     for (const auto& [type, kind] : kinds_)
         for (const auto& dialog : {kind.asked, kind.waiting})
-            if (dialog) dialog->answer.Cancel();
+            if (dialog && !dialog->isForAnybody) dialog->answer.Cancel();
 }
 
 void Dialogs::CloseThoseOfPage() {

@@ -98,7 +98,7 @@ public:
         co_return outcome;
     }
 
-    /// Closes all questions with their default answers.
+    /// Closes all questions with their default answers, apart from those that are `isForAnybody`.
     void CloseAll();
     /// The same for questions about the current page. A question with a `token` stays until that stops.
     void CloseThoseOfPage();

@@ -1,5 +1,7 @@
 #include "ModelessMessage.h"
 
+#include <algorithm>
+
 namespace Tavu {
 
 std::shared_ptr<ModelessMessageDataSource> ModelessMessageDataSource::CreateToast(MessageType type,
@@ -7,12 +9,25 @@ std::shared_ptr<ModelessMessageDataSource> ModelessMessageDataSource::CreateToas
                                                                                   std::chrono::milliseconds timeout,
                                                                                   const std::shared_ptr<List>& owner,
                                                                                   Async::Clock& clock) {
-    while (owner->Count() >= MostToasts) owner->Remove(0);
+    while (owner->Count() >= MostToasts) owner->Remove(1);  // the first one is being read
     auto toast = Async::Make<ModelessMessageDataSource>(type, message);
     toast->owner_ = owner;
     owner->Append(toast);
-    static_cast<void>(toast->CloseAfterAsync(clock.DelayAsync(timeout, toast->Token())));
+    const auto now = clock.Uptime();
+    toast->begin_ = now;
+    auto turn = now;
+    const std::vector<std::shared_ptr<ModelessMessageDataSource>> toasts(owner->begin(), owner->end());
+    for (const auto& shown : toasts) {  // all of them, since the user may have closed some
+        shown->begin_ = shown == toasts.front() ? std::min(shown->begin_, now) : turn;
+        turn = std::max<std::chrono::milliseconds>(now, shown->begin_ + ReadingTime);
+        shown->CloseAfter((shown == toast ? shown->begin_ + timeout : turn) - now, clock);
+    }
     return toast;
+}
+
+/// Replaces the time that was set before.
+void ModelessMessageDataSource::CloseAfter(std::chrono::milliseconds time, Async::Clock& clock) {
+    static_cast<void>(CloseAfterAsync(clock.DelayAsync(time, closing_.Begin())));
 }
 
 void ModelessMessageDataSource::Close() {

@@ -146,15 +146,20 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
 Async::Task<bool> MyTavuSession::TryRefreshMyTavuAccountAsync() { return TryRefreshAsync(manager_.AccountToken()); }
 
 Async::Task<bool> MyTavuSession::TryRefreshAsync(std::stop_token account) {
-    const auto refresh = RefreshAsync(Timeouts::MyTavuDefault, account);
-    co_await refresh.Ended();  // not `co_await refresh`: a new access token cancels `account`, and with it that wait
-    try {
-        co_return refresh.Get();
-    } catch (const TavuHttpException& failure) {
-        if (failure.statusCode == 401 || failure.statusCode == 422) emit manager_.myTavuUnauthorizedError();
-    } catch (const std::exception&) {
-        // The next refresh tries again.
+    for (const bool isFirst : {true, false}) {
+        const auto refresh = RefreshAsync(Timeouts::MyTavuDefault, account);
+        // Not `co_await refresh`: a new access token cancels `account`, and with it that wait.
+        co_await refresh.Ended();
+        try {
+            co_return refresh.Get();
+        } catch (const TavuHttpException& failure) {
+            if (failure.statusCode != 401 && failure.statusCode != 422) co_return false;
+        } catch (const std::exception&) {
+            co_return false;  // the next refresh tries again
+        }
+        if (isFirst) co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), account).Ended();
     }
+    emit manager_.myTavuUnauthorizedError();
     co_return false;
 }
 

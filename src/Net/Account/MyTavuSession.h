@@ -42,9 +42,9 @@ public:
     /// A sign-in or switch is waiting for the service; another one would cancel it.
     bool IsChoosing() const { return !choosing_.expired(); }
 
-    /// Updates the signed-in user's details. False when nothing has changed, and when the request fails. Raises
-    /// `myTavuUnauthorizedError`, which signs out, when the service refuses the access token. So it is also called when
-    /// another request was refused: the service may be mistaken for a moment.
+    /// Updates the signed-in user's details. False when nothing has changed, and when the request fails. Also to be
+    /// called when the service has refused the access token elsewhere. Only this and a refused switch of the home user
+    /// raise `myTavuUnauthorizedError`, which signs out, and both ask twice: the service may err for a moment.
     Async::Task<bool> TryRefreshMyTavuAccountAsync();
 
     /// The users of the home, each with "id", "title", "admin" and more; cached until somebody signs in or out.

@@ -169,11 +169,12 @@ ServerAccess JudgeAccess(const TavuServer& server) {
     const auto connections = server.Connections();
     const auto isUntested = [&](const auto& connection) {
         return connection->State() == ConnectionState::Untested && connection->type != TavuConnectionType::Relay &&
-               MayBeAsked(server, *connection);
+               (MayBeAsked(server, *connection) || connection->IsTesting());
     };
     const bool isRunning = IsSaidToRun(server);
     const auto isClosed = [&](const auto& connection) {
-        return (connection->State() == ConnectionState::Available || isRunning) &&
+        const auto state = connection->State();
+        return (state == ConnectionState::Available || (isRunning && state != ConnectionState::Unavailable)) &&
                JudgeUse(server, *connection) == ConnectionUse::InsecureNotAllowed;
     };
     if (server.IsAvailable() && MayBeAsked(server, *active)) return Open;

@@ -1,5 +1,6 @@
 #include "Addresses.h"
 #include "ConnectionRules.h"
+#include "Knocking.h"
 #include "NetworkBehavior.h"
 
 #include <Async/Together.h>
@@ -97,9 +98,15 @@ struct ConnectionTests {
             co_return nullptr;
         }
         if (device && IsForbidden(*device, *connection)) {
-            connection->SetConnectionState(device->isPresent ? ConnectionState::Unauthorized
-                                                             : ConnectionState::Unavailable);
-            co_return nullptr;
+            // The user can only be asked to allow plain http when the server is not asleep.
+            const bool mayBeAllowed = JudgeUse(*device, *connection) == ConnectionUse::InsecureNotAllowed;
+            const bool isThere =
+                mayBeAllowed ? co_await IsAnybodyThereAsync(connection->address, Timeouts::TestLocalConnection, token)
+                             : device->isPresent;
+            if (IsForbidden(*device, *connection)) {  // the user may have allowed it meanwhile
+                connection->SetConnectionState(isThere ? ConnectionState::Unauthorized : ConnectionState::Unavailable);
+                co_return nullptr;
+            }
         }
 
         // Others can read the access token in a test over plain http, so there is none while the server answers
@@ -218,7 +225,10 @@ struct ConnectionTests {
             co_await CompeteAll(secure, device, activation, until, token);
             const bool isSecureNearby = std::ranges::any_of(
                 secure, [](const Connection& c) { return c->type == TavuConnectionType::Local && !HasFailed(*c); });
-            if (!isSecureNearby && !plain.empty() && AllowDowngradeToInsecureConnection(*device))
+            // Where plain http is not allowed, only a server that cannot be reached otherwise is asked for a sign of
+            // life.
+            const bool isPlainWanted = AllowDowngradeToInsecureConnection(*device) || !device->IsAvailable();
+            if (!isSecureNearby && !plain.empty() && isPlainWanted)
                 co_await CompeteAll(plain, device, activation, until, token);
         } catch (const Async::OperationCanceled&) {  // the results so far count
         }
@@ -269,7 +279,10 @@ bool TavuConnection::IsRecentlySuccessful() const {
 bool TavuConnection::ShouldTestConnection(std::optional<bool> recentlySuccessful) const {
     if (IsTesting() || IsOnThisMachine(address)) return true;
     const auto device = Device();
-    if (device && IsForbidden(*device, *this)) return state_ == ConnectionState::Available;  // a test will correct that
+    if (device && IsForbidden(*device, *this)) {
+        if (state_ == ConnectionState::Available) return true;  // a test will correct that
+        if (JudgeUse(*device, *this) != ConnectionUse::InsecureNotAllowed) return false;
+    }
 
     const bool isRecent = recentlySuccessful.value_or(IsRecentlySuccessful());
     const auto isOlderThan = [age = StateAge()](std::chrono::milliseconds limit) { return !age || *age > limit; };

@@ -280,7 +280,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     bool isDeleted = false;
     if (!playable) {
         if (!co_await CanOpenAsync(track, token))
-            co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
+            co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, Explain(PlayerError::Cause::ServerNotFound));
         audioControllerLog.Debug("Creating new track");
         try {
             playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
@@ -387,7 +387,7 @@ void AudioPlayerController::SavePosition() {
 /// the server is there, no lost connection explains the silence: this is the end of the song.
 void AudioPlayerController::OnNothingFound() {
     if (!current_ || failures_.triedAgain != current_)
-        return LogExceptionIfFaulted(OnFailedAsync(PlayerError{PlayerError::Cause::ConnectionLost}.Reason()));
+        return LogExceptionIfFaulted(OnFailedAsync(Explain(PlayerError::Cause::ConnectionLost)));
     failures_.triedAgain.reset();
     LogExceptionIfFaulted(PlayNextTrackAsync(Force::No));
 }
@@ -406,7 +406,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     if (!playlist_ || (failures_.inARow >= MostFailures && !isDeleted))
         co_return co_await ExplainFailureAsync(message, token);
     if (current_ && !co_await CanOpenAsync(*current_, token))
-        co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, tr("Unable to connect to the server"));
+        co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, Explain(PlayerError::Cause::ServerNotFound));
     if (current_ && failures_.triedAgain != current_) {
         --failures_.inARow;  // it may only have been a lost connection
         failures_.triedAgain = current_;
@@ -418,14 +418,19 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     co_await PlayTrackAsync(*other, 0ms);
 }
 
+QString AudioPlayerController::Explain(PlayerError::Cause cause) const {
+    const auto server = playlist_ ? process_.serverManager->FindServer(playlist_->Definition().serverId) : nullptr;
+    return PlayerError{cause}.Reason(server ? server->name : QString());
+}
+
 /// `message` is the reason when the server does send the file.
 Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
     if (!source_.isLocalFile()) {
         const int status = co_await GetStatusOfFileAsync(source_, token);
         using enum PlayerError::Cause;
-        if (status == 0) message = PlayerError{ServerNotFound}.Reason();
-        else if (status == 404) message = PlayerError{FileNotFound}.Reason();
-        else if (status >= 400) message = PlayerError{Refused}.Reason();
+        if (status == 0) message = Explain(ServerNotFound);
+        else if (status == 404) message = Explain(FileNotFound);
+        else if (status >= 400) message = Explain(Refused);
     }
     Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
 }

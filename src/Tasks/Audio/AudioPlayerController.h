@@ -95,6 +95,8 @@ private:
     void OnPositionChanged();
     void OnNothingFound();
     Async::Task<> OnFailedAsync(QString message);
+    /// Why a track does not play, for the user.
+    QString Explain(PlayerError::Cause cause) const;
     Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
     void ShowOnDesktop();
 

@@ -116,7 +116,7 @@ struct Internet : QNetworkAccessManager {
     QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
         QNetworkRequest request = original;
         QUrl url = original.url();
-        const auto place = places.find(url.scheme() + "://" + url.host());
+        const auto place = places.find(url.scheme().remove("preconnect-") + "://" + url.host());
         if (place != places.end()) url.setAuthority(place->second.authority());
         request.setUrl(url);
         return QNetworkAccessManager::createRequest(operation, request, body);

@@ -523,7 +523,14 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     for (int i = 0; i < 20; ++i) Toast::Show(news);  // as if somebody in the network sent one after the other
     Async::Home::Settle();
     EXPECT_EQ(toast->Messages()->Count(), ModelessMessageDataSource::MostToasts);
-    clock.Advance(ModelessMessageDuration::Medium);
+    using Message = ModelessMessageDataSource;
+    for (int waiting = Message::MostToasts - 1; waiting > 0; --waiting) {
+        clock.Advance(Message::ReadingTime);
+        EXPECT_EQ(toast->Messages()->Count(), waiting) << "one after the other";
+    }
+    clock.Advance(ModelessMessageDuration::Medium - 1s);
+    EXPECT_EQ(toast->Messages()->Count(), 1) << "nobody waits for the last one to go";
+    clock.Advance(1s);
     EXPECT_EQ(toast->Messages()->Count(), 0);
 
     toast->SetIsAppInForeground(false);

@@ -10,8 +10,6 @@
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
 
-#include <ranges>
-
 using namespace TavuNet;
 using namespace std::chrono_literals;
 using StandIn::AccountService;
@@ -243,7 +241,7 @@ TEST_F(MyTavuSessionTest, GoesOnWithANewAccessToken) {
     EXPECT_EQ(refusals, 0);
 }
 
-TEST_F(MyTavuSessionTest, AsksForTheAccountBeforeItTellsThatTheTokenIsRefused) {
+TEST_F(MyTavuSessionTest, AsksTwiceBeforeItTellsThatTheTokenIsRefused) {
     SignIn("jane", "harbour");
     const std::function<void()> roads[] = {
         [&] { EXPECT_FALSE(Await(session.TryRefreshMyTavuAccountAsync())); },
@@ -253,7 +251,7 @@ TEST_F(MyTavuSessionTest, AsksForTheAccountBeforeItTellsThatTheTokenIsRefused) {
                          TavuHttpException);
         },
     };
-    for (const auto& ask : roads | std::views::drop(1)) {
+    for (const auto& ask : roads) {
         std::atomic isFirst = true;
         service.Disturb("**", [&](HttpAnswer& answer) {
             if (isFirst.exchange(false)) answer = AccountService::Refusal(401, "Who?");

@@ -188,7 +188,7 @@ TEST_F(TavuConnectionTest, SharesTheTestThatRuns) {
 }
 
 TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
-    const auto server = Serve("127.0.0.1", false);
+    auto server = Serve("127.0.0.1", false);
     const auto connection = Add(Outside(*server));
     const auto state = [&] {
         Await(connection->TestConnectionAsync(TestForce::Always, {}));
@@ -201,11 +201,12 @@ TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
 
     server->ClearLog();
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
-    EXPECT_EQ(state(), Unavailable);
-    attic->isPresent = true;
     EXPECT_EQ(state(), Unauthorized) << "it is there, but not for plain http";
     EXPECT_FALSE(TestAll());
     EXPECT_TRUE(server->Log().empty());
+    server.reset();
+    attic->isPresent = true;  // as the account service says, which has not noticed yet
+    EXPECT_EQ(state(), Unavailable);
 }
 
 TEST_F(TavuConnectionTest, LeavesAloneWhatWaitsForTheUser) {

@@ -291,7 +291,7 @@ TEST_F(TavuDeviceTest, TestsAConnectionWhenThatMayTellSomethingNew) {
 
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
     const auto plain = Add("http://plain");
-    EXPECT_FALSE(plain->ShouldTestConnection());
+    EXPECT_TRUE(plain->ShouldTestConnection()) << "somebody may be there, so that the user can be asked";
     plain->SetConnectionState(Available);
     EXPECT_TRUE(plain->ShouldTestConnection()) << "which closes it";
     EXPECT_TRUE(Add("http://127.0.0.1:32400")->ShouldTestConnection());

@@ -117,13 +117,18 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
     if (IsOpen() && !request.IsDone()) OfferLastKnownUsers();
     co_await request.Ended();
     if (!IsOpen()) co_return;
+    bool isRefused = false;
     try {
         request.Get();
-    } catch (const std::exception&) {  // the service has refused the account
+    } catch (const std::exception&) {
         Log("AppCore").Failed("initializing UsersDataSource");
-        auto& manager = *TavuServerManager::Current();
-        if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
-        co_return Close();
+        isRefused = true;
+    }
+    if (isRefused) {
+        // Signs out, which closes this, unless the service was mistaken.
+        co_await TavuServerManager::Current()->Session().TryRefreshMyTavuAccountAsync();
+        if (IsOpen()) LogExceptionIfFaulted(OfferUsersAsync());
+        co_return;
     }
     if (users_->IsHomeMissing()) {
         if (uiState_ != Invalid) users_->ShowLastKnown();  // no user moves under the pointer

@@ -63,12 +63,29 @@ Async::Task<> ExplainDnsRebindingProtectionAsync(std::shared_ptr<TavuConnection>
     if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes) QDesktopServices::openUrl(article);
 }
 
+/// Whether the setting allows plain http to any address of the server.
+bool IsOpenedBy(const TavuServer& server, AutoDowngradeToInsecureConnection setting) {
+    return std::ranges::any_of(server.Connections(), [&](const auto& connection) {
+        const auto use = JudgeUse(server, *connection, setting);
+        return !IsSecure(*connection) && (use == ConnectionUse::Allowed || use == ConnectionUse::NeedsConsent);
+    });
+}
+
+/// For a server that plain http within the local network does not lead to; else empty.
+QString ExplainDistance(const TavuServer& server) {
+    using enum AutoDowngradeToInsecureConnection;
+    if (IsOpenedBy(server, OnSameNetwork) || !IsOpenedBy(server, Always)) return {};
+    return ServerChoice::tr("%1 isn’t on this network. To connect to it, choose “%2”.")
+        .arg(server.name, ToDescription(Always));
+}
+
 Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDialog(const TavuServer& server) {
     using enum AutoDowngradeToInsecureConnection;
+    const QString question = ServerChoice::tr("Would you like to allow insecure connections?");
     return {
         "AllowDowngradeToInsecureConnectionDialog",
         ServerChoice::tr("We’re sorry, but we can’t reach %1 securely").arg(server.name),
-        ServerChoice::tr("Would you like to allow insecure connections?"),
+        (question + ' ' + ExplainDistance(server)).trimmed(),
         {{ToDescription(Never), Never}, {ToDescription(OnSameNetwork), OnSameNetwork}, {ToDescription(Always), Always}},
         Invalid};  // a question that was closed or never asked changes nothing
 }
@@ -180,12 +197,12 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
         Preferences::Current()->AllowInsecureConnections.Set(setting);
-        const auto isAllowed = [&](const auto& way) {
-            const auto use = JudgeUse(*server, *way, setting);
-            return !IsSecure(*way) && (use == ConnectionUse::Allowed || use == ConnectionUse::NeedsConsent);
-        };
-        if (std::ranges::none_of(server->Connections(), isAllowed))
+        if (!IsOpenedBy(*server, setting)) {
+            const QString distance = ExplainDistance(*server);
+            if (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && !distance.isEmpty())
+                Toast::Show({.content = distance});
             co_return manager_.DeclineInsecureServer(server->id);
+        }
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     }
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))

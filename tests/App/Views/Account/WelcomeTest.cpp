@@ -340,6 +340,25 @@ TEST_P(Pause, SaysWhenTheAccountIsNotValidAnyMore) {
     EXPECT_FALSE(program->hasEnded);
 }
 
+TEST_P(Pause, KeepsTheUserWhenTheServiceErrsForAMoment) {
+    SignInAsTom();
+    Start();
+    std::atomic isFirst = true;
+    service.Disturb("/**", [&](HttpAnswer& answer) {
+        if (isFirst.exchange(false)) answer = StandIn::AccountService::Refusal(401, "Who?");
+    });
+    Launch();
+    ASSERT_TRUE(Shows("Mia"));
+    EXPECT_FALSE(isFirst);
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_TRUE(Account().IsSignedIn());
+    EXPECT_FALSE(IsShown("Please Sign In Again"));
+    service.EndDisturbances();
+}
+
 TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));

@@ -179,6 +179,12 @@ TEST_F(PlayThereTest, MusicCanBeMadeSofterOnALaptopBelowItsTimeLine) {
     }
 }
 
+/// Others would wait for their turn, while the clock stands still.
+static void CloseToasts() {
+    const auto& toasts = static_cast<const ModelessMessageDataSource::List&>(*Toast::Current()->Messages());
+    while (toasts.Count() > 0) toasts[0]->Close();
+}
+
 TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     program->clock.Stop();  // a player that answers late would be disconnected
     Await(Players().SubscribeAsync(player));
@@ -191,6 +197,7 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Shows("Controlling Den"));
     EXPECT_TRUE(IsIdle());
     TakePicture(Window(), "remote-music");
+    CloseToasts();
     Toast::Show({.content = "News"});
     for (const QSize size : {QSize(1440, 900), QSize(360, 640)}) {
         Window().resize(size);
@@ -601,6 +608,7 @@ TEST_F(PlayThereTest, MusicThatGoesOnThereIsNotPlayedHereToo) {
             return song && song->Get("parentTitle") == album && last && last->GetTimeline(MediaType::Music) &&
                    last->GetTimeline(MediaType::Music)->key == song->Address() && data.IsPlaying();
         }));
+        CloseToasts();
         player->Connections().front()->SetConnectionState(ConnectionState::Unavailable);  // already reported
         const QByteArray text = QByteArray("<MediaContainer disconnected='1'>") + music + "</MediaContainer>";
         const QUrl url(QStringLiteral("http://127.0.0.1:%1/:/timeline/").arg(*SelfServerPort()));

@@ -67,6 +67,20 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     EXPECT_TRUE(server.Log("/playlists/mine").empty()) << "clients made before send no requests either";
 }
 
+TEST_F(BesidePlainServer, SaysWhichAnswerLeadsToAnotherNetwork) {
+    network->state.subnets = {QHostAddress::parseSubnet("10.0.7.0/24")};
+    LaunchShell();
+    Announce();
+    const QString hint = "Attic isn’t on this network. To connect to it, choose “Always”.";
+    Press("Connect");
+    EXPECT_TRUE(Shows("Would you like to allow insecure connections? " + hint));
+    Press("On the same network as the server");
+    EXPECT_TRUE(Shows(hint)) << "in a toast, since the answer has changed nothing here";
+    Press("Connect");
+    Press("Always");
+    EXPECT_TRUE(Shows("Continue watching"));
+}
+
 /// The first search has found nothing, so this device has taken the place of a server.
 TEST_F(BesidePlainServer, OffersAServerThatIsSwitchedOnLater) {
     LaunchShell();
@@ -172,19 +186,19 @@ TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
     TavuServerManager manager;
     const auto server = std::make_shared<TavuServer>("attic");
-    const auto add = [&](const char* address, ConnectionOrigin origin) {
+    const auto add = [&](const char* address, ConnectionOrigin origin, ConnectionState state) {
         const auto connection = std::make_shared<TavuConnection>(QUrl(address));
         connection->origin = origin;
-        connection->SetConnectionState(ConnectionState::Unavailable);
+        connection->SetConnectionState(state);
         server->AddOrReplaceConnection(connection);
     };
-    add("http://10.0.0.5:32400", ConnectionOrigin::Manual);
+    add("http://10.0.0.5:32400", ConnectionOrigin::Manual, ConnectionState::Unavailable);
     EXPECT_FALSE(IsClosedByUser(*server)) << "the server is merely away";
-    add("http://10.0.0.6:32400", ConnectionOrigin::Discovered);
+    add("http://10.0.0.6:32400", ConnectionOrigin::Discovered, ConnectionState::Unauthorized);
     server->heardAt = Async::Clock::Current().Uptime();
     EXPECT_TRUE(IsClosedByUser(*server));
 
-    add("https://attic.example", ConnectionOrigin::MyTavu);
+    add("https://attic.example", ConnectionOrigin::MyTavu, ConnectionState::Unavailable);
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
     EXPECT_FALSE(IsClosedByUser(*server)) << "the new address is refused because anybody can announce it";
 }

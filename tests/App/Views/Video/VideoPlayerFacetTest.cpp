@@ -317,7 +317,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     page.data->SetModelessMessage({});
     Order(PlayerOrder::Play());
     EXPECT_TRUE(Eventually(hasFailed));
-    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nCan’t reach the server");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nCan’t reach Attic");
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(page.returns, 0);
     clock.Advance(1h);

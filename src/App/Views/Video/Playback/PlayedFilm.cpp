@@ -236,7 +236,7 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());
-    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(error.Reason(hasPlayed_));
+    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(Explain(error));
     if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token))
         co_return WaitForServer(server->id, error);
     if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
@@ -244,9 +244,14 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
     Restart({}, part.playback->serverMediaDecision);
 }
 
+QString PlayedFilm::Explain(const PlayerError& error) const {
+    const auto server = TavuServerManager::Current()->FindServer(screen_.data->GetItem()->ServerId());
+    return error.Reason(server ? server->name : QString(), hasPlayed_);
+}
+
 /// Shows why the film does not play, and starts it when the server is back.
 void PlayedFilm::WaitForServer(QString serverId, const PlayerError& error) {
-    DeclareFailure(error.Reason(hasPlayed_));
+    DeclareFailure(Explain(error));
     LogExceptionIfFaulted(StartWhenBackAsync(std::move(serverId), next_.Begin()));
 }
 

@@ -107,6 +107,8 @@ private:
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);
 
     // The end.
+    /// Why the film does not play, for the user.
+    QString Explain(const PlayerError& error) const;
     void DeclareFailure(const QString& reason);
     void Close(MediaStopReason reason);
     void UpdateWatchState(const Async::Task<>& lastTimeline);
