@@ -25,8 +25,9 @@ struct PlayerError {
 
     /// For the log and the usage metrics. The user reads it only when it has no code.
     QString Message() const;
-    /// For the user. `hasPlayed` tells whether this device has played the file up to the failure, so that it can.
-    QString Reason(bool hasPlayed = false) const;
+    /// For the user. `server` is the name of the file's server, if it is known. `hasPlayed` tells whether this device
+    /// has played the file up to the failure, so that it can.
+    QString Reason(const QString& server, bool hasPlayed = false) const;
 };
 
 }  // namespace Tavu

@@ -94,8 +94,10 @@ private:
     void OnStatusChanged();
     void OnPositionChanged();
     void OnNothingFound();
-    Async::Task<> OnFailedAsync(QString message);
-    Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
+    Async::Task<> OnFailedAsync(PlayerError error);
+    Async::Task<> ExplainFailureAsync(PlayerError error, std::stop_token token);
+    /// The name of the playlist's server; empty when it is unknown.
+    QString ServerName() const;
     void ShowOnDesktop();
 
     Process& process_;

@@ -538,7 +538,8 @@ TEST(AudioPlayerTest, GivesUpOnASongThatIsNotPackedAsItsServerSays) {
     server.On("/song.mp3", HttpAnswer{.headers = {{"Content-Encoding", "gzip"}}, .body = QByteArray(1 << 20, 'x')});
     const auto player = AudioPlayer::Make({{"ao", "null"}});
     QStringList failures;
-    QObject::connect(player.get(), &AudioPlayer::failed, [&](const QString& reason) { failures << reason; });
+    QObject::connect(player.get(), &AudioPlayer::failed,
+                     [&](const PlayerError& error) { failures << error.Reason({}); });
     player->Open(server.Url("/song.mp3"), 0ms);
     ASSERT_TRUE(Eventually([&] { return !server.Log().empty(); }));
     EXPECT_EQ(player->Status().state, State::Opening);
@@ -801,7 +802,8 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
         std::chrono::milliseconds guess{};
         QObject::connect(player.get(), &AudioPlayer::statusChanged, [&] { guess = player->Status().duration; });
         QObject::connect(player.get(), &AudioPlayer::ended, [&] { outcome = "over"; });
-        QObject::connect(player.get(), &AudioPlayer::failed, [&](const QString& why) { outcome = why; });
+        QObject::connect(player.get(), &AudioPlayer::failed,
+                         [&](const PlayerError& error) { outcome = error.Reason({}); });
         player->Open(server.Url(target), 0ms);
         EXPECT_TRUE(Eventually([&] { return !outcome.isEmpty(); }));
         EXPECT_GT(guess, 6s) << "else this tests nothing";

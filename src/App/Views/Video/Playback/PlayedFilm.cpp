@@ -89,7 +89,7 @@ Async::Task<> PlayedFilm::StartAsync(ServerDecision serverDecision, std::stop_to
         const auto server = TavuServerManager::Current()->FindServer(data->GetItem()->ServerId());
         const bool isAway = server && !co_await server->IsReachableAsync(token);
         Async::ThrowIfCanceled(token);
-        if (isAway) co_return WaitForServer(server->id, {PlayerError::Cause::ServerNotFound});
+        if (isAway) co_return WaitForServer(server, {PlayerError::Cause::ServerNotFound});
         co_await ShowFailureAsync(refusal->title, refusal->what(), token);
         co_return Close(MediaStopReason::Failure);
     }
@@ -236,18 +236,19 @@ Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token
         if (session_->termination) co_return Close(MediaStopReason::Terminated);
     }
     ReportPlaybackFailure(*Playback()->choice.media, error.Message());
-    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided) co_return DeclareFailure(error.Reason(hasPlayed_));
+    if (AppLifetimeStatus::Current()->IsSuspending() || !avoided)
+        co_return DeclareFailure(error.Reason(server ? server->name : QString(), hasPlayed_));
     if (server && error.cause != PlayerError::Cause::Damaged && !co_await WaitUntilReachableAsync(server->id, token))
-        co_return WaitForServer(server->id, error);
+        co_return WaitForServer(server, error);
     if (failures_->IsServersFault()) co_await Async::Clock::Current().DelayAsync(RetryInterval, token);
     screen_.data->forceMediaDecision = *avoided;
     Restart({}, part.playback->serverMediaDecision);
 }
 
 /// Shows why the film does not play, and starts it when the server is back.
-void PlayedFilm::WaitForServer(QString serverId, const PlayerError& error) {
-    DeclareFailure(error.Reason(hasPlayed_));
-    LogExceptionIfFaulted(StartWhenBackAsync(std::move(serverId), next_.Begin()));
+void PlayedFilm::WaitForServer(const std::shared_ptr<const TavuServer>& server, const PlayerError& error) {
+    DeclareFailure(error.Reason(server->name, hasPlayed_));
+    LogExceptionIfFaulted(StartWhenBackAsync(server->id, next_.Begin()));
 }
 
 /// Waits as long as the page is open, unless the user does something else.

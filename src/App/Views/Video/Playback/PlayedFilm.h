@@ -102,7 +102,7 @@ private:
     void OnEnded();
     void OnFailed(const PlayerError& error);
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
-    void WaitForServer(QString serverId, const PlayerError& error);
+    void WaitForServer(const std::shared_ptr<const TavuNet::TavuServer>& server, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);
 
