@@ -515,12 +515,12 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
                    window->Player().State() == State::Closed;
         });
     };
-    EXPECT_TRUE(isExplained("The file is no longer on the server"));
+    EXPECT_TRUE(isExplained("The file is no longer on Attic"));
 
     const auto last = tracks.size() - 1;
     const std::pair<HttpAnswer, QString> cases[] = {
-        {{.status = 404}, "The file is no longer on the server"},
-        {{.status = 500}, "The server refused to send the file"},
+        {{.status = 404}, "The file is no longer on Attic"},
+        {{.status = 500}, "Attic refused to send the file"},
         {{.body = "no song"}, "This file can’t be played"},
     };
     for (const auto& [answer, reason] : cases) {

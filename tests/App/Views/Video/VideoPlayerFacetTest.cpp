@@ -262,9 +262,9 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     player->Fail(Cause::FileNotFound);
     ASSERT_TRUE(Eventually(hasFailed));
     EXPECT_EQ(page.data->ModelessMessage()->Message(),
-              "The video failed to play\n\nThe file is no longer on the server");
+              "The video failed to play\n\nThe file is no longer on Attic");
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status,
-              "The file is no longer on the server");
+              "The file is no longer on Attic");
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
@@ -317,7 +317,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     page.data->SetModelessMessage({});
     Order(PlayerOrder::Play());
     EXPECT_TRUE(Eventually(hasFailed));
-    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nCan’t reach the server");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nCan’t reach Attic");
     EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(page.returns, 0);
     clock.Advance(1h);
