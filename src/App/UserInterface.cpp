@@ -106,6 +106,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     window_ = MakeWindow(*engine_, window, properties);
     ReserveShaderList(*window_);
     SetApplicationIcon();
+    DisableMnemonics();
     ReadAhead(*engine_, {"Views/Account/SplashScreenPage.qml", "Views/Shell/TavuShell.qml", "Views/Home/MainPage.qml",
                          "Popups/PopupLayer.qml", "Popups/DialogLayer.qml", "Popups/ToastLayer.qml"});
     window_->setProperty("feedbackPage", helpPages.feedback.toString());

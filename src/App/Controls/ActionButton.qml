@@ -26,6 +26,7 @@ Button {
     spacing: 10
     font: Theme.label
     opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
     scale: pressed ? 0.97 : 1
 
     // A button that hides itself, as "Start" does when "Stop" appears, hands the focus to the nearest control.

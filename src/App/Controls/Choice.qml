@@ -12,6 +12,7 @@ RadioButton {
     padding: 0
     font: Theme.caption
     opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
 
     indicator: Rectangle {
         x: choice.mirrored ? choice.width - width : 0

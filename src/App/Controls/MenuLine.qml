@@ -14,6 +14,7 @@ MenuItem {
     implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
     implicitHeight: Theme.control
     opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
 
     background: Rectangle {
         radius: Theme.radius

@@ -12,6 +12,7 @@ TabButton {
     rightPadding: leftPadding
     font: Theme.label
     opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
     activeFocusOnTab: checked              // Tab leads to the current one, and arrows from there to the others
 
     background: Rectangle {

@@ -12,6 +12,7 @@ CheckBox {
     padding: 0
     font: Theme.caption
     opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
 
     indicator: Rectangle {
         x: box.mirrored ? box.width - width : 0

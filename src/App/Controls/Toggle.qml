@@ -10,6 +10,7 @@ Switch {
     implicitHeight: 28
     padding: 0
     opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
 
     indicator: Rectangle {
         width: 48

@@ -34,20 +34,21 @@ Async::Task<bool> PlaySelectedMediaAsync(PageBase& page, PlayQueue::Container li
 }
 
 Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, MediaType type, QString origin) {
-    NotePlayRequest();
+    const PlayRequest press(page, {.selectedItem = item});
+    if (!press) co_return;
     PlayQueue::Container container;
     QString failure;
     try {
         const ProgressBarScope busy(&page);
-        const std::stop_token visit = page.PageScope().Token();
-        container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, visit);
+        container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, press.Token());
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = FailureText();
     }
     if (!container) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayRequest());
-    co_await PlayNewPlayQueueAsync(page,
-                                   {.container = container, .selectedItem = item, .origin = origin, .queueType = type});
+    co_await PlayNewPlayQueueAsync(
+        page,
+        {.container = container, .selectedItem = item, .origin = origin, .queueType = type, .end = press.Token()});
 }
 
 Async::Task<> NavigateBySelectedItemAsync(PageBase& page, BindableBase* tile, NavigationParameter parameter) {

@@ -7,6 +7,8 @@
 #include <QImageReader>
 #include <QThreadPool>
 
+void Q_GUI_EXPORT qt_set_sequence_auto_mnemonic(bool isEnabled);  // public, but in no header of Qt
+
 namespace Tavu {
 
 namespace {
@@ -38,6 +40,8 @@ void SetApplicationFont() {
         QImageReader::supportedImageFormats();
     });
 }
+
+void DisableMnemonics() { qt_set_sequence_auto_mnemonic(false); }
 
 void SetApplicationIcon() { QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg"))); }
 

@@ -6,5 +6,7 @@ namespace Tavu {
 /// fonts, for which the first text would have to wait.
 void SetApplicationFont();
 void SetApplicationIcon();
+/// Otherwise the button of a playlist "R&B" would take Alt+B.
+void DisableMnemonics();
 
 }  // namespace Tavu

@@ -158,10 +158,10 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
     try {
         if (!isCentering || !co_await TryCenterAsync(queue, timeline, token))
             co_await CreatePlayQueueFromTimelineAsync(timeline, UnknownServer::IsAnError, token);
-    } catch (const std::exception& failure) {
+    } catch (const std::exception&) {
         Async::ThrowIfCanceled(token);
         remoteLog.Failed("{0} from timeline", isCentering ? "centering PQ" : "creating remote PQ");
-        emit mirroringFailed(type, QString::fromUtf8(failure.what()));
+        emit mirroringFailed(type, std::current_exception());
     }
 }
 

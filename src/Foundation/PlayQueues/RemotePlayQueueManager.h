@@ -32,7 +32,7 @@ public:
 
 signals:
     /// The queue of the player cannot be loaded. `message` is for the user.
-    void mirroringFailed(TavuNet::MediaType type, const QString& message);
+    void mirroringFailed(TavuNet::MediaType type, const std::exception_ptr& failure);
 
 protected:
     bool PlaysHere() const override { return false; }

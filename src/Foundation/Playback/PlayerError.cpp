@@ -28,8 +28,10 @@ QString PlayerError::Reason(const QString& server, bool hasPlayed) const {
         case Cause::Other: break;
         case Cause::ConnectionLost: return QObject::tr("The connection to %1 was lost").arg(name);
         case Cause::ServerNotFound: return QObject::tr("Can’t reach %1").arg(name);
-        case Cause::Refused: return QObject::tr("The server refused to send the file");
-        case Cause::FileNotFound: return QObject::tr("The file is no longer on the server");
+        case Cause::Refused:
+            return server.isEmpty() ? QObject::tr("The server refused to send the file")
+                                    : QObject::tr("%1 refused to send the file").arg(server);
+        case Cause::FileNotFound: return QObject::tr("The file is no longer on %1").arg(name);
         case Cause::UnknownFormat:
         case Cause::NoDecoder:
         case Cause::Damaged:

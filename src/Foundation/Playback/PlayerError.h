@@ -27,7 +27,7 @@ struct PlayerError {
     QString Message() const;
     /// For the user. `server` is the name of the file's server, if it is known. `hasPlayed` tells whether this device
     /// has played the file up to the failure, so that it can.
-    QString Reason(const QString& server = {}, bool hasPlayed = false) const;
+    QString Reason(const QString& server, bool hasPlayed = false) const;
 };
 
 }  // namespace Tavu

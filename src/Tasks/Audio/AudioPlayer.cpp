@@ -36,7 +36,7 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
         audioLog.Error("No music: {0}", startFailure_);
         if (phase_ != Phase::Opening) co_return;
         SetPhase(Phase::Closed);
-        co_return emit failed(startFailure_);
+        co_return emit failed({.detail = startFailure_});
     }
     connect(mpv_.get(), &Platform::Mpv::eventReceived, this, &AudioPlayer::OnEvent);
     for (const char* property : {"time-pos", "duration", "paused-for-cache"}) mpv_->Observe(property);
@@ -70,7 +70,7 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
     if (mpv_) return Load();
     if (startFailure_.isEmpty()) return;
     SetPhase(Phase::Closed);
-    emit failed(startFailure_);
+    emit failed({.detail = startFailure_});
 }
 
 void AudioPlayer::Load() {
@@ -249,7 +249,7 @@ void AudioPlayer::Close() {
 
 void AudioPlayer::Fail(PlayerError::Cause cause) {
     Close();
-    emit failed(PlayerError{cause}.Reason());
+    emit failed({cause});
 }
 
 }  // namespace Tavu

@@ -46,7 +46,7 @@ signals:
     /// The file can be played, but it has no sound at the position from which it was opened: it is shorter than its
     /// server believes, or its connection was lost.
     void foundNothing();
-    void failed(const QString& message);
+    void failed(const Tavu::PlayerError& error);
 
 private:
     enum class Phase { Closed, Opening, Open, Stopped };

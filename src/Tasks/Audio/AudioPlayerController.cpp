@@ -58,7 +58,7 @@ AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<A
     connect(player_.get(), &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
     connect(player_.get(), &AudioPlayer::foundNothing, this, &AudioPlayerController::OnNothingFound);
     connect(player_.get(), &AudioPlayer::failed, this,
-            [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
+            [this](const PlayerError& error) { LogExceptionIfFaulted(OnFailedAsync(error)); });
 }
 
 std::optional<AudioNews::CurrentTrack> AudioPlayerController::Current() const {
@@ -280,7 +280,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     bool isDeleted = false;
     if (!playable) {
         if (!co_await CanOpenAsync(track, token))
-            co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, Explain(PlayerError::Cause::ServerNotFound));
+            co_return Fail(Failure::ErrorCheckNetworkConnectionFailed,
+                           PlayerError{PlayerError::Cause::ServerNotFound}.Reason(ServerName()));
         audioControllerLog.Debug("Creating new track");
         try {
             playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
@@ -387,16 +388,16 @@ void AudioPlayerController::SavePosition() {
 /// the server is there, no lost connection explains the silence: this is the end of the song.
 void AudioPlayerController::OnNothingFound() {
     if (!current_ || failures_.triedAgain != current_)
-        return LogExceptionIfFaulted(OnFailedAsync(Explain(PlayerError::Cause::ConnectionLost)));
+        return LogExceptionIfFaulted(OnFailedAsync({PlayerError::Cause::ConnectionLost}));
     failures_.triedAgain.reset();
     LogExceptionIfFaulted(PlayNextTrackAsync(Force::No));
 }
 
-Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
+Async::Task<> AudioPlayerController::OnFailedAsync(PlayerError error) {
     const std::stop_token token = play_.Begin();
     const Time position = player_->Status().position;
     ++failures_.inARow;
-    audioControllerLog.Error("Media failed ({0} in a row): {1}", failures_.inARow, message);
+    audioControllerLog.Error("Media failed ({0} in a row): {1}", failures_.inARow, error.Reason({}));
     reachability_->Doubt();
     player_->Expect(position);
     // Even after several deleted tracks in a row, the other tracks of the list may still exist.
@@ -404,35 +405,37 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
                            failures_.inARow < std::ssize(playlist_->Playlist()) &&
                            co_await IsDeletedAsync(current_->item, token);
     if (!playlist_ || (failures_.inARow >= MostFailures && !isDeleted))
-        co_return co_await ExplainFailureAsync(message, token);
+        co_return co_await ExplainFailureAsync(error, token);
     if (current_ && !co_await CanOpenAsync(*current_, token))
-        co_return Fail(Failure::ErrorCheckNetworkConnectionFailed, Explain(PlayerError::Cause::ServerNotFound));
+        co_return Fail(Failure::ErrorCheckNetworkConnectionFailed,
+                       PlayerError{PlayerError::Cause::ServerNotFound}.Reason(ServerName()));
     if (current_ && failures_.triedAgain != current_) {
         --failures_.inARow;  // it may only have been a lost connection
         failures_.triedAgain = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
     const auto other = co_await TryFindReplacementAsync(token);
-    if (!other) co_return co_await ExplainFailureAsync(message, token);
+    if (!other) co_return co_await ExplainFailureAsync(error, token);
     if (current_) failures_.skipped << current_->Title();
     co_await PlayTrackAsync(*other, 0ms);
 }
 
-QString AudioPlayerController::Explain(PlayerError::Cause cause) const {
+QString AudioPlayerController::ServerName() const {
     const auto server = playlist_ ? process_.serverManager->FindServer(playlist_->Definition().serverId) : nullptr;
-    return PlayerError{cause}.Reason(server ? server->name : QString());
+    return server ? server->name : QString();
 }
 
-/// `message` is the reason when the server does send the file.
-Async::Task<> AudioPlayerController::ExplainFailureAsync(QString message, std::stop_token token) {
+/// `error` is the reason when the server does send the file.
+Async::Task<> AudioPlayerController::ExplainFailureAsync(PlayerError error, std::stop_token token) {
     if (!source_.isLocalFile()) {
         const int status = co_await GetStatusOfFileAsync(source_, token);
         using enum PlayerError::Cause;
-        if (status == 0) message = Explain(ServerNotFound);
-        else if (status == 404) message = Explain(FileNotFound);
-        else if (status >= 400) message = Explain(Refused);
+        if (status == 0) error = {ServerNotFound};
+        else if (status == 404) error = {FileNotFound};
+        else if (status == 416) error = {UnknownFormat};  // the file is empty
+        else if (status >= 400) error = {Refused};
     }
-    Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(message));
+    Fail(Failure::MediaFailed, tr("The song failed to play\n\n%1").arg(error.Reason(ServerName())));
 }
 
 void AudioPlayerController::ShowOnDesktop() {

@@ -94,10 +94,10 @@ private:
     void OnStatusChanged();
     void OnPositionChanged();
     void OnNothingFound();
-    Async::Task<> OnFailedAsync(QString message);
-    /// Why a track does not play, for the user.
-    QString Explain(PlayerError::Cause cause) const;
-    Async::Task<> ExplainFailureAsync(QString message, std::stop_token token);
+    Async::Task<> OnFailedAsync(PlayerError error);
+    Async::Task<> ExplainFailureAsync(PlayerError error, std::stop_token token);
+    /// The name of the playlist's server; empty when it is unknown.
+    QString ServerName() const;
     void ShowOnDesktop();
 
     Process& process_;

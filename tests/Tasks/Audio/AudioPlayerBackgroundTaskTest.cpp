@@ -515,12 +515,12 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
                    window->Player().State() == State::Closed;
         });
     };
-    EXPECT_TRUE(isExplained("The file is no longer on the server"));
+    EXPECT_TRUE(isExplained("The file is no longer on Attic"));
 
     const auto last = tracks.size() - 1;
     const std::pair<HttpAnswer, QString> cases[] = {
-        {{.status = 404}, "The file is no longer on the server"},
-        {{.status = 500}, "The server refused to send the file"},
+        {{.status = 404}, "The file is no longer on Attic"},
+        {{.status = 500}, "Attic refused to send the file"},
         {{.body = "no song"}, "This file can’t be played"},
     };
     for (const auto& [answer, reason] : cases) {
@@ -538,7 +538,8 @@ TEST(AudioPlayerTest, GivesUpOnASongThatIsNotPackedAsItsServerSays) {
     server.On("/song.mp3", HttpAnswer{.headers = {{"Content-Encoding", "gzip"}}, .body = QByteArray(1 << 20, 'x')});
     const auto player = AudioPlayer::Make({{"ao", "null"}});
     QStringList failures;
-    QObject::connect(player.get(), &AudioPlayer::failed, [&](const QString& reason) { failures << reason; });
+    QObject::connect(player.get(), &AudioPlayer::failed,
+                     [&](const PlayerError& error) { failures << error.Reason({}); });
     player->Open(server.Url("/song.mp3"), 0ms);
     ASSERT_TRUE(Eventually([&] { return !server.Log().empty(); }));
     EXPECT_EQ(player->Status().state, State::Opening);
@@ -801,7 +802,8 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
         std::chrono::milliseconds guess{};
         QObject::connect(player.get(), &AudioPlayer::statusChanged, [&] { guess = player->Status().duration; });
         QObject::connect(player.get(), &AudioPlayer::ended, [&] { outcome = "over"; });
-        QObject::connect(player.get(), &AudioPlayer::failed, [&](const QString& why) { outcome = why; });
+        QObject::connect(player.get(), &AudioPlayer::failed,
+                         [&](const PlayerError& error) { outcome = error.Reason({}); });
         player->Open(server.Url(target), 0ms);
         EXPECT_TRUE(Eventually([&] { return !outcome.isEmpty(); }));
         EXPECT_GT(guess, 6s) << "else this tests nothing";

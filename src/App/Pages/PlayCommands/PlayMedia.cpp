@@ -36,43 +36,6 @@ using Queue = std::shared_ptr<PlayQueue>;
 using Item = PlayQueue::Item;
 using Time = std::chrono::milliseconds;
 
-std::stop_source nextRequest;
-
-/// The request that is being carried out. There is only one at a time.
-class PlayMediaScope {
-public:
-    explicit PlayMediaScope(PageBase& page, PagePlayMediaFlags flags = {})
-        : isFromOutside_(flags.testFlag(PagePlayMediaFlag::FromOutside)) {
-        // Otherwise this is a second press.
-        const bool isFree = !current || isFromOutside_ || current->isFromOutside_ || current->token_.stop_requested();
-        if (!page.IsInPage() || !isFree) return;
-        EndCurrent();
-        current = this;
-        NotePlayRequest();
-        token_ = request_.emplace(isFromOutside_ ? UntilNextPlayRequest() : page.PageScope().Token()).Token();
-    }
-    PlayMediaScope(const PlayMediaScope&) = delete;
-    ~PlayMediaScope() {
-        if (CanPlay()) current = nullptr;
-    }
-
-    /// Cancels the current request and closes its questions, because something else plays now.
-    static void EndCurrent() {
-        if (current) current->request_.reset();
-    }
-
-    /// False once another request has replaced this one.
-    bool CanPlay() const { return current == this; }
-    /// Stops when another request replaces this one, or when the user leaves the page.
-    std::stop_token Token() const { return token_; }
-
-private:
-    static inline const PlayMediaScope* current = nullptr;
-    const bool isFromOutside_;
-    mutable std::optional<Async::Scope> request_;
-    std::stop_token token_;
-};
-
 RemotePlayer SelectedPlayer() { return PlayerSubscriptionManager::Current()->Player(); }
 
 /// Loads the player's library ahead of time, while the server is asked for the video. Only for videos, because the
@@ -141,6 +104,11 @@ Async::Task<bool> MayCastAsync(Queue queue, Item first, PagePlayMediaFlags flags
     co_return flags.testFlag(PagePlayMediaFlag::Quiet) || co_await MayCastPartAsync(queue, token);
 }
 
+QString NameOf(const std::shared_ptr<const TavuClient>& client) {
+    const auto server = client ? client->Server() : nullptr;
+    return server ? server->name : QString();
+}
+
 /// Tests whether the whole server is away. The pages say so as soon as it is known.
 void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& page) {
     const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
@@ -159,7 +127,8 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     } catch (const TavuException&) {
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
-        failure = FailureText();
+        failure =
+            FailureText(std::current_exception(), NameOf(request.container ? request.container->Client() : nullptr));
         page.Trace().Failed("creating a new play queue");
     }
     if (request.playlist && IsNotFound(cause))
@@ -216,11 +185,42 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
     co_return true;
 }
 
+bool IsSameChoice(const CreatePlayQueueParameters& one, const CreatePlayQueueParameters& other) {
+    const auto choice = [](const CreatePlayQueueParameters& of) {
+        return std::tie(of.container, of.selectedItem, of.playlist, of.multiSelectedItems,
+                        of.directoryAddressToCreateFrom, of.mediaIndex, of.offset, of.shuffle, of.unwatched);
+    };
+    return choice(one) == choice(other);
+}
+
+std::stop_source nextRequest;
+
 }  // namespace
 
-void NotePlayRequest() { std::exchange(nextRequest, std::stop_source()).request_stop(); }
+void NotePlayRequest() {
+    PlayRequest::EndCurrent();
+    std::exchange(nextRequest, std::stop_source()).request_stop();
+}
 
 std::stop_token UntilNextPlayRequest() { return nextRequest.get_token(); }
+
+PlayRequest::PlayRequest(PageBase& page, CreatePlayQueueParameters choice, PagePlayMediaFlags flags)
+    : choice_(std::move(choice)), isFromOutside_(flags.testFlag(PagePlayMediaFlag::FromOutside)) {
+    const bool isSecondPress = current_ && !isFromOutside_ && !current_->isFromOutside_ &&
+                               !current_->token_.stop_requested() && IsSameChoice(choice_, current_->choice_);
+    if (!page.IsInPage() || isSecondPress) return;
+    NotePlayRequest();
+    current_ = this;
+    token_ = scope_.emplace(isFromOutside_ ? std::stop_token() : page.PageScope().Token()).Token();
+}
+
+PlayRequest::~PlayRequest() {
+    if (current_ == this) current_ = nullptr;
+}
+
+void PlayRequest::EndCurrent() {
+    if (auto* ended = std::exchange(current_, nullptr)) ended->scope_.reset();
+}
 
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {
     const std::stop_token token = page.PageScope().Token();
@@ -231,7 +231,6 @@ Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParame
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
                                      PagePlayMediaFlags flags) {
     NotePlayRequest();
-    PlayMediaScope::EndCurrent();
     const Item first = selectedItem ? selectedItem : start.queue->SelectedItem();
     if (!co_await MayCastAsync(start.queue, first, flags, UntilNextPlayRequest())) co_return false;
     co_return co_await StartAsync(page, start, selectedItem, flags);
@@ -248,22 +247,25 @@ Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, 
 
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request, PagePlayMediaFlags flags) {
     const UserSession user;
-    const PlayMediaScope scope(page, flags);
-    if (!scope.CanPlay()) co_return false;
+    std::optional<PlayRequest> press;
+    if (!request.end.stop_possible()) {
+        press.emplace(page, request, flags);
+        if (!*press) co_return false;
+        request.end = press->Token();
+    }
     if (request.QueueType() == MediaType::Video) LoadVideoPlayer();
     const bool hasItems = request.container && !request.container->Children().empty();
     if (!hasItems && !request.playlist && request.directoryAddressToCreateFrom.isEmpty()) {
         co_await ShowSimpleDialogAsync(QObject::tr("Play Queue is empty"),
-                                       QObject::tr("The Play Queue does not contain any media"), scope.Token());
+                                       QObject::tr("The Play Queue does not contain any media"), request.end);
         co_return false;
     }
-    if (!co_await MayReplaceQueueAsync(request.QueueType(), scope.Token())) co_return false;
-    request.offset = co_await DetermineOffsetAsync(page, request.selectedItem, request.offset, scope.Token());
-    request.end = scope.Token();
-    request.mayPlay = [flags, token = scope.Token()](const Queue& created) {
+    if (!co_await MayReplaceQueueAsync(request.QueueType(), request.end)) co_return false;
+    request.offset = co_await DetermineOffsetAsync(page, request.selectedItem, request.offset, request.end);
+    request.mayPlay = [flags, token = request.end](const Queue& created) {
         return MayCastAsync(created, created->SelectedItem(), flags, token);
     };
-    const Queue queue = co_await CreatePlayQueueAsync(page, request, scope.Token());
+    const Queue queue = co_await CreatePlayQueueAsync(page, request, request.end);
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = request.origin, .viewOffset = request.offset};
@@ -284,16 +286,19 @@ Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters reque
 }
 
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<Time> offset, QString origin) {
-    NotePlayRequest();
+    const PlayRequest press(page, {.selectedItem = item, .offset = offset});
+    if (!press) co_return false;
     QString failure;
     try {
-        const auto details = co_await GetDetailedItemContainerAsync(item, CheckFiles::Yes, page.PageScope().Token());
-        co_return co_await PlayMediaAsync(
-            page,
-            {.container = details, .selectedItem = details->Children().front(), .origin = origin, .offset = offset});
+        const auto details = co_await GetDetailedItemContainerAsync(item, CheckFiles::Yes, press.Token());
+        co_return co_await PlayMediaAsync(page, {.container = details,
+                                                 .selectedItem = details->Children().front(),
+                                                 .origin = origin,
+                                                 .offset = offset,
+                                                 .end = press.Token()});
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = FailureText();
+        failure = FailureText(std::current_exception(), NameOf(item->Client()));
         page.Trace().Failed("getting detailed container for {0}", item->Address());
     }
     co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
@@ -301,7 +306,8 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
 }
 
 Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QString origin) {
-    NotePlayRequest();
+    const PlayRequest press(page, {.selectedItem = item, .directoryAddressToCreateFrom = address});
+    if (!press) co_return;
     const QString title = QObject::tr("Unable to play media");
     std::shared_ptr<TavuContainer> answer;
     QString failure;
@@ -309,31 +315,32 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
     {
         const ProgressBarScope busy(&page);
         try {
-            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
+            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, press.Token());
         } catch (const TavuException& exception) {
             cause = std::current_exception();
             if (IsOperationCanceledException(cause)) throw;
-            failure = FailureText();
+            failure = FailureText(std::current_exception(), NameOf(item->Client()));
             page.Trace().Error("Getting container at {0}: {1}", address, exception.what());
         }
     }
     if (cause && co_await page.LeaveIfGoneAsync(cause)) co_return;
     if (answer && answer->Children().empty()) failure = QObject::tr("There is no media available for playback");
     if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayRequest());
-    co_await PlayMediaAsync(page, {.container = answer, .selectedItem = answer->Children().front(), .origin = origin});
+    co_await PlayMediaAsync(
+        page,
+        {.container = answer, .selectedItem = answer->Children().front(), .origin = origin, .end = press.Token()});
 }
 
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
-    NotePlayRequest();
+    const PlayRequest press(page, {.selectedItem = item});
+    if (!press) co_return false;
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
     if (const Item entry = current ? current->GetItem(KeyOf(*item)) : nullptr) {
-        const PlayMediaScope scope(page);
-        if (!scope.CanPlay()) co_return false;
         LoadVideoPlayer();
         // The entry is as old as the queue; only the item that was pressed knows how far the user has watched.
         const PlayQueuePageNavigationParams start{
             .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
-        if (!co_await MayCastAsync(current, entry, {}, scope.Token())) co_return false;
+        if (!co_await MayCastAsync(current, entry, {}, press.Token())) co_return false;
         co_return co_await StartAsync(page, start, entry);
     }
 
@@ -343,19 +350,20 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     QString failure;
     try {
         std::optional<ProgressBarScope> busy(&page);
-        const std::stop_token visit = page.PageScope().Token();
-        auto container = co_await FindCopiesWithoutServerAsync(TavuClient::FromItem(*item)->DeviceId(), address, visit);
+        auto container =
+            co_await FindCopiesWithoutServerAsync(TavuClient::FromItem(*item)->DeviceId(), address, press.Token());
         const Item copy = container ? FindCopy(*container, *item) : nullptr;
-        if (!copy) container = co_await GetDocumentOfAsync(item, address, visit);
+        if (!copy) container = co_await GetDocumentOfAsync(item, address, press.Token());
         busy.reset();
         co_return co_await PlayMediaAsync(page, {.container = container,
                                                  .selectedItem = copy ? copy : item,
                                                  .origin = origin,
                                                  .offset = GetActualViewOffset(*item),
+                                                 .end = press.Token(),
                                                  .continuous = isEpisode});
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = FailureText();
+        failure = FailureText(std::current_exception(), NameOf(item->Client()));
         auto* events = EventManager::Current();
         if (dynamic_cast<const ItemGoneException*>(&exception)) emit events->itemDeleted(item);
         page.Trace().Failed("getting container at {0}", address);

@@ -1,12 +1,13 @@
 #pragma once
 
+#include <Async/Scope.h>
 #include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// Everything between the press of a play button and the page that plays, including all questions. Each function
-/// returns whether something plays now. There is one request at a time: while it is carried out, others are ignored,
-/// and so are those from a page that the user has left. But a request from outside replaces the current one, and any
-/// later request replaces that. Closing the question where to resume cancels the task. Main thread only.
+/// returns whether something plays now. What was pressed last plays: a request replaces the one before, which may still
+/// be waiting for a server. Ignored are only a second press for the same thing, and requests from a page that the user
+/// has left. Closing the question where to resume cancels the task. Main thread only.
 namespace Tavu {
 
 class PageBase;
@@ -18,6 +19,36 @@ enum class PagePlayMediaFlag {
 };
 Q_DECLARE_FLAGS(PagePlayMediaFlags, PagePlayMediaFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PagePlayMediaFlags)
+
+/// One press of a play button, until something plays. The functions below begin it themselves. Code that first has to
+/// fetch what was chosen begins it before that, and passes its token on as `end`:
+///
+///     const PlayRequest press(page, {.selectedItem = song});
+///     if (!press) co_return;
+///     const auto album = co_await client->GetContainerAsync(address, press.Token());
+///     co_await PlayMediaAsync(page, {.container = album, .selectedItem = song, .end = press.Token()});
+class PlayRequest {
+public:
+    /// `choice` tells a second press for the same thing from the choice of something else.
+    PlayRequest(PageBase& page, CreatePlayQueueParameters choice, PagePlayMediaFlags flags = {});
+    PlayRequest(const PlayRequest&) = delete;
+    ~PlayRequest();
+
+    /// Cancels the current request and closes its questions.
+    static void EndCurrent();
+
+    /// False when the press is to be ignored.
+    explicit operator bool() const { return scope_.has_value(); }
+    /// Stops when another request replaces this one, or when the user leaves the page.
+    std::stop_token Token() const { return token_; }
+
+private:
+    static inline PlayRequest* current_ = nullptr;
+    const CreatePlayQueueParameters choice_;
+    const bool isFromOutside_;
+    std::optional<Async::Scope> scope_;
+    std::stop_token token_;
+};
 
 /// Plays items of a container. Without an offset, asks whether to resume.
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters request, PagePlayMediaFlags flags = {});
@@ -41,8 +72,8 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, PlayQueue::Item item, QString add
 /// Resumes the item, and plays the following episodes after an episode.
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QString origin);
 
-/// Call this as soon as the user has chosen what to play, even if it has to be fetched first. All functions above do so
-/// themselves.
+/// For a choice that plays without a `PlayRequest`, such as another song of the queue: whatever was pressed before no
+/// longer plays.
 void NotePlayRequest();
 /// Stops when the user chooses something else to play. That cancels a link that is still being opened, and closes
 /// messages about something that could not be played.

@@ -178,12 +178,22 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
         co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayRequest());
 }
 
+/// Null when the press is to be ignored.
+std::shared_ptr<const PlayRequest> PlayQueueableDataSource::BeginPlayRequest(CreatePlayQueueParameters choice) const {
+    PageBase* page = page_.Page();
+    auto press = page ? std::make_shared<const PlayRequest>(*page, std::move(choice)) : nullptr;
+    return press && *press ? press : nullptr;
+}
+
 Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
-    NotePlayRequest();
+    const auto press = BeginPlayRequest(
+        {.shuffle = what == What::Shuffled, .unwatched = what == What::Unwatched, .multiSelectedItems = items});
+    if (!press) co_return;
     Container container = source_.Container();
-    if (container) container = co_await GetContainerForPlayQueueAsync(container, items);
+    if (container) container = co_await GetContainerForPlayQueueAsync(container, items, press->Token());
     else if (!items.empty())
-        container = co_await TavuClient::FromItem(*items.front())->GetContainerAsync(items.front()->Address(), Token());
+        container =
+            co_await TavuClient::FromItem(*items.front())->GetContainerAsync(items.front()->Address(), press->Token());
     if (!container || container->Children().empty() || !source_.Item()) throw TavuException(NothingToPlay());
 
     ReportClick(what == What::Shuffled ? "shuffle"
@@ -194,41 +204,47 @@ Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
                                             .queueType = GetLeafMediaType(container),
                                             .shuffle = what == What::Shuffled,
                                             .unwatched = what == What::Unwatched,
-                                            .createFromChildren = !items.empty()}));
+                                            .createFromChildren = !items.empty()},
+                                           press));
 }
 
 Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
-    NotePlayRequest();
     const Items items = GetSelectedItems();
     if (items.empty()) throw TavuException(NothingSelected());
+    const auto press = BeginPlayRequest({.multiSelectedItems = items});
+    if (!press) co_return;
     ReportClick("playSelected", items.front());
     const Container page = source_.Container();
-    const Container container = page ? co_await GetContainerForPlayQueueAsync(page, items) : nullptr;
+    const Container container = page ? co_await GetContainerForPlayQueueAsync(page, items, press->Token()) : nullptr;
     if (!container || container->Children().empty()) throw TavuException(NothingToPlay());
     LogExceptionIfFaulted(PlayQueueOfAsync({.container = container,
                                             .queueType = GetLeafMediaType(),
                                             .unwatched = source_.IsUnwatchedFilterEnabled(),
                                             .createFromChildren = true,
-                                            .multiSelectedItems = items}));
+                                            .multiSelectedItems = items},
+                                           press));
 }
 
 /// Not a part of `RunAsync`: this shows its own progress, questions and errors.
-Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameters request) {
+Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameters request,
+                                                        std::shared_ptr<const PlayRequest> press) {
     const auto life = page_.KeepAlive();
     request.origin = origin_;
+    if (press) request.end = press->Token();
     if (PageBase* page = page_.Page()) co_await PlayNewPlayQueueAsync(*page, request);
     OnPropertiesChanged();
 }
 
 /// What a queue is made of: the container itself, or only the selected items if there are any. When the server cannot
 /// make such a queue, this device finds out what is in the containers.
-Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Container container, Items selection) {
+Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Container container, Items selection,
+                                                                              std::stop_token press) {
     const bool hasSelection = !selection.empty();
     if (hasSelection) container = std::make_shared<TavuContainer>(*container, selection);
 
     if (CanUseServerPlayQueue(*container)) {
         if (source_.ViewType() != LibraryViewType::Folder) co_return container;
-        if (hasSelection) co_return co_await ResolveAsync(container, Token());
+        if (hasSelection) co_return co_await ResolveAsync(container, press);
         // Servers cannot make a queue of folders, but of all items in them.
         const auto all = std::make_shared<TavuContainer>(*container, container->Children());
         all->address = QStringLiteral("/library/sections/%1/all").arg(container->Get("librarySectionID"));
@@ -238,9 +254,9 @@ Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Co
 
     const QString address = container->address;
     if (const Item all = source_.AllItems(); all && !hasSelection)
-        container = co_await TavuClient::FromItem(*container)->GetContainerAsync(all->Address(), Token());
+        container = co_await TavuClient::FromItem(*container)->GetContainerAsync(all->Address(), press);
     else if (std::ranges::none_of(container->Children(), [](const Item& item) { return item->IsMediaItem(); }))
-        container = co_await ResolveAsync(container, Token());
+        container = co_await ResolveAsync(container, press);
     container->address = address;
     co_return container;
 }

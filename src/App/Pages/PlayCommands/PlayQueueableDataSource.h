@@ -9,6 +9,7 @@
 namespace Tavu {
 
 class PageCommands;
+class PlayRequest;
 
 /// Plays and queues what a page shows, or what the user has chosen there, and has the menus for that. The data source
 /// of the page implements `IPlayQueueableDataSource`, and has one of these:
@@ -100,13 +101,14 @@ private:
     using Work = std::function<Async::Task<>()>;
     void Begin(QString failureTitle, Work work);
     Async::Task<> RunAsync(QString failureTitle, Work work);
+    std::shared_ptr<const PlayRequest> BeginPlayRequest(CreatePlayQueueParameters choice) const;
     Async::Task<> PlayAsync(What what, Items items);
     Async::Task<> PlaySelectionAsync();
-    Async::Task<Container> GetContainerForPlayQueueAsync(Container container, Items selection);
+    Async::Task<Container> GetContainerForPlayQueueAsync(Container container, Items selection, std::stop_token press);
     Async::Task<> AddPageAsync(Place place);
     Async::Task<> AddItemAsync(Item item, Place place);
     Async::Task<> AddSelectionAsync(Place place);
-    Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request);
+    Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request, std::shared_ptr<const PlayRequest> press = {});
     void OpenPlayer();
     enum class PlaylistKind { Usual, Smart };
     void AddToPlaylist(std::shared_ptr<SelectedItems> selection, PlaylistKind kind, const QRectF& place);

@@ -85,7 +85,10 @@ Async::Task<> ObeyWithMusicAsync(PageBase& page, PlayerOrder::Any order, IRemote
     const bool isAboutStreams = std::holds_alternative<PlayerOrder::SetStreams>(order);
     if (isAboutStreams && type == MediaType::All) co_return;
     if (isAboutStreams || !Includes(type, MediaType::Music)) co_return co_await Refuse();
-    if (auto* player = IMusicPlayer::Get(); player && player->IsAvailable()) player->Obey(order);
+    auto *player = IMusicPlayer::Get(), *here = IMusicPlayer::Current();
+    // Music that the controlled player has not taken over is still heard on this device.
+    if (player && !player->IsAvailable() && here && here->IsOpen()) player = here;
+    if (player && player->IsAvailable()) player->Obey(order);
 }
 
 Async::Task<> RouteAsync(PageBase& page, PlayerOrder::Any order, IRemoteControlTarget::Type type) {

@@ -21,7 +21,7 @@ public:
     Q_INVOKABLE void Open(Tavu::PhotoTagGroupDataSource* group);
 
 private:
-    Async::Task<> OpenAsync(std::shared_ptr<TavuNet::TavuItem> group, std::stop_token visit);
+    Async::Task<> OpenAsync(std::shared_ptr<TavuNet::TavuItem> group);
 };
 
 }  // namespace Tavu

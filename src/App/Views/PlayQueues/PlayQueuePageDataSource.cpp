@@ -366,11 +366,13 @@ void PlayQueuePageDataSource::Play(Row* row) {
 
 Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     auto* manager = PlayQueueManager::Get();
+    const auto replaced = UntilNextPlayRequest();
     try {
         co_await manager->CenterPlayQueueAsync(type_, playQueueItemId, PlayQueueManager::Related::Include);
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode != 404) throw;  // the server has lost the queue, but not its items
     }
+    Async::ThrowIfCanceled(replaced);
     const Queue queue = manager->SetSelectedItem(type_, playQueueItemId);
     if (!queue || !Page()) co_return;
     ShowLatest(queue);  // maybe another part of a long queue

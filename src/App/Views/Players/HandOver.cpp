@@ -21,12 +21,16 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
 /// The origins of playback for the usage metrics, when the user has not pressed Play.
 const QString toPlayerOrigin = QStringLiteral("companion");
 const QString fromPlayerOrigin = QStringLiteral("fallback");
+
+/// How long a player may take to show what it was told to.
+constexpr auto longestStart = 10s;
 
 using Start = PlayQueuePageNavigationParams;
 /// Everything that is handed over, in the order in which it starts on the other device.
@@ -214,23 +218,61 @@ void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral)
         return type == MediaType::Photo ||
                IsLocalPlayerPlaying(type, timelines.GetTimeline(type)->playState.value_or(TimelineState::Stopped));
     });
-    if (isMusicPlaying) music_->Obey(PlayerOrder::Pause());
+    // Music whose queue is unknown cannot move, and goes on here.
+    const bool isMusicMoving = isMusicPlaying && playing.front().queue->Type() == MediaType::Music;
+    if (isMusicMoving) music_->Obey(PlayerOrder::Pause());
     const auto handOver = ContinueOnPlayerAsync(*page, player, playing, shouldAskUser, deferral);
     LogExceptionIfFaulted(handOver);
-    if (isMusicPlaying)
-        LogExceptionIfFaulted(
-            ResumeUnlessTakenOverAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
+    if (isMusicMoving)
+        LogExceptionIfFaulted(ResumeUnlessTakenOverAsync(handOver, playing.front(), playing.back().queue->Type(),
+                                                         PlayerSubscriptionManager::Current()->SelectionToken()));
 }
 
-/// Resumes the music on this device when the selected player keeps what it plays, or is lost before it has taken over.
-Async::Task<> HandOver::ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, std::stop_token selection) {
+/// Resumes the music on this device when the selected player keeps what it plays, is lost before it has taken over, or
+/// stops the music for what it got last.
+Async::Task<> HandOver::ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, PlayQueuePageNavigationParams music,
+                                                   MediaType last, std::stop_token selection) {
     try {
         if (!co_await handOver) music_->Obey(PlayerOrder::Play());
+        else if (last != MediaType::Music && co_await HasMusicGivenWayAsync(last, selection))
+            co_await ContinueMusicHereAsync(music, selection);
     } catch (const std::exception&) {  // the failure is in the log already
         const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
         if (isLost && !remoteMusic_->IsWanted())  // otherwise the user is asked whether to continue here
             music_->Obey(PlayerOrder::Play());
     }
+}
+
+/// Some players play one thing at a time, and stop the music for photos. The answer is known when the player shows
+/// them.
+Async::Task<bool> HandOver::HasMusicGivenWayAsync(MediaType last, std::stop_token selection) {
+    const auto* players = PlayerSubscriptionManager::Current();
+    const auto isKnown = [&] {
+        const auto timelines = players->LastTimeline();
+        const auto shown = timelines ? timelines->GetTimeline(last) : std::nullopt;
+        const bool isShown = shown && shown->playState.value_or(TimelineState::Stopped) != TimelineState::Stopped;
+        return isShown && (remoteMusic_->IsPlaying() || !remoteMusic_->IsWanted());
+    };
+    Async::Scope wait(selection);
+    wait.EndAfter(longestStart);
+    while (!isKnown() && !wait.Token().stop_requested())
+        co_await Async::Emitted(players, &PlayerSubscriptionManager::timelineReceived, wait.Token()).Ended();
+    co_return isKnown() && !remoteMusic_->IsPlaying();
+}
+
+/// The player has got the queue already, so this device takes it back.
+Async::Task<> HandOver::ContinueMusicHereAsync(PlayQueuePageNavigationParams music, std::stop_token) {
+    if (const auto sent = remoteMusic_->GetPlaying().queue) music.queue = sent;  // its server may have lost the first
+    auto* queues = ApplicationPlayQueueManager::Current();
+    if (!music.queue->IsLocal())
+        co_await queues->TrySetPlayQueueOwnershipAsync(music.queue, Preferences::Current()->DeviceUuid());
+    queues->SetCurrentPlayQueue(music.queue);
+    remoteMusic_->DataSource()->ShowQueue(nullptr);
+    const QString player = PlayerSubscriptionManager::Current()->Player()->name;
+    Toast::Show(
+        {.title = tr("Players"),
+         .content = tr("%1 can’t play music at the same time. The music continues on this device.").arg(player)});
+    co_await music_->ChangeCurrentItemAsync(music);
 }
 
 }  // namespace Tavu

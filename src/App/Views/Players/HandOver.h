@@ -2,6 +2,7 @@
 
 #include <Async/Completion.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 namespace Tavu {
 
@@ -21,7 +22,10 @@ private:
 
     void OnSelectedPlayerChanged(const Player& oldPlayer, const Player& newPlayer, const Async::Deferral& deferral);
     void HandOverTo(const Player& player, const Async::Deferral& deferral);
-    Async::Task<> ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, std::stop_token selection);
+    Async::Task<> ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, PlayQueuePageNavigationParams music,
+                                             TavuNet::MediaType last, std::stop_token selection);
+    Async::Task<bool> HasMusicGivenWayAsync(TavuNet::MediaType last, std::stop_token selection);
+    Async::Task<> ContinueMusicHereAsync(PlayQueuePageNavigationParams music, std::stop_token selection);
 
     const std::shared_ptr<MusicPlayer> music_;
     const std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic_;

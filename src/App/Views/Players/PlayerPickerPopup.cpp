@@ -2,6 +2,7 @@
 
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <Async/Sampling.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
@@ -79,7 +80,7 @@ Async::Task<> PlayerPickerPopup::ConnectAsync(std::shared_ptr<PlayerPickerItemDa
         try {
             co_return co_await PlayerSubscriptionManager::Current()->SubscribeAsync(player);
         } catch (const TavuException& exception) {
-            failure = GetRefusalText(exception, exception.what());
+            failure = GetRefusalText(exception, FailureText(std::current_exception(), player->name));
         }
     }
     if (IsOpen()) co_await ShowSimpleDialogAsync(tr("Unable to connect to %1").arg(player->name), failure);

@@ -1,13 +1,13 @@
 #include "RemotePlayback.h"
 
 #include <App/Binding/ProgressBarScope.h>
+#include <App/Popups/FailureText.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/RemoteControl/RemoteControlError.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
@@ -39,11 +39,11 @@ RemotePlayback::RemotePlayback(MediaType type)
         &players, &PlayerSubscriptionManager::subscriptionFailed, this, [this](const std::exception_ptr& failure) {
             const QString text = type_ == MediaType::Music ? tr("Error: failed to connect to player: %1")
                                                            : tr("Error: failed to subscribe to player: %1");
-            SetFailure(text.arg(QString::fromStdString(GetMessage(failure))));
+            SetFailure(text.arg(FailureText(failure, Player()->name)));
         });
     connect(RemotePlayQueueManager::Current(), &RemotePlayQueueManager::mirroringFailed, this,
-            [this](MediaType type, const QString& failure) {
-                if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(failure));
+            [this](MediaType type, const std::exception_ptr& failure) {
+                if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(FailureText(failure)));
             });
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == type_) SetFailure({});  // the server sends the queue again
@@ -115,7 +115,7 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
         SetFailure({});
     } catch (const TavuException& failure) {
         playbackLog.Failed("sending {0} command", name);
-        const QString reason = GetRefusalText(failure, failure.what());
+        const QString reason = GetRefusalText(failure, FailureText(std::current_exception(), Player()->name));
         const bool isVolume = type_ != MediaType::Music && needed == Control::Volume;
         SetFailure(isVolume ? tr("Error: failed to set volume: %1").arg(reason)
                             : tr("Error: failed to send %1 command: %2").arg(name, reason));

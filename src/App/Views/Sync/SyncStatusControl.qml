@@ -61,7 +61,8 @@ FocusScope {
              : qsTr("Nothing synced yet")
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to sync movies, shows, music and photos to this device.")
             : !pane.dataSource.isOwnerAccount
-                ? qsTr("The synced media on this device belongs to another user. Delete it before you sync your own.")
+                ? qsTr("Once %1 has deleted the synced media on this device, you can sync your own.")
+                      .arg(pane.dataSource.syncCurrentUserName)
             : pane.dataSource.hasUnlistedContent
                 ? qsTr("The media synced before stays on this device until you sync something else or delete it in the sync settings.")
             : qsTr("Choose “Sync” on a movie, season or album to watch or listen offline.")

@@ -19,12 +19,15 @@ TileDataSource::TileDataSource() {
 
 QVariantList TileDataSource::Notifications() const {
     QVariantList list;
-    for (const auto& [title, picture] : notifications_)
-        list << QVariantMap{{"title", title}, {"picture", QUrl::fromLocalFile(picture)}};
+    for (const auto& [title, picture, arguments] : notifications_)
+        list << QVariantMap{{"title", title}, {"picture", QUrl::fromLocalFile(picture)}, {"arguments", arguments}};
     return list;
 }
 
-void TileDataSource::OpenTavu() const { QProcess::startDetached(QCoreApplication::applicationFilePath(), {}); }
+void TileDataSource::OpenTavu(const QString& arguments) const {
+    const QStringList line = arguments.isEmpty() ? QStringList() : QStringList{arguments};
+    QProcess::startDetached(QCoreApplication::applicationFilePath(), line);
+}
 
 void TileDataSource::Read() {
     if (QFileInfo::exists(Platform::TileFolder())) folders_.addPath(Platform::TileFolder());

@@ -14,6 +14,7 @@ namespace Tavu {
 TileWindow::TileWindow() {
     SetApplicationFont();
     SetApplicationIcon();
+    DisableMnemonics();
     engine_.addImportPath(":/qt/qml");
     // QML knows only the area of all screens together, whose corner may be on none of them.
     const QRectF place = QGuiApplication::primaryScreen()->availableGeometry();

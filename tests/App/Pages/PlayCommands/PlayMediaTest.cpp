@@ -200,6 +200,30 @@ TEST_F(PlayMediaTest, ForgetsWhatStillLoadsWhenTheUserGoesOn) {
     EXPECT_EQ(starts.size(), 1);
 }
 
+TEST_F(PlayMediaTest, PlaysWhatWasPressedLast) {
+    const auto request = HalfWatchedFilm();
+    const auto wrong = request.selectedItem, right = request.container->Children().back();
+    ASSERT_NE(wrong->Address(), right->Address());
+    for (const char* step : {"/library/metadata/**", "POST /playQueues"}) {
+        starts.clear();
+        attic.ClearLog();
+        attic.Disturb(step, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        const auto first = PlayOnDeckVideoAsync(Page(), wrong, "test");
+        ASSERT_TRUE(Eventually([&] { return attic.Log(step).size() == 1; })) << step;
+        const auto last = PlayOnDeckVideoAsync(Page(), right, "test");
+        EXPECT_FALSE(Await(PlayOnDeckVideoAsync(Page(), right, "test"))) << "a second press for the same film";
+        ASSERT_TRUE(Eventually([&] { return attic.Log(step).size() == 2; })) << step;
+        attic.EndDisturbances();
+        attic.Release();
+        EXPECT_THROW(Await(first), Async::OperationCanceled) << step;
+        EXPECT_TRUE(Await(last)) << step;
+        ASSERT_EQ(starts.size(), 1u) << step;
+        EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), right->Address()) << step;
+        Page().GoBack();
+        ApplicationPlayQueueManager::Current()->ResetCurrentPlayQueue(MediaType::Video);
+    }
+}
+
 TEST_F(PlayMediaTest, PlaysALinkAlsoWhenTheUserGoesOn) {
     auto request = HalfWatchedFilm();
     request.offset = 0ms;

@@ -296,7 +296,7 @@ TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
     for (const char* route : {"/playQueues/*", "/library/metadata/*"})  // without its queue, the song itself is shown
         attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
-    const QString trouble = "Error: content unavailable: HTTP error code 500";
+    const QString trouble = "Error: content unavailable: Attic has a problem (error 500). Try again later.";
     // A song that changes while the queue is still loading is found in that queue, without an error. So this may need
     // more than one.
     for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
@@ -762,9 +762,9 @@ TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {
     timeline.controllable = PlayerControl::Volume;
     for (const auto& [type, notSubscribed, notSet] : {
              std::tuple(MediaType::Music, "Error: failed to connect to player: gone",
-                        "Error: failed to send SetVolume command: HTTP error code 500"),
+                        "Error: failed to send SetVolume command: Den has a problem (error 500). Try again later."),
              std::tuple(MediaType::Video, "Error: failed to subscribe to player: gone",
-                        "Error: failed to set volume: HTTP error code 500"),
+                        "Error: failed to set volume: Den has a problem (error 500). Try again later."),
          }) {
         const auto playback = Async::Make<RemotePlayback>(type);
         emit Players().subscriptionFailed(std::make_exception_ptr(TavuException("gone")));

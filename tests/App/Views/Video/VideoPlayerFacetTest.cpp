@@ -261,10 +261,8 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
 
     player->Fail(Cause::FileNotFound);
     ASSERT_TRUE(Eventually(hasFailed));
-    EXPECT_EQ(page.data->ModelessMessage()->Message(),
-              "The video failed to play\n\nThe file is no longer on the server");
-    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status,
-              "The file is no longer on the server");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nThe file is no longer on Attic");
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status, "The file is no longer on Attic");
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {

@@ -121,7 +121,9 @@ void PlayedPart::OnOpened() {
 void PlayedPart::OnStarted() {
     videoLog.Crumb(TavuEventLevel::Debug, "Media started");
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
+    hasStarted_ = true;
     isPlayWanted_ && !isLocked ? screen_.player->Play() : screen_.player->Pause();
+    OnStateChanged();  // a player that is paused already emits nothing
     screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);
     emit started();
 }
@@ -152,9 +154,11 @@ void PlayedPart::SwitchStream(TavuStreamType type) {
 
 PlayerState PlayedPart::State() const {
     const PlayerState state = screen_.player->State();
-    if (state != PlayerState::Closed && state != PlayerState::Opening) return state;
+    // A player pauses at the first picture until it is told to play, which is no pause of the user.
+    const bool isOpening = state == PlayerState::Opening || (state == PlayerState::Paused && !hasStarted_);
+    if (state != PlayerState::Closed && !isOpening) return state;
     if (!isPlayWanted_) return PlayerState::Paused;
-    return state == PlayerState::Closed || isStartSlow_ ? PlayerState::Buffering : state;
+    return state == PlayerState::Closed || isStartSlow_ ? PlayerState::Buffering : PlayerState::Opening;
 }
 
 void PlayedPart::OnStateChanged() {

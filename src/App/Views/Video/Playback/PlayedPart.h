@@ -76,6 +76,7 @@ private:
     Time position_;
     bool isPlayWanted_;
     bool isStartSlow_ = false;
+    bool hasStarted_ = false;  ///< the first picture was shown
     bool hasStalled_ = false;
     std::shared_ptr<StreamingBufferUnderflowDetectionLogic> stalls_;  ///< null until the file is open
     std::shared_ptr<ModelessMessageDataSource> message_;              ///< the last message that this part has shown

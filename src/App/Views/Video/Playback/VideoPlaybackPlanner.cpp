@@ -4,6 +4,7 @@
 
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
 #include <App/Views/Video/NetworkOptInDialog.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Metrics/PlaybackReports.h>
@@ -82,7 +83,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
             const auto* refusal = dynamic_cast<const VideoRefusal*>(&failure);
             title = refusal ? refusal->title : QObject::tr("Unable to play media");
-            message = failure.what();
+            const auto server = TavuServerManager::Current()->FindServer(item->ServerId());
+            message = FailureText(std::current_exception(), server ? server->name : QString());
         }
     }
     throw VideoRefusal(title, message);
