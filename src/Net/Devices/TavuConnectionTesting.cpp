@@ -39,6 +39,13 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
                : ConnectionState::Unavailable;
 }
 
+WrongAnswer WrongAnswerIn(const std::exception_ptr& failure) {
+    const auto isInsecure = [](const HttpRequestException& error) {
+        return error.code == QNetworkReply::SslHandshakeFailedError;
+    };
+    return IsOrComesOf<HttpRequestException>(failure, isInsecure) ? WrongAnswer::Insecure : WrongAnswer::None;
+}
+
 /// Whether the answer is from this device, and not from another one that has its address now.
 bool IsAnswerOf(const TavuDevice& device, const TavuConnection& connection, const TavuContainer& answer) {
     const auto isOfAccount = [](const auto& other) { return other->origin == ConnectionOrigin::MyTavu; };
@@ -115,12 +122,14 @@ struct ConnectionTests {
         const bool isPlayer = std::dynamic_pointer_cast<TavuPlayer>(device) != nullptr;
         Container answer;
         ConnectionState state = ConnectionState::Unavailable;
+        WrongAnswer wrongAnswer{};
         try {
             answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
             if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
             state = StateAfter(std::current_exception(), device.get());
+            wrongAnswer = WrongAnswerIn(std::current_exception());
         }
         if (answer && state != ConnectionState::Available) {
             connectionLog.Warning("Not marking {0} {1} connection {2} as available",
@@ -128,7 +137,7 @@ struct ConnectionTests {
                                   connection->address);
             answer = nullptr;
         }
-        connection->SetConnectionState(state, answer.get());
+        connection->SetConnectionState(state, answer.get(), wrongAnswer);
         co_return answer;
     }
 

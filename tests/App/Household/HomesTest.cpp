@@ -29,7 +29,7 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed, Slow };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed, Slow, BadCertificate };
 enum Friend { Nobodys, Open, WithoutCertificate };
 
 /// A household with one server and maybe a friend's, and what its home page says.
@@ -80,6 +80,35 @@ const Home homes[] = {
     {"OfAFriend", Http, AtAFriends, Account, Jane, Never, closed, {"Connect", "Always"}},
     {"NotTheUsersYet", Http, AtHome, Announcement, Jane, Never, closed, {"Connect", "Always"}, Unclaimed},
 
+    {"BadCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
+    {"BadCertificateElsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
+    {"BadCertificateSinceLastTime",
+     Http,
+     AtHome,
+     Both,
+     JaneOfLastTime,
+     Never,
+     closed,
+     {"Connect", "Always"},
+     BadCertificate},
+    {"BadCertificateAndSignsInLater",
+     Http,
+     AtHome,
+     Both,
+     JaneLater,
+     Never,
+     closed,
+     {"Connect", "On the same network as the server"},
+     BadCertificate},
+    {"AsleepSinceItsLastAnnouncement",
+     Https,
+     AtHome,
+     Both,
+     Jane,
+     Never,
+     "Attic will appear as soon as it’s available.",
+     {},
+     Asleep},
     {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
@@ -191,9 +220,9 @@ protected:
         QSslConfiguration::setDefaultConfiguration(trust);
         UseAccountService(account);
         const Home& home = GetParam();
-        const bool isDead = home.trouble == OnlyItsRelayWorks;
+        const QUrl https = HasRelay() ? dead.Url() : home.trouble == BadCertificate ? mistrusted.Url() : secure.Url();
         Internet::places = {{"http://" + Host(), plain.Url()},
-                            {"https://" + Host(), isDead ? dead.Url() : secure.Url()},
+                            {"https://" + Host(), https},
                             {"https://relay.example", secure.Url()},
                             {FriendsAddress(), boathouse.Url()}};
         newAccessManager = [] { return new Internet; };
@@ -211,16 +240,17 @@ protected:
         using Device = StandIn::AccountService::Device;
         const Home& home = GetParam();
         const bool isAtHome = home.place == AtHome || home.place == OtherSubnet;
-        const QUrl address((home.speaks == Https ? "https://" : "http://") + Host() + ":32400");
+        const bool isSaidToBeSecure = home.speaks == Https || home.trouble == BadCertificate;
+        const QUrl address((isSaidToBeSecure ? "https://" : "http://") + Host() + ":32400");
         Device device{.identifier = plain.Identifier(),
                       .name = plain.Name(),
                       .ways = {{address, isAtHome ? Device::Way::Local : Device::Way::Remote}},
                       .isBehindOurAddress = isAtHome,
                       .owner = home.place == AtAFriends ? Device::Friend : Device::Jane};
-        if (home.trouble == OnlyItsRelayWorks)
-            device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
+        if (HasRelay()) device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
         return device;
     }
+    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks; }
     static QByteArray FriendsAddress() {
         return GetParam().friends == Open ? "https://203.0.113.9" : "http://203.0.113.9";
     }
@@ -322,6 +352,7 @@ protected:
     StandIn::MediaServer boathouse{{.address = "127.0.0.6", .isSecure = GetParam().friends == Open},
                                    {.name = "Boathouse"}};
     HttpServer dead{{.address = "127.0.0.5", .isSecure = true}};
+    HttpServer mistrusted{{.address = "127.0.0.10", .isSecure = true}};  // the certificate is for other addresses
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
 };
