@@ -2,6 +2,7 @@
 #include "ConnectionRules.h"
 #include "NetworkBehavior.h"
 
+#include <Async/Scope.h>
 #include <Async/Together.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
@@ -9,6 +10,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QHostInfo>
 #include <QScopeGuard>
@@ -90,9 +92,20 @@ struct ConnectionTests {
     using Connection = std::shared_ptr<TavuConnection>;
     using Container = TavuConnection::Container;
 
+    /// Some routers swallow packets to addresses behind them, so a test may last until its time limit. Opens the way
+    /// for the relay by then, while an answer still counts.
+    static Async::Task<> CountAsFailedSoon(Connection connection, std::stop_token token) {
+        co_await Async::Clock::Current().DelayAsync(3s, token);
+        if (connection->State() == ConnectionState::Untested)
+            connection->SetConnectionState(ConnectionState::Unavailable);
+    }
+
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
         const auto end = qScopeGuard([connection] { connection->test_.reset(); });
         const Device device = connection->Device();
+        Async::Scope test(token);
+        if (device && device->hasRelay && connection->type != TavuConnectionType::Relay)
+            LogExceptionIfFaulted(CountAsFailedSoon(connection, test.Token()));
         // Long enough for a server that answers securely. Others would keep the user waiting until the time limit.
         if (IsAnySecureOne(*connection, MayAnswerSoon) && !IsForbidden(*device, *connection))
             co_await Async::Clock::Current().DelayAsync(1s, token);

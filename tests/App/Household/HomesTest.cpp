@@ -29,7 +29,7 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed, Slow, BadCertificate };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, Slow, BadCertificate };
 enum Friend { Nobodys, Open, WithoutCertificate };
 
 /// A household with one server and maybe a friend's, and what its home page says.
@@ -112,6 +112,16 @@ const Home homes[] = {
     {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
+    {"BehindARouterThatSwallowsPackets", Https, Elsewhere, Account, Jane, Never, films, {}, PacketsVanish},
+    {"BehindARouterThatSwallowsPacketsSinceLastTime",
+     Https,
+     Elsewhere,
+     Account,
+     JaneOfLastTime,
+     Never,
+     films,
+     {},
+     PacketsVanish},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
@@ -229,6 +239,8 @@ protected:
         if (home.known == Account || home.known == Both) account.List(Listed());
         if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+        if (home.trouble == PacketsVanish)
+            dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     }
 
     bool IsHeard() const { return GetParam().known == Announcement || GetParam().known == Both; }
@@ -250,7 +262,7 @@ protected:
         if (HasRelay()) device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
         return device;
     }
-    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks; }
+    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks || GetParam().trouble == PacketsVanish; }
     static QByteArray FriendsAddress() {
         return GetParam().friends == Open ? "https://203.0.113.9" : "http://203.0.113.9";
     }
@@ -371,13 +383,14 @@ TEST_P(Homes, ComeToTheirFilms) {
         secure.Release();
     }
     ASSERT_TRUE(ShowsInTime(home.says));
+    if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
     secure.EndDisturbances();
     for (const char* button : home.buttons) Press(button);
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
     if (home.friends != Nobodys) EXPECT_EQ(Manager().PrimaryServer()->name, plain.Name());
-    if (home.speaks != Https) return;
+    if (home.speaks != Https || home.trouble == PacketsVanish) return;  // each test of such an address takes 20 s
     LetTwoMinutesPass();
     for (const HttpRequest& request : plain.Log())
         EXPECT_FALSE(request.head.contains("jane-")) << "others could read the token: " << request.Line().toStdString();

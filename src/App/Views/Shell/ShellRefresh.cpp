@@ -335,7 +335,10 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     const Async::Completion<> news;
     const QObject context;
     const auto isFirstFound = [this] {
-        const auto isThere = [](const Server& server) { return !server->IsSelf() && server->IsAvailable(); };
+        const auto isThere = [](const Server& server) {
+            const bool hasRelay = IsOwnedOrInHome(server->Ownership()) && IsRelayUntried(*server);
+            return !server->IsSelf() && (server->IsAvailable() || hasRelay);
+        };
         return manager_.PrimaryServerId().isEmpty() && std::ranges::any_of(manager_.AllServers(), isThere);
     };
     const auto look = [this, isFirstFound, news] {
@@ -344,6 +347,7 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
+    Platform::Listen(&manager_, &TavuServerManager::stateChanged, &context, look);
     look();                       // a server may have been found before the connections above
     Async::Scope wait(lifetime);  // ends the wait for news with this function
     co_await Async::First(news.Awaited(wait.Token()), search);
