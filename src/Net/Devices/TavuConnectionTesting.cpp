@@ -27,9 +27,13 @@ namespace {
 
 constexpr Log connectionLog{"TavuConnection"};
 
+bool IsRefusal(const std::exception_ptr& failure) {
+    return IsOrComesOf<TavuHttpException>(failure,
+                                          [](const TavuHttpException& error) { return error.statusCode == 401; });
+}
+
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
-    const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
-    if (IsOrComesOf<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
+    if (IsRefusal(failure)) return ConnectionState::Unauthorized;
     // The server is present, but the router filters its host name. Without the internet no name can be resolved, so a
     // failure says nothing.
     const auto isUnknownHost = [](const HttpRequestException& error) {
@@ -100,6 +104,21 @@ struct ConnectionTests {
             connection->SetConnectionState(ConnectionState::Unavailable);
     }
 
+    /// Asks without a token who is there, since others can read requests over plain http, and the address may be
+    /// another device's by now. A server that refuses such a question may still be the right one.
+    static Async::Task<bool> IsOfAnotherDevice(Connection connection, Device device, std::chrono::milliseconds timeout,
+                                               std::stop_token token) {
+        const TavuClient client(connection, timeout);
+        try {
+            const auto identity = co_await client.GetContainerAsync("/identity", token);
+            co_return identity->Get("machineIdentifier") != device->id;
+        } catch (...) {
+            const auto failure = std::current_exception();
+            if (IsOperationCanceledException(failure) || IsOrComesOf<HttpRequestException>(failure)) throw;
+            co_return !IsRefusal(failure);
+        }
+    }
+
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
         const auto end = qScopeGuard([connection] { connection->test_.reset(); });
         const Device device = connection->Device();
@@ -128,17 +147,25 @@ struct ConnectionTests {
             connection->SetConnectionState(ConnectionState::Untested);
             co_return nullptr;
         }
-        const TavuClient client(connection, connection->type == TavuConnectionType::Remote
-                                                ? Timeouts::TestRemoteConnection
-                                                : Timeouts::TestLocalConnection);
-        connectionLog.Debug("Testing connection to {0} with a timeout of {1}", connection->address, client.Timeout());
+        const auto timeout = connection->type == TavuConnectionType::Remote ? Timeouts::TestRemoteConnection
+                                                                            : Timeouts::TestLocalConnection;
+        connectionLog.Debug("Testing connection to {0} with a timeout of {1}", connection->address,
+                            GetCompensatedTimeout(timeout));
         const bool isPlayer = std::dynamic_pointer_cast<TavuPlayer>(device) != nullptr;
         Container answer;
         ConnectionState state = ConnectionState::Unavailable;
         WrongAnswer wrongAnswer{};
         try {
-            answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
-            if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
+            const bool isTokenAtRisk =
+                device && !isPlayer && !IsSecure(*connection) && !connection->accessToken.IsEmpty();
+            if (isTokenAtRisk && co_await IsOfAnotherDevice(connection, device, timeout, token)) {
+                wrongAnswer = WrongAnswer::OfAnotherDevice;
+            } else {
+                if (connection->WrongAnswer() != WrongAnswer::None) connection->SetConnectionState(connection->State());
+                const TavuClient client(connection, timeout);
+                answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
+                if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
+            }
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
             state = StateAfter(std::current_exception(), device.get());

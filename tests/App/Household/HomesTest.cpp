@@ -29,7 +29,7 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, Slow, BadCertificate };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, Slow, BadCertificate, InACafe };
 enum Friend { Nobodys, Open, WithoutCertificate };
 
 /// A household with one server and maybe a friend's, and what its home page says.
@@ -122,6 +122,7 @@ const Home homes[] = {
      films,
      {},
      PacketsVanish},
+    {"AnotherServerHasItsAddress", Http, AtHome, Both, JaneOfLastTime, OnSameNetwork, "Can’t reach Attic", {}, InACafe},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
@@ -284,7 +285,7 @@ protected:
             .subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
         program->process.preferences->AllowInsecureConnections.Set(home.insecureConnections);
         Await(program->process.RestoreAsync());
-        finder = Async::Make<Finder>(Manager(), IsHeard() ? &plain : nullptr);
+        finder = Async::Make<Finder>(Manager(), IsHeard() && isAtHome ? &plain : nullptr);
     }
     void End() {
         finder.reset();
@@ -306,6 +307,12 @@ protected:
         }
         ASSERT_TRUE(Shows("Home"));
     }
+    /// Another network with the same addresses, where the account service cannot be reached.
+    void MoveToTheCafe() {
+        Internet::places["http://" + Host()] = stranger.Url();
+        account.Disturb("/**", HangUp);
+        isAtHome = false;
+    }
     void Enter() {
         const auto& session = [&]() -> MyTavuSession& { return Manager().Session(); };
         switch (GetParam().who) {
@@ -313,9 +320,10 @@ protected:
             case Jane: return SignIn();
             case JaneOfLastTime:
                 SignIn();
-                EXPECT_TRUE(ShowsInTime(GetParam().speaks == Https ? films : closed));
+                EXPECT_TRUE(ShowsInTime(GetParam().speaks == Https || GetParam().trouble == InACafe ? films : closed));
                 if (GetParam().trouble == Asleep) secure.Disturb("/**", HangUp);
                 End();
+                if (GetParam().trouble == InACafe) MoveToTheCafe();
                 Begin();
                 Launch();
                 return Press("Jane");
@@ -365,6 +373,8 @@ protected:
                                    {.name = "Boathouse"}};
     HttpServer dead{{.address = "127.0.0.5", .isSecure = true}};
     HttpServer mistrusted{{.address = "127.0.0.10", .isSecure = true}};  // the certificate is for other addresses
+    StandIn::MediaServer stranger{{.address = "127.0.0.7"}, {.name = "Cafe"}};
+    bool isAtHome = true;
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
 };
@@ -386,6 +396,12 @@ TEST_P(Homes, ComeToTheirFilms) {
     if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
+    if (home.trouble == InACafe) {
+        LetTwoMinutesPass();
+        EXPECT_FALSE(stranger.Log().empty());
+        EXPECT_EQ(stranger.Tokens(), std::set<QByteArray>());
+        return;
+    }
     secure.EndDisturbances();
     for (const char* button : home.buttons) Press(button);
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));

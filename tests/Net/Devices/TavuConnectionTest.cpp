@@ -1,5 +1,6 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
 
 #include <Support/Await.h>
@@ -31,7 +32,8 @@ struct TavuConnectionTest : testing::Test {
 
     static std::unique_ptr<HttpServer> Serve(const char* address, bool isSecure, const QByteArray& id = "attic") {
         auto server = std::make_unique<HttpServer>(HttpServer::Place{.address = address, .isSecure = isSecure});
-        server->On("/", HttpAnswer::Xml("<MediaContainer friendlyName='Attic' machineIdentifier='" + id + "'/>"));
+        for (const char* path : {"/", "/identity"})
+            server->On(path, HttpAnswer::Xml("<MediaContainer friendlyName='Attic' machineIdentifier='" + id + "'/>"));
         return server;
     }
 
@@ -206,6 +208,32 @@ TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
     EXPECT_EQ(state(), Unauthorized) << "it is there, but not for plain http";
     EXPECT_FALSE(TestAll());
     EXPECT_TRUE(server->Log().empty());
+}
+
+TEST_F(TavuConnectionTest, TellsNoStrangerTheTokenOverPlainHttp) {
+    const struct {
+        const char* name;
+        HttpAnswer identity;
+        bool isTokenSent;
+    } cases[] = {
+        {"the server itself", HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>"), true},
+        {"a server that wants a token first", HttpAnswer::Xml("", 401), true},
+        {"another server", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"), false},
+        {"a printer", HttpAnswer::Html("", 404), false},
+        {"the page of a hotel", HttpAnswer::Html("<html><body>Welcome</body></html>"), false},
+    };
+    const auto server = Serve("127.0.0.1", false);
+    const auto connection = Add(Outside(*server));
+    connection->accessToken = "secret";
+    for (const auto& [name, identity, isTokenSent] : cases) {
+        server->ClearLog();
+        server->On("/identity", identity);
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        EXPECT_EQ(connection->State(), isTokenSent ? Available : Unavailable) << name;
+        EXPECT_EQ(server->Tokens().contains("secret"), isTokenSent) << name;
+        EXPECT_EQ(AddAccessToken(*connection, connection->address.toString() + "/x").contains("secret"), isTokenSent)
+            << "in later requests to " << name;
+    }
 }
 
 TEST_F(TavuConnectionTest, LeavesAloneWhatWaitsForTheUser) {
