@@ -126,7 +126,10 @@ struct ConnectionTests {
         if (device && device->hasRelay && connection->type != TavuConnectionType::Relay)
             LogExceptionIfFaulted(CountAsFailedSoon(connection, test.Token()));
         // Long enough for a server that answers securely. Others would keep the user waiting until the time limit.
-        if (IsAnySecureOne(*connection, MayAnswerSoon) && !IsForbidden(*device, *connection))
+        const auto isWorthWaiting = [&] {
+            return IsAnySecureOne(*connection, MayAnswerSoon) && !IsForbidden(*device, *connection);
+        };
+        for (int seconds = 0; seconds < 3 && isWorthWaiting(); ++seconds)
             co_await Async::Clock::Current().DelayAsync(1s, token);
         // While the user is being asked about this connection, requests over it have to wait, and so would a test.
         if (device && device->ConnectionQueuedForApproval() == connection) co_return nullptr;

@@ -29,7 +29,7 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, Slow, BadCertificate, InACafe };
+enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, Slow, BadCertificate, InACafe, Late };
 enum Friend { Nobodys, Open, WithoutCertificate };
 
 /// A household with one server and maybe a friend's, and what its home page says.
@@ -55,6 +55,7 @@ const Home homes[] = {
     {"SecureServer", Https, AtHome, Both, Jane, Never, films},
     {"SecureServerWhereInsecureOnesAreAllowed", Https, AtHome, Both, Jane, OnSameNetwork, films},
     {"SecureServerElsewhereWhereAllIsAllowed", Https, Elsewhere, Account, Jane, Always, films},
+    {"SecureServerThatAnswersLate", Https, AtHome, Both, Jane, OnSameNetwork, films, {}, Late},
     {"SecureServerOfLastTime", Https, AtHome, Both, JaneOfLastTime, Always, films},
     {"SecureServerOfAFriend", Https, AtAFriends, Account, Jane, Never, films},
 
@@ -240,6 +241,7 @@ protected:
         if (home.known == Account || home.known == Both) account.List(Listed());
         if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+        if (home.trouble == Late) secure.Disturb("/", [](HttpAnswer& answer) { answer.late = 2s; });
         if (home.trouble == PacketsVanish)
             dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     }
