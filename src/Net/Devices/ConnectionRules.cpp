@@ -138,10 +138,13 @@ bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
 
 bool WasTypedInByHand(const TavuDevice& device) {
     const auto connections = device.Connections();
-    const auto isOfOrigin = [&](ConnectionOrigin origin) {
-        return std::ranges::any_of(connections, [&](const auto& connection) { return connection->origin == origin; });
+    const auto isTypedIn = [](const auto& connection) { return connection->origin == ConnectionOrigin::Manual; };
+    // One that the account service lists, too, has its token from there.
+    const auto isListed = [&](const auto& connection) {
+        return connection->origin == ConnectionOrigin::MyTavu ||
+               (isTypedIn(connection) && !connection->isNamedByOthers && !connection->accessToken.IsEmpty());
     };
-    return isOfOrigin(ConnectionOrigin::Manual) && !isOfOrigin(ConnectionOrigin::MyTavu);
+    return std::ranges::any_of(connections, isTypedIn) && std::ranges::none_of(connections, isListed);
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {

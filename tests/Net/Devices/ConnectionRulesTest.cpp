@@ -76,6 +76,9 @@ TEST(ConnectionRules, JudgeEveryConnectionAlone) {
     const auto typed = Connect(server, "http://10.0.0.5");
     const auto announced = Connect(server, "http://10.0.0.6", ConnectionOrigin::Discovered);
     EXPECT_EQ(JudgeUse(*server, *typed, Never), Allowed) << "the user means it";
+    typed->accessToken = "secret";
+    EXPECT_EQ(JudgeUse(*server, *typed, Never), InsecureNotAllowed) << "the account service lists the same address";
+    typed->accessToken = "";
     EXPECT_EQ(JudgeUse(*server, *announced, Never), InsecureNotAllowed) << "he did not mean this one";
     EXPECT_EQ(JudgeUse(*server, *announced, Always), Allowed) << "there is no other way, and no token";
 
