@@ -105,18 +105,24 @@ struct ConnectionTests {
     }
 
     /// Asks without a token who is there, since others can read requests over plain http, and the address may be
-    /// another device's by now. A server that refuses such a question may still be the right one.
+    /// another device's by now. A server that refuses such a question may still be the right one, and one that does not
+    /// know the first question answers the second.
     static Async::Task<bool> IsOfAnotherDevice(Connection connection, Device device, std::chrono::milliseconds timeout,
                                                std::stop_token token) {
-        const TavuClient client(connection, timeout);
-        try {
-            const auto identity = co_await client.GetContainerAsync("/identity", token);
-            co_return identity->Get("machineIdentifier") != device->id;
-        } catch (...) {
-            const auto failure = std::current_exception();
-            if (IsOperationCanceledException(failure) || IsOrComesOf<HttpRequestException>(failure)) throw;
-            co_return !IsRefusal(failure);
+        const auto nameless = connection->Clone();
+        nameless->accessToken = QString();
+        const TavuClient client(nameless, timeout);
+        for (const char* question : {"/identity", "/"}) {
+            try {
+                const auto answer = co_await client.GetContainerAsync(question, token);
+                co_return answer->Get("machineIdentifier") != device->id;
+            } catch (...) {
+                const auto failure = std::current_exception();
+                if (IsOperationCanceledException(failure) || IsOrComesOf<HttpRequestException>(failure)) throw;
+                if (IsRefusal(failure)) co_return false;
+            }
         }
+        co_return true;
     }
 
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {

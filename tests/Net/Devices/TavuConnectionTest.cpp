@@ -211,23 +211,26 @@ TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
 }
 
 TEST_F(TavuConnectionTest, TellsNoStrangerTheTokenOverPlainHttp) {
+    const auto attic = HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>");
+    const auto stranger = HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>");
     const struct {
         const char* name;
-        HttpAnswer identity;
+        HttpAnswer identity, root;
         bool isTokenSent;
     } cases[] = {
-        {"the server itself", HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>"), true},
-        {"a server that wants a token first", HttpAnswer::Xml("", 401), true},
-        {"another server", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"), false},
-        {"a printer", HttpAnswer::Html("", 404), false},
-        {"the page of a hotel", HttpAnswer::Html("<html><body>Welcome</body></html>"), false},
+        {"the server itself", attic, attic, true},
+        {"a server that wants a token first", HttpAnswer::Xml("", 401), attic, true},
+        {"a server that does not know the question", HttpAnswer::Html("", 404), attic, true},
+        {"another server", stranger, stranger, false},
+        {"a printer", HttpAnswer::Html("", 404), HttpAnswer::Html("<html><body>Ready</body></html>"), false},
     };
     const auto server = Serve("127.0.0.1", false);
     const auto connection = Add(Outside(*server));
     connection->accessToken = "secret";
-    for (const auto& [name, identity, isTokenSent] : cases) {
+    for (const auto& [name, identity, root, isTokenSent] : cases) {
         server->ClearLog();
         server->On("/identity", identity);
+        server->On("/", root);
         Await(connection->TestConnectionAsync(TestForce::Always, {}));
         EXPECT_EQ(connection->State(), isTokenSent ? Available : Unavailable) << name;
         EXPECT_EQ(server->Tokens().contains("secret"), isTokenSent) << name;
