@@ -70,7 +70,8 @@ PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) 
             .present = primaryServer_ ? primaryServer_->id : QString(),
             .servers = {servers.begin(), servers.end()},
             .search = search,
-            .isPageOpen = isPageOpen_};
+            .isPageOpen = isPageOpen_,
+            .isFirstToAnswer = isFirstToAnswer_};
 }
 
 TavuServerManager::Server TavuServerManager::ServerThatNeedsConsent() const {
@@ -130,6 +131,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
             managerLog.Warning("Server {0} cannot be set as the primary server (no active connection)", server->name);
         return false;
     }
+    if (reason == PrimaryServerChangeReason::Picker) isFirstToAnswer_ = false;
     if (server == primaryServer_) {
         if (reason == PrimaryServerChangeReason::Startup) DescribePrimaryServer(server.get());
         if (server && reason == PrimaryServerChangeReason::Picker && storedPrimaryServerId_ != server->id) {
@@ -143,7 +145,10 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
     // Keep the user's choice while another server stands in, for when it is back.
     const bool isStandIn =
         reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
-    if (server && !isStandIn) storedPrimaryServerId_ = server->id;
+    if (server && !isStandIn) {
+        isFirstToAnswer_ = reason == PrimaryServerChangeReason::Fallback;
+        storedPrimaryServerId_ = server->id;
+    }
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());
     const Server previous = std::exchange(primaryServer_, server);

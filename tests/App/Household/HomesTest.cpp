@@ -29,7 +29,19 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, PacketsVanish, Unclaimed, Slow, BadCertificate, InACafe, Late };
+enum Trouble {
+    Fine,
+    Asleep,
+    TooOld,
+    OnlyItsRelayWorks,
+    PacketsVanish,
+    Unclaimed,
+    Slow,
+    BadCertificate,
+    NoCertificate,  ///< though the account service lists https
+    InACafe,
+    Late
+};
 enum Friend { Nobodys, Open, WithoutCertificate };
 
 /// A household with one server and maybe a friend's, and what its home page says.
@@ -83,6 +95,8 @@ const Home homes[] = {
 
     {"BadCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
     {"BadCertificateElsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
+    {"NoCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, NoCertificate},
+    {"NoCertificateWhereInsecureOnesAreAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, NoCertificate},
     {"BadCertificateSinceLastTime",
      Http,
      AtHome,
@@ -113,6 +127,7 @@ const Home homes[] = {
     {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
+    {"BehindARelayForAnotherUser", Https, Elsewhere, Account, Mia, Never, films, {}, OnlyItsRelayWorks},
     {"BehindARouterThatSwallowsPackets", Https, Elsewhere, Account, Jane, Never, films, {}, PacketsVanish},
     {"BehindARouterThatSwallowsPacketsSinceLastTime",
      Https,
@@ -127,6 +142,7 @@ const Home homes[] = {
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
+    {"SlowBesideAFriendsWithACertificate", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, Open},
     {"BehindARelayBesideAFriends",
      Https,
      Elsewhere,
@@ -232,7 +248,10 @@ protected:
         QSslConfiguration::setDefaultConfiguration(trust);
         UseAccountService(account);
         const Home& home = GetParam();
-        const QUrl https = HasRelay() ? dead.Url() : home.trouble == BadCertificate ? mistrusted.Url() : secure.Url();
+        const QUrl https = HasRelay()                       ? dead.Url()
+                           : home.trouble == BadCertificate ? mistrusted.Url()
+                           : home.trouble == NoCertificate  ? plain.Url()
+                                                            : secure.Url();
         Internet::places = {{"http://" + Host(), plain.Url()},
                             {"https://" + Host(), https},
                             {"https://relay.example", secure.Url()},
@@ -255,7 +274,8 @@ protected:
         using Device = StandIn::AccountService::Device;
         const Home& home = GetParam();
         const bool isAtHome = home.place == AtHome || home.place == OtherSubnet;
-        const bool isSaidToBeSecure = home.speaks == Https || home.trouble == BadCertificate;
+        const bool isSaidToBeSecure =
+            home.speaks == Https || home.trouble == BadCertificate || home.trouble == NoCertificate;
         const QUrl address((isSaidToBeSecure ? "https://" : "http://") + Host() + ":32400");
         Device device{.identifier = plain.Identifier(),
                       .name = plain.Name(),
@@ -328,6 +348,7 @@ protected:
                 if (GetParam().trouble == InACafe) MoveToTheCafe();
                 Begin();
                 Launch();
+                start = program->clock.Uptime();
                 return Press("Jane");
             case JaneLater:
                 LaunchShell();
@@ -335,7 +356,7 @@ protected:
                 return Await(session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
             case Mia:
                 SignIn();
-                ASSERT_TRUE(ShowsInTime(closed));
+                ASSERT_TRUE(ShowsInTime(GetParam().says));
                 return Await(session().SwitchHomeUserAsync(1003, {}, 15s));
         }
     }
@@ -377,6 +398,7 @@ protected:
     HttpServer mistrusted{{.address = "127.0.0.10", .isSecure = true}};  // the certificate is for other addresses
     StandIn::MediaServer stranger{{.address = "127.0.0.7"}, {.name = "Cafe"}};
     bool isAtHome = true;
+    std::optional<std::chrono::milliseconds> start;  ///< of the second time
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
 };
@@ -390,11 +412,14 @@ TEST_P(Homes, ComeToTheirFilms) {
         secure.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Enter();
     if (home.trouble == Slow) {
-        ASSERT_TRUE(Eventually([&] { return Manager().FindServer(boathouse.Identifier()) != nullptr; }));
+        const auto friends = [&] { return Manager().FindServer(boathouse.Identifier()); };
+        ASSERT_TRUE(Eventually([&] { return friends() != nullptr; }));
         EXPECT_EQ(Manager().ServerThatNeedsConsent(), nullptr) << "the user's own server may answer yet";
+        if (home.friends == Open) ASSERT_TRUE(Eventually([&] { return Manager().PrimaryServer() == friends(); }));
         secure.Release();
     }
     ASSERT_TRUE(ShowsInTime(home.says));
+    if (home.trouble == PacketsVanish && start) EXPECT_LT(program->clock.Uptime() - *start, 8s);
     if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
@@ -407,7 +432,8 @@ TEST_P(Homes, ComeToTheirFilms) {
     secure.EndDisturbances();
     for (const char* button : home.buttons) Press(button);
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
-    if (home.friends != Nobodys) EXPECT_EQ(Manager().PrimaryServer()->name, plain.Name());
+    if (home.friends != Nobodys)
+        EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer()->name == plain.Name(); }));
     if (home.speaks != Https || home.trouble == PacketsVanish) return;  // each test of such an address takes 20 s
     LetTwoMinutesPass();
     for (const HttpRequest& request : plain.Log())

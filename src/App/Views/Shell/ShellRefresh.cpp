@@ -60,6 +60,16 @@ bool IsRelayUntried(const TavuServer& server) {
     return IsNewRelayConnectionRequiredFor(server) && std::ranges::any_of(server.Connections(), isUntried);
 }
 
+/// So far only servers of others have answered.
+bool IsOwnServerExpected(const TavuServerManager& manager) {
+    const auto isOwn = [&](ServerAccess access) {
+        return std::ranges::any_of(manager.AllServers(), [&](const auto& server) {
+            return IsOwnedOrInHome(server->Ownership()) && !server->IsSelf() && JudgeAccess(*server) == access;
+        });
+    };
+    return isOwn(ServerAccess::Untested) && !isOwn(ServerAccess::Open) && !isOwn(ServerAccess::NeedsRelay);
+}
+
 /// Null while the user is on another page.
 IHomeContent* HomeOnShow() {
     const auto* page = PageNavigation::Current();
@@ -354,8 +364,9 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     Async::ThrowIfCanceled(lifetime);
     const bool isOtherExpected = manager_.MyTavuAccount().IsSignedIn() && IsConsentNeeded();
     if (!isFirstFound() && !isOtherExpected) co_return;
-    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1),
-                                                lifetime);  // a better server may answer in this time
+    // A better server may answer in this time. The user's own gets more of it, so that its relay can open.
+    for (int seconds = 0; seconds < 1 || (seconds < 4 && IsOwnServerExpected(manager_)); ++seconds)
+        co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), lifetime);
     if (isFirstFound()) manager_.SelectBestPrimaryServer(ServerSearch::None);
 }
 
