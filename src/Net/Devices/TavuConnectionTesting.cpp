@@ -109,9 +109,9 @@ struct ConnectionTests {
     /// know the first question answers the second.
     static Async::Task<bool> IsOfAnotherDevice(Connection connection, Device device, std::chrono::milliseconds timeout,
                                                std::stop_token token) {
-        const auto nameless = connection->Clone();
-        nameless->accessToken = QString();
-        const TavuClient client(nameless, timeout);
+        const auto way = connection->Clone();
+        way->wrongAnswer_ = WrongAnswer::OfAnotherDevice;  // so that it gets no token
+        const TavuClient client(way, timeout);
         for (const char* question : {"/identity", "/"}) {
             try {
                 const auto answer = co_await client.GetContainerAsync(question, token);
