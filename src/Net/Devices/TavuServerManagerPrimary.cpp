@@ -63,7 +63,9 @@ PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) 
         auto access = JudgeAccess(*server);
         if (access == ServerAccess::InsecureNotAllowed && server->id == declinedServerId_)
             access = ServerAccess::InsecureDeclined;
-        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, OwnerOf(*server)});
+        // What another device of the user took along does not replace a friend's whole library.
+        const auto owner = server->IsSecondary() ? std::max(OwnerOf(*server), ServerOwner::Others) : OwnerOf(*server);
+        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, owner});
     }
     const auto servers = std::views::values(ranked);
     return {.chosen = storedPrimaryServerId_,

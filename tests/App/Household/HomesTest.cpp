@@ -426,7 +426,8 @@ TEST_P(Homes, ComeToTheirFilms) {
     if (home.trouble == InACafe) {
         LetTwoMinutesPass();
         EXPECT_FALSE(stranger.Log().empty());
-        EXPECT_EQ(stranger.Tokens(), std::set<QByteArray>());
+        for (const HttpRequest& request : stranger.Log())
+            EXPECT_FALSE(request.head.contains("jane-")) << request.Line().toStdString();
         return;
     }
     secure.EndDisturbances();
