@@ -195,7 +195,10 @@ private:
     static Async::Task<HttpRequest> ReadAsync(std::shared_ptr<State> state, Socket socket, std::stop_token token) {
         HttpRequest request;
         while (!request.head.endsWith("\r\n\r\n")) {
-            while (!socket->canReadLine()) co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
+            while (!socket->canReadLine()) {
+                co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
+                if (socket->peek(1) == "\x16") throw Async::OperationCanceled();  // encrypted, for a plain server
+            }
             request.head += socket->readLine();
         }
         const auto words = request.Line().split(' ');

@@ -49,12 +49,11 @@ ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element) {
     return element.GetBoolean("home") ? ConnectionOwnership::Home : ConnectionOwnership::Shared;
 }
 
-QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuNetworkConnection& connection) {
+QList<QUrl> GetNetworkConnectionUris(const TavuNetworkConnection& connection) {
     QList<QUrl> addresses;
     if (const QUrl address = connection.Uri(); !address.isEmpty()) addresses << address;
-    if (const QUrl plain = connection.FallbackInsecureUri();
-        !plain.isEmpty() && AllowDowngradeToInsecureConnection(device))
-        addresses << plain;
+    // Nobody is asked there before the user allows it, but the user can be asked about an address that is known.
+    if (const QUrl plain = connection.FallbackInsecureUri(); !plain.isEmpty()) addresses << plain;
     // Only https for relays: they lead through the internet. A device also keeps only one relay, so the plain address
     // would replace the secure one.
     if (connection.IsRelay()) addresses.removeIf([](const QUrl& address) { return !IsSecure(address); });

@@ -17,7 +17,7 @@ TavuConnectionType GetConnectionType(const PropertyContainer& element, const Tav
                                      const TavuDevice& device);
 ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element);
 
-/// The addresses that are worth a test, the secure one first.
-QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuNetworkConnection& connection);
+/// The addresses that may lead to the device, the secure one first.
+QList<QUrl> GetNetworkConnectionUris(const TavuNetworkConnection& connection);
 
 }  // namespace TavuNet

@@ -67,14 +67,20 @@ bool WasHeardLately(const TavuDevice& device) {
     return device.heardAt && Async::Clock::Current().Uptime() - *device.heardAt < valid;
 }
 
-/// Whether others say that the server is running, for one that we may not ask. The account service's word does not
-/// count for a server with secure addresses: when those fail, a plain one would most likely fail as well.
+/// Whether others say that the server is running, for one that we may not ask. When its https addresses fail, a plain
+/// one helps only if the server answers at one of them, but not securely.
 bool IsSaidToRun(const TavuServer& server) {
-    const auto isSecureWay = [](const auto& connection) {
-        return connection->type != TavuConnectionType::Relay && IsSecure(*connection);
+    const auto connections = server.Connections();
+    const auto isAnyWay = [&](auto condition) {
+        return std::ranges::any_of(connections, [&](const auto& connection) {
+            return connection->type != TavuConnectionType::Relay && condition(*connection);
+        });
     };
-    return WasHeardLately(server) ||
-           (server.isPresent && HasInternetConnectivity() && std::ranges::none_of(server.Connections(), isSecureWay));
+    const auto isHttps = [](const TavuConnection& way) { return IsHttpsScheme(way.address); };
+    const auto isHere = [](const TavuConnection& way) { return IsOnThisMachine(way.address); };
+    const auto isAnswerInsecure = [](const TavuConnection& way) { return way.WrongAnswer() == WrongAnswer::Insecure; };
+    if (isAnyWay(isHttps) && !isAnyWay(isAnswerInsecure)) return false;
+    return WasHeardLately(server) || (server.isPresent && HasInternetConnectivity() && !isAnyWay(isHere));
 }
 
 }  // namespace
@@ -132,10 +138,13 @@ bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
 
 bool WasTypedInByHand(const TavuDevice& device) {
     const auto connections = device.Connections();
-    const auto isOfOrigin = [&](ConnectionOrigin origin) {
-        return std::ranges::any_of(connections, [&](const auto& connection) { return connection->origin == origin; });
+    const auto isTypedIn = [](const auto& connection) { return connection->origin == ConnectionOrigin::Manual; };
+    // One that the account service lists, too, has its token from there.
+    const auto isListed = [&](const auto& connection) {
+        return connection->origin == ConnectionOrigin::MyTavu ||
+               (isTypedIn(connection) && !connection->isNamedByOthers && !connection->accessToken.IsEmpty());
     };
-    return isOfOrigin(ConnectionOrigin::Manual) && !isOfOrigin(ConnectionOrigin::MyTavu);
+    return std::ranges::any_of(connections, isTypedIn) && std::ranges::none_of(connections, isListed);
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {

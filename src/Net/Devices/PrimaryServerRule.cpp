@@ -66,8 +66,13 @@ PrimaryServerAnswer DecidePrimaryServer(const PrimaryServerFacts& facts) {
     const bool hasPresent = !facts.present.isEmpty();
     const bool isOpen = present && present->access == ServerAccess::Open;
 
-    if (isOpen && present == chosen) return {};
+    const auto isOwn = [&](const PossibleServer& server) {
+        return server.access == ServerAccess::Open && server.owner < chosen->owner;
+    };
+    const auto* own = chosen && facts.isFirstToAnswer ? FirstOf(facts, isOwn) : nullptr;
+    if (isOpen && present == chosen && !own) return {};
     if (hasPresent && facts.isPageOpen) return {};
+    if (own) return {Return, own->id};
     if (chosen && (chosen->access == ServerAccess::Open || (chosen->access == ServerAccess::NeedsRelay && !hasPresent)))
         return {Return, chosen->id};
     if (present && present == chosen && present->access == ServerAccess::NeedsRelay) return {};  // its relay opens next

@@ -32,7 +32,8 @@ struct PrimaryServerFacts {
     QString present;           ///< id of the present primary server; empty while there is none
     QList<Candidate> servers;  ///< possible primary servers, the best first
     ServerSearch search = ServerSearch::None;
-    bool isPageOpen = false;  ///< the user is on a page that would close with the present server
+    bool isPageOpen = false;       ///< the user is on a page that would close with the present server
+    bool isFirstToAnswer = false;  ///< nobody chose `chosen`: it was found first
 };
 
 struct PrimaryServerAnswer {

@@ -129,12 +129,14 @@ std::optional<std::chrono::milliseconds> TavuConnection::StateAge() const {
     return stateLastSet_ ? std::optional(Async::Clock::Current().Uptime() - *stateLastSet_) : std::nullopt;
 }
 
-void TavuConnection::SetConnectionState(ConnectionState state, const TavuContainer* answer) {
+void TavuConnection::SetConnectionState(ConnectionState state, const TavuContainer* answer,
+                                        TavuNet::WrongAnswer wrongAnswer) {
     const auto device = Device();
     if (state == ConnectionState::Available) InformCommunicationSuccessful();
 
     Async::Changes::Change change(deviceChanges);
     const ConnectionState previous = state_;
+    const bool isOtherAnswer = std::exchange(wrongAnswer_, wrongAnswer) != wrongAnswer;
     if (answer) {  // even when the state stays: the server may have been updated or set up anew
         if (device) {
             device->LearnFrom(*answer);
@@ -156,7 +158,7 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
     }
     if (!device) return;
     if (state == ConnectionState::Available && answer) device->OnConnectionTestedAvailable(*answer);
-    if (state != previous || answer) device->TellChanged(change);
+    if (state != previous || answer || isOtherAnswer) device->TellChanged(change);
     if (state != previous && IsActiveConnection()) device->TellActiveState(change, previous);
 }
 

@@ -47,6 +47,13 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(ConnectionCapabilities)
 
 enum class TestForce { WhenWorthwhile, Always };
 
+/// What was wrong when somebody answered a test, but not as the device would.
+enum class WrongAnswer {
+    None,
+    Insecure,        ///< the certificate is not valid, or only plain http is spoken there
+    OfAnotherDevice  ///< which has the address now
+};
+
 /// One address of a device, or of a host without one. Main thread only; other threads get copies, which nobody changes.
 class TavuConnection : public std::enable_shared_from_this<TavuConnection> {
 public:
@@ -82,7 +89,10 @@ public:
     std::optional<std::chrono::milliseconds> StateAge() const;
     /// Stores the result of a test, or that the device has gone. The device may choose another active connection, and
     /// updates its properties from `answer`, which is the server's.
-    void SetConnectionState(ConnectionState state, const TavuContainer* answer = nullptr);
+    void SetConnectionState(ConnectionState state, const TavuContainer* answer = nullptr,
+                            TavuNet::WrongAnswer wrongAnswer = {});
+    /// In the last test.
+    TavuNet::WrongAnswer WrongAnswer() const { return wrongAnswer_; }
 
     /// A connection does not own its device, so code that sends requests over it holds both. When the device has gone,
     /// `DeviceId` remains; a connection that never had a device has an empty one.
@@ -137,6 +147,7 @@ private:
     bool IsRecentlySuccessful() const;
 
     ConnectionState state_ = ConnectionState::Untested;
+    TavuNet::WrongAnswer wrongAnswer_ = {};
     std::optional<std::chrono::milliseconds> stateLastSet_;  ///< by the clock's `Uptime`
     std::optional<Async::Task<Container>> test_;             ///< the test that is running
     std::weak_ptr<TavuDevice> device_;

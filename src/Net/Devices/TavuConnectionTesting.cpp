@@ -3,6 +3,7 @@
 #include "Knocking.h"
 #include "NetworkBehavior.h"
 
+#include <Async/Scope.h>
 #include <Async/Together.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
@@ -10,6 +11,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QHostInfo>
 #include <QScopeGuard>
@@ -26,9 +28,13 @@ namespace {
 
 constexpr Log connectionLog{"TavuConnection"};
 
+bool IsRefusal(const std::exception_ptr& failure) {
+    return IsOrComesOf<TavuHttpException>(failure,
+                                          [](const TavuHttpException& error) { return error.statusCode == 401; });
+}
+
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
-    const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
-    if (IsOrComesOf<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
+    if (IsRefusal(failure)) return ConnectionState::Unauthorized;
     // The server is present, but the router filters its host name. Without the internet no name can be resolved, so a
     // failure says nothing.
     const auto isUnknownHost = [](const HttpRequestException& error) {
@@ -38,6 +44,13 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
                    IsOrComesOf<HttpRequestException>(failure, isUnknownHost)
                ? ConnectionState::Unauthorized
                : ConnectionState::Unavailable;
+}
+
+WrongAnswer WrongAnswerIn(const std::exception_ptr& failure) {
+    const auto isInsecure = [](const HttpRequestException& error) {
+        return error.code == QNetworkReply::SslHandshakeFailedError;
+    };
+    return IsOrComesOf<HttpRequestException>(failure, isInsecure) ? WrongAnswer::Insecure : WrongAnswer::None;
 }
 
 /// Whether the answer is from this device, and not from another one that has its address now.
@@ -84,11 +97,46 @@ struct ConnectionTests {
     using Connection = std::shared_ptr<TavuConnection>;
     using Container = TavuConnection::Container;
 
+    /// Some routers swallow packets to addresses behind them, so a test may last until its time limit. Opens the way
+    /// for the relay by then, while an answer still counts.
+    static Async::Task<> CountAsFailedSoon(Connection connection, std::stop_token token) {
+        co_await Async::Clock::Current().DelayAsync(3s, token);
+        if (connection->State() == ConnectionState::Untested)
+            connection->SetConnectionState(ConnectionState::Unavailable);
+    }
+
+    /// Asks without a token who is there, since others can read requests over plain http, and the address may be
+    /// another device's by now. A server that refuses such a question may still be the right one, and one that does not
+    /// know the first question answers the second.
+    static Async::Task<bool> IsOfAnotherDevice(Connection connection, Device device, std::chrono::milliseconds timeout,
+                                               std::stop_token token) {
+        const auto way = connection->Clone();
+        way->wrongAnswer_ = WrongAnswer::OfAnotherDevice;  // so that it gets no token
+        const TavuClient client(way, timeout);
+        for (const char* question : {"/identity", "/"}) {
+            try {
+                const auto answer = co_await client.GetContainerAsync(question, token);
+                co_return answer->Get("machineIdentifier") != device->id;
+            } catch (...) {
+                const auto failure = std::current_exception();
+                if (IsOperationCanceledException(failure) || IsOrComesOf<HttpRequestException>(failure)) throw;
+                if (IsRefusal(failure)) co_return false;
+            }
+        }
+        co_return true;
+    }
+
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
         const auto end = qScopeGuard([connection] { connection->test_.reset(); });
         const Device device = connection->Device();
+        Async::Scope test(token);
+        if (device && device->hasRelay && connection->type != TavuConnectionType::Relay)
+            LogExceptionIfFaulted(CountAsFailedSoon(connection, test.Token()));
         // Long enough for a server that answers securely. Others would keep the user waiting until the time limit.
-        if (IsAnySecureOne(*connection, MayAnswerSoon) && !IsForbidden(*device, *connection))
+        const auto isWorthWaiting = [&] {
+            return IsAnySecureOne(*connection, MayAnswerSoon) && !IsForbidden(*device, *connection);
+        };
+        for (int seconds = 0; seconds < 3 && isWorthWaiting(); ++seconds)
             co_await Async::Clock::Current().DelayAsync(1s, token);
         // While the user is being asked about this connection, requests over it have to wait, and so would a test.
         if (device && device->ConnectionQueuedForApproval() == connection) co_return nullptr;
@@ -115,19 +163,29 @@ struct ConnectionTests {
             connection->SetConnectionState(ConnectionState::Untested);
             co_return nullptr;
         }
-        const TavuClient client(connection, connection->type == TavuConnectionType::Remote
-                                                ? Timeouts::TestRemoteConnection
-                                                : Timeouts::TestLocalConnection);
-        connectionLog.Debug("Testing connection to {0} with a timeout of {1}", connection->address, client.Timeout());
+        const auto timeout = connection->type == TavuConnectionType::Remote ? Timeouts::TestRemoteConnection
+                                                                            : Timeouts::TestLocalConnection;
+        connectionLog.Debug("Testing connection to {0} with a timeout of {1}", connection->address,
+                            GetCompensatedTimeout(timeout));
         const bool isPlayer = std::dynamic_pointer_cast<TavuPlayer>(device) != nullptr;
         Container answer;
         ConnectionState state = ConnectionState::Unavailable;
+        WrongAnswer wrongAnswer{};
         try {
-            answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
-            if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
+            const bool isTokenAtRisk =
+                device && !isPlayer && !IsSecure(*connection) && !connection->accessToken.IsEmpty();
+            if (isTokenAtRisk && co_await IsOfAnotherDevice(connection, device, timeout, token)) {
+                wrongAnswer = WrongAnswer::OfAnotherDevice;
+            } else {
+                if (connection->WrongAnswer() != WrongAnswer::None) connection->SetConnectionState(connection->State());
+                const TavuClient client(connection, timeout);
+                answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
+                if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
+            }
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
             state = StateAfter(std::current_exception(), device.get());
+            wrongAnswer = WrongAnswerIn(std::current_exception());
         }
         if (answer && state != ConnectionState::Available) {
             connectionLog.Warning("Not marking {0} {1} connection {2} as available",
@@ -135,7 +193,7 @@ struct ConnectionTests {
                                   connection->address);
             answer = nullptr;
         }
-        connection->SetConnectionState(state, answer.get());
+        connection->SetConnectionState(state, answer.get(), wrongAnswer);
         co_return answer;
     }
 

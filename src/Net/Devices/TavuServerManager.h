@@ -225,6 +225,7 @@ private:
     std::vector<std::pair<qint64, TavuServerState>> serversOfAbsentUsers_;  ///< typed in, or with choices
     QString primaryServerIdBeforeSignIn_;
     bool isPageOpen_ = false;
+    bool isFirstToAnswer_ = false;  ///< nobody chose the stored primary server: it was found first
     qint64 serverDiscoverySequenceNumber_ = 0;
     qint64 playerDiscoverySequenceNumber_ = 0;
     int edits_ = 0;

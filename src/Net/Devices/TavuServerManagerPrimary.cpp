@@ -63,14 +63,17 @@ PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) 
         auto access = JudgeAccess(*server);
         if (access == ServerAccess::InsecureNotAllowed && server->id == declinedServerId_)
             access = ServerAccess::InsecureDeclined;
-        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, OwnerOf(*server)});
+        // What another device of the user took along does not replace a friend's whole library.
+        const auto owner = server->IsSecondary() ? std::max(OwnerOf(*server), ServerOwner::Others) : OwnerOf(*server);
+        ranked.emplace(rank(*server), PrimaryServerFacts::Candidate{server->id, access, owner});
     }
     const auto servers = std::views::values(ranked);
     return {.chosen = storedPrimaryServerId_,
             .present = primaryServer_ ? primaryServer_->id : QString(),
             .servers = {servers.begin(), servers.end()},
             .search = search,
-            .isPageOpen = isPageOpen_};
+            .isPageOpen = isPageOpen_,
+            .isFirstToAnswer = isFirstToAnswer_};
 }
 
 TavuServerManager::Server TavuServerManager::ServerThatNeedsConsent() const {
@@ -130,6 +133,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
             managerLog.Warning("Server {0} cannot be set as the primary server (no active connection)", server->name);
         return false;
     }
+    if (reason == PrimaryServerChangeReason::Picker) isFirstToAnswer_ = false;
     if (server == primaryServer_) {
         if (reason == PrimaryServerChangeReason::Startup) DescribePrimaryServer(server.get());
         if (server && reason == PrimaryServerChangeReason::Picker && storedPrimaryServerId_ != server->id) {
@@ -143,7 +147,10 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
     // Keep the user's choice while another server stands in, for when it is back.
     const bool isStandIn =
         reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
-    if (server && !isStandIn) storedPrimaryServerId_ = server->id;
+    if (server && !isStandIn) {
+        isFirstToAnswer_ = reason == PrimaryServerChangeReason::Fallback;
+        storedPrimaryServerId_ = server->id;
+    }
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());
     const Server previous = std::exchange(primaryServer_, server);

@@ -215,7 +215,7 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
         accessToken = manager_.MyTavuAccount().accessToken;
 
     for (const TavuNetworkConnection& way : element.NetworkConnections() | std::views::take(mostOfOneDevice)) {
-        for (const QUrl& address : GetNetworkConnectionUrisToTest(*device, way)) {
+        for (const QUrl& address : GetNetworkConnectionUris(way)) {
             const auto connection = std::make_shared<TavuConnection>(address);
             connection->accessToken = accessToken;
             connection->discoverySequenceNumber = sequenceNumber;

@@ -57,6 +57,9 @@ bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) 
     if (IsAnnouncedByAnybody(connection, device.get())) return false;
     if (IsSecure(connection) && IsSecure(url)) return true;
     if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
+    const auto way = device ? device->GetConnectionForAddress(connection.address) : nullptr;
+    const auto isOfAnother = [](const TavuConnection& c) { return c.WrongAnswer() == WrongAnswer::OfAnotherDevice; };
+    if (isOfAnother(connection) || (way && isOfAnother(*way))) return false;  // until the next test
     if (device) return AllowDowngradeToInsecureConnection(*device, connection);
     return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with its own token
 }

@@ -29,7 +29,19 @@ enum KnownBy {
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
-enum Trouble { Fine, Asleep, TooOld, OnlyItsRelayWorks, Unclaimed, Slow };
+enum Trouble {
+    Fine,
+    Asleep,
+    TooOld,
+    OnlyItsRelayWorks,
+    PacketsVanish,
+    Unclaimed,
+    Slow,
+    BadCertificate,
+    NoCertificate,  ///< though the account service lists https
+    InACafe,
+    Late
+};
 enum Friend { Nobodys, Open, WithoutCertificate };
 
 /// A household with one server and maybe a friend's, and what its home page says.
@@ -55,6 +67,7 @@ const Home homes[] = {
     {"SecureServer", Https, AtHome, Both, Jane, Never, films},
     {"SecureServerWhereInsecureOnesAreAllowed", Https, AtHome, Both, Jane, OnSameNetwork, films},
     {"SecureServerElsewhereWhereAllIsAllowed", Https, Elsewhere, Account, Jane, Always, films},
+    {"SecureServerThatAnswersLate", Https, AtHome, Both, Jane, OnSameNetwork, films, {}, Late},
     {"SecureServerOfLastTime", Https, AtHome, Both, JaneOfLastTime, Always, films},
     {"SecureServerOfAFriend", Https, AtAFriends, Account, Jane, Never, films},
 
@@ -80,12 +93,56 @@ const Home homes[] = {
     {"OfAFriend", Http, AtAFriends, Account, Jane, Never, closed, {"Connect", "Always"}},
     {"NotTheUsersYet", Http, AtHome, Announcement, Jane, Never, closed, {"Connect", "Always"}, Unclaimed},
 
+    {"BadCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
+    {"BadCertificateElsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
+    {"NoCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, NoCertificate},
+    {"NoCertificateWhereInsecureOnesAreAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, NoCertificate},
+    {"BadCertificateSinceLastTime",
+     Http,
+     AtHome,
+     Both,
+     JaneOfLastTime,
+     Never,
+     closed,
+     {"Connect", "Always"},
+     BadCertificate},
+    {"BadCertificateAndSignsInLater",
+     Http,
+     AtHome,
+     Both,
+     JaneLater,
+     Never,
+     closed,
+     {"Connect", "On the same network as the server"},
+     BadCertificate},
+    {"AsleepSinceItsLastAnnouncement",
+     Https,
+     AtHome,
+     Both,
+     Jane,
+     Never,
+     "Attic will appear as soon as it’s available.",
+     {},
+     Asleep},
     {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
+    {"BehindARelayForAnotherUser", Https, Elsewhere, Account, Mia, Never, films, {}, OnlyItsRelayWorks},
+    {"BehindARouterThatSwallowsPackets", Https, Elsewhere, Account, Jane, Never, films, {}, PacketsVanish},
+    {"BehindARouterThatSwallowsPacketsSinceLastTime",
+     Https,
+     Elsewhere,
+     Account,
+     JaneOfLastTime,
+     Never,
+     films,
+     {},
+     PacketsVanish},
+    {"AnotherServerHasItsAddress", Http, AtHome, Both, JaneOfLastTime, OnSameNetwork, "Can’t reach Attic", {}, InACafe},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
+    {"SlowBesideAFriendsWithACertificate", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, Open},
     {"BehindARelayBesideAFriends",
      Https,
      Elsewhere,
@@ -191,15 +248,21 @@ protected:
         QSslConfiguration::setDefaultConfiguration(trust);
         UseAccountService(account);
         const Home& home = GetParam();
-        const bool isDead = home.trouble == OnlyItsRelayWorks;
+        const QUrl https = HasRelay()                       ? dead.Url()
+                           : home.trouble == BadCertificate ? mistrusted.Url()
+                           : home.trouble == NoCertificate  ? plain.Url()
+                                                            : secure.Url();
         Internet::places = {{"http://" + Host(), plain.Url()},
-                            {"https://" + Host(), isDead ? dead.Url() : secure.Url()},
+                            {"https://" + Host(), https},
                             {"https://relay.example", secure.Url()},
                             {FriendsAddress(), boathouse.Url()}};
         newAccessManager = [] { return new Internet; };
         if (home.known == Account || home.known == Both) account.List(Listed());
         if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+        if (home.trouble == Late) secure.Disturb("/", [](HttpAnswer& answer) { answer.late = 2s; });
+        if (home.trouble == PacketsVanish)
+            dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     }
 
     bool IsHeard() const { return GetParam().known == Announcement || GetParam().known == Both; }
@@ -211,16 +274,18 @@ protected:
         using Device = StandIn::AccountService::Device;
         const Home& home = GetParam();
         const bool isAtHome = home.place == AtHome || home.place == OtherSubnet;
-        const QUrl address((home.speaks == Https ? "https://" : "http://") + Host() + ":32400");
+        const bool isSaidToBeSecure =
+            home.speaks == Https || home.trouble == BadCertificate || home.trouble == NoCertificate;
+        const QUrl address((isSaidToBeSecure ? "https://" : "http://") + Host() + ":32400");
         Device device{.identifier = plain.Identifier(),
                       .name = plain.Name(),
                       .ways = {{address, isAtHome ? Device::Way::Local : Device::Way::Remote}},
                       .isBehindOurAddress = isAtHome,
                       .owner = home.place == AtAFriends ? Device::Friend : Device::Jane};
-        if (home.trouble == OnlyItsRelayWorks)
-            device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
+        if (HasRelay()) device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
         return device;
     }
+    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks || GetParam().trouble == PacketsVanish; }
     static QByteArray FriendsAddress() {
         return GetParam().friends == Open ? "https://203.0.113.9" : "http://203.0.113.9";
     }
@@ -242,7 +307,7 @@ protected:
             .subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
         program->process.preferences->AllowInsecureConnections.Set(home.insecureConnections);
         Await(program->process.RestoreAsync());
-        finder = Async::Make<Finder>(Manager(), IsHeard() ? &plain : nullptr);
+        finder = Async::Make<Finder>(Manager(), IsHeard() && isAtHome ? &plain : nullptr);
     }
     void End() {
         finder.reset();
@@ -264,6 +329,12 @@ protected:
         }
         ASSERT_TRUE(Shows("Home"));
     }
+    /// Another network with the same addresses, where the account service cannot be reached.
+    void MoveToTheCafe() {
+        Internet::places["http://" + Host()] = stranger.Url();
+        account.Disturb("/**", HangUp);
+        isAtHome = false;
+    }
     void Enter() {
         const auto& session = [&]() -> MyTavuSession& { return Manager().Session(); };
         switch (GetParam().who) {
@@ -271,11 +342,13 @@ protected:
             case Jane: return SignIn();
             case JaneOfLastTime:
                 SignIn();
-                EXPECT_TRUE(ShowsInTime(GetParam().speaks == Https ? films : closed));
+                EXPECT_TRUE(ShowsInTime(GetParam().speaks == Https || GetParam().trouble == InACafe ? films : closed));
                 if (GetParam().trouble == Asleep) secure.Disturb("/**", HangUp);
                 End();
+                if (GetParam().trouble == InACafe) MoveToTheCafe();
                 Begin();
                 Launch();
+                start = program->clock.Uptime();
                 return Press("Jane");
             case JaneLater:
                 LaunchShell();
@@ -283,7 +356,7 @@ protected:
                 return Await(session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
             case Mia:
                 SignIn();
-                ASSERT_TRUE(ShowsInTime(closed));
+                ASSERT_TRUE(ShowsInTime(GetParam().says));
                 return Await(session().SwitchHomeUserAsync(1003, {}, 15s));
         }
     }
@@ -322,6 +395,10 @@ protected:
     StandIn::MediaServer boathouse{{.address = "127.0.0.6", .isSecure = GetParam().friends == Open},
                                    {.name = "Boathouse"}};
     HttpServer dead{{.address = "127.0.0.5", .isSecure = true}};
+    HttpServer mistrusted{{.address = "127.0.0.10", .isSecure = true}};  // the certificate is for other addresses
+    StandIn::MediaServer stranger{{.address = "127.0.0.7"}, {.name = "Cafe"}};
+    bool isAtHome = true;
+    std::optional<std::chrono::milliseconds> start;  ///< of the second time
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
 };
@@ -335,18 +412,32 @@ TEST_P(Homes, ComeToTheirFilms) {
         secure.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Enter();
     if (home.trouble == Slow) {
-        ASSERT_TRUE(Eventually([&] { return Manager().FindServer(boathouse.Identifier()) != nullptr; }));
+        const auto friends = [&] { return Manager().FindServer(boathouse.Identifier()); };
+        ASSERT_TRUE(Eventually([&] { return friends() != nullptr; }));
         EXPECT_EQ(Manager().ServerThatNeedsConsent(), nullptr) << "the user's own server may answer yet";
+        if (home.friends == Open) ASSERT_TRUE(Eventually([&] { return Manager().PrimaryServer() == friends(); }));
         secure.Release();
     }
     ASSERT_TRUE(ShowsInTime(home.says));
+    if (home.trouble == PacketsVanish && start) EXPECT_LT(program->clock.Uptime() - *start, 8s);
+    if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
+    if (home.trouble == InACafe) {
+        LetTwoMinutesPass();
+        EXPECT_FALSE(stranger.Log().empty());
+        // The restored home page asks for its pictures before anybody knows who has the address now.
+        for (const HttpRequest& request : stranger.Log())
+            if (!request.Line().contains("/photo/"))
+                EXPECT_FALSE(request.head.contains("jane-")) << request.Line().toStdString();
+        return;
+    }
     secure.EndDisturbances();
     for (const char* button : home.buttons) Press(button);
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
-    if (home.friends != Nobodys) EXPECT_EQ(Manager().PrimaryServer()->name, plain.Name());
-    if (home.speaks != Https) return;
+    if (home.friends != Nobodys)
+        EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer()->name == plain.Name(); }));
+    if (home.speaks != Https || home.trouble == PacketsVanish) return;  // each test of such an address takes 20 s
     LetTwoMinutesPass();
     for (const HttpRequest& request : plain.Log())
         EXPECT_FALSE(request.head.contains("jane-")) << "others could read the token: " << request.Line().toStdString();

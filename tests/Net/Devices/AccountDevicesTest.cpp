@@ -23,20 +23,16 @@ TEST(AccountDevices, AreReadFromTheAccountsList) {
 
     const auto plain = ReadItem("<Device><Connection protocol='https' address='10.0.0.5' port='32400'/></Device>")
                            ->NetworkConnections();
-    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
-    EXPECT_EQ(GetNetworkConnectionUrisToTest(TavuServer("attic"), plain[0]), QList({QUrl("https://10.0.0.5:32400")}));
-    allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
-    EXPECT_EQ(GetNetworkConnectionUrisToTest(TavuServer("attic"), plain[0]),
+    EXPECT_EQ(GetNetworkConnectionUris(plain[0]),
               QList({QUrl("https://10.0.0.5:32400"), QUrl("http://10.0.0.5:32400")}));
 
     const auto relays = ReadItem(
                             "<Device><Connection protocol='https' address='relay.example' port='443' relay='1'/>"
                             "<Connection protocol='http' address='relay.example' port='80' relay='1'/></Device>")
                             ->NetworkConnections();
-    EXPECT_EQ(GetNetworkConnectionUrisToTest(TavuServer("attic"), relays[0]),
-              QList({QUrl("https://relay.example:443")}))
+    EXPECT_EQ(GetNetworkConnectionUris(relays[0]), QList({QUrl("https://relay.example:443")}))
         << "whatever is allowed, it leads through the internet";
-    EXPECT_TRUE(GetNetworkConnectionUrisToTest(TavuServer("attic"), relays[1]).isEmpty());
+    EXPECT_TRUE(GetNetworkConnectionUris(relays[1]).isEmpty());
 
     using enum TavuConnectionType;
     static constexpr struct {

@@ -76,6 +76,9 @@ TEST(ConnectionRules, JudgeEveryConnectionAlone) {
     const auto typed = Connect(server, "http://10.0.0.5");
     const auto announced = Connect(server, "http://10.0.0.6", ConnectionOrigin::Discovered);
     EXPECT_EQ(JudgeUse(*server, *typed, Never), Allowed) << "the user means it";
+    typed->accessToken = "secret";
+    EXPECT_EQ(JudgeUse(*server, *typed, Never), InsecureNotAllowed) << "the account service lists the same address";
+    typed->accessToken = "";
     EXPECT_EQ(JudgeUse(*server, *announced, Never), InsecureNotAllowed) << "he did not mean this one";
     EXPECT_EQ(JudgeUse(*server, *announced, Always), Allowed) << "there is no other way, and no token";
 
@@ -151,6 +154,7 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
         const char* address;
         Origin origin;
         State state;
+        WrongAnswer wrongAnswer = {};
     };
     const struct {
         std::vector<Way> ways;
@@ -176,6 +180,19 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
           {"http://203.0.113.5:32400", Origin::MyTavu, State::Untested}},
          Unreachable,
          Present},
+        {{{"https://attic.example", Origin::MyTavu, State::Unavailable, WrongAnswer::Insecure},
+          {"http://203.0.113.5:32400", Origin::MyTavu, State::Untested}},
+         InsecureNotAllowed,
+         Present},
+        {{{"https://attic.example", Origin::MyTavu, State::Unavailable, WrongAnswer::Insecure},
+          {"https://10.0.0.5:32400", Origin::MyTavu, State::Untested},
+          {"http://10.0.0.5:32400", Origin::MyTavu, State::Untested}},
+         Untested,
+         Present},
+        {{{"https://10.0.0.5:32400", Origin::MyTavu, State::Unavailable},
+          {"http://10.0.0.5:32400", Origin::MyTavu, State::Unavailable}},
+         Unreachable,
+         Heard},
         {{{"http://127.0.0.1:32400", Origin::Discovered, State::Unavailable}}, Unreachable, Heard},
         {{{"http://10.0.0.5:32400", Origin::Manual, State::Unavailable}}, Unreachable},
         {{}, Unreachable},
@@ -184,7 +201,8 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
         const auto server = std::make_shared<TavuServer>("a1b2");
         server->isPresent = sign == Present;
         if (sign == Heard) server->heardAt = Async::Clock::Current().Uptime();
-        for (const auto& [address, origin, state] : ways) Connect(server, address, origin)->SetConnectionState(state);
+        for (const auto& [address, origin, state, wrongAnswer] : ways)
+            Connect(server, address, origin)->SetConnectionState(state, nullptr, wrongAnswer);
         EXPECT_EQ(JudgeAccess(*server), access) << (ways.empty() ? "none" : ways.back().address) << ", " << sign;
     }
 }

@@ -92,3 +92,21 @@ TEST(PrimaryServerRule, FollowsTheUsersChoiceAndLeadsNobodyAway) {
         EXPECT_EQ(answer, c.answer) << c.when << ": " << answer.step << ' ' << answer.server.toStdString();
     }
 }
+
+TEST(PrimaryServerRule, GivesWayToTheUsersOwnServerUntilTheUserHasChosen) {
+    using enum ServerAccess;
+    PrimaryServerFacts facts{
+        .chosen = "barn",
+        .present = "barn",
+        .servers = {{"moon", Untested, ServerOwner::User}, {"barn", Open, ServerOwner::Others}},
+        .isFirstToAnswer = true,
+    };
+    EXPECT_EQ(DecidePrimaryServer(facts), PrimaryServerAnswer());
+    facts.servers[0].access = Open;
+    EXPECT_EQ(DecidePrimaryServer(facts), (PrimaryServerAnswer{PrimaryServerAnswer::Return, "moon"}));
+    facts.isPageOpen = true;
+    EXPECT_EQ(DecidePrimaryServer(facts), PrimaryServerAnswer());
+    facts.isPageOpen = false;
+    facts.isFirstToAnswer = false;
+    EXPECT_EQ(DecidePrimaryServer(facts), PrimaryServerAnswer()) << "the user chose the friend's";
+}

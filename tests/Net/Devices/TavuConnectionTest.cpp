@@ -1,5 +1,6 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/RequestRules.h>
 #include <Net/Http/TavuClient.h>
 
 #include <Support/Await.h>
@@ -31,7 +32,8 @@ struct TavuConnectionTest : testing::Test {
 
     static std::unique_ptr<HttpServer> Serve(const char* address, bool isSecure, const QByteArray& id = "attic") {
         auto server = std::make_unique<HttpServer>(HttpServer::Place{.address = address, .isSecure = isSecure});
-        server->On("/", HttpAnswer::Xml("<MediaContainer friendlyName='Attic' machineIdentifier='" + id + "'/>"));
+        for (const char* path : {"/", "/identity"})
+            server->On(path, HttpAnswer::Xml("<MediaContainer friendlyName='Attic' machineIdentifier='" + id + "'/>"));
         return server;
     }
 
@@ -207,6 +209,35 @@ TEST_F(TavuConnectionTest, TellsRefusalsFromSilence) {
     server.reset();
     attic->isPresent = true;  // as the account service says, which has not noticed yet
     EXPECT_EQ(state(), Unavailable);
+}
+
+TEST_F(TavuConnectionTest, TellsNoStrangerTheTokenOverPlainHttp) {
+    const auto attic = HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>");
+    const auto stranger = HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>");
+    const struct {
+        const char* name;
+        HttpAnswer identity, root;
+        bool isTokenSent;
+    } cases[] = {
+        {"the server itself", attic, attic, true},
+        {"a server that wants a token first", HttpAnswer::Xml("", 401), attic, true},
+        {"a server that does not know the question", HttpAnswer::Html("", 404), attic, true},
+        {"another server", stranger, stranger, false},
+        {"a printer", HttpAnswer::Html("", 404), HttpAnswer::Html("<html><body>Ready</body></html>"), false},
+    };
+    const auto server = Serve("127.0.0.1", false);
+    const auto connection = Add(Outside(*server));
+    connection->accessToken = "secret";
+    for (const auto& [name, identity, root, isTokenSent] : cases) {
+        server->ClearLog();
+        server->On("/identity", identity);
+        server->On("/", root);
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        EXPECT_EQ(connection->State(), isTokenSent ? Available : Unavailable) << name;
+        EXPECT_EQ(server->Tokens().contains("secret"), isTokenSent) << name;
+        EXPECT_EQ(AddAccessToken(*connection, connection->address.toString() + "/x").contains("secret"), isTokenSent)
+            << "in later requests to " << name;
+    }
 }
 
 TEST_F(TavuConnectionTest, LeavesAloneWhatWaitsForTheUser) {

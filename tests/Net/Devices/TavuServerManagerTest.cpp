@@ -288,10 +288,10 @@ TEST_F(TavuServerManagerTest, ChoosesThePrimaryServer) {
     manager.DeclineInsecureServer("plain");
     EXPECT_EQ(chosen(), "shared");
     add({"small", Home, small});
-    const auto owned = add({"owned", Owned, full});
     EXPECT_EQ(chosen(), "shared") << "it works";
+    const auto owned = add({"owned", Owned, full});
+    EXPECT_EQ(chosen(), "owned") << "the other was only the first to answer";
     shared->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
-    EXPECT_EQ(chosen(), "owned");
     owned->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
     EXPECT_EQ(chosen(), "small");
 

@@ -60,6 +60,16 @@ bool IsRelayUntried(const TavuServer& server) {
     return IsNewRelayConnectionRequiredFor(server) && std::ranges::any_of(server.Connections(), isUntried);
 }
 
+/// So far only servers of others have answered.
+bool IsOwnServerExpected(const TavuServerManager& manager) {
+    const auto isOwn = [&](ServerAccess access) {
+        return std::ranges::any_of(manager.AllServers(), [&](const auto& server) {
+            return IsOwnedOrInHome(server->Ownership()) && !server->IsSelf() && JudgeAccess(*server) == access;
+        });
+    };
+    return isOwn(ServerAccess::Untested) && !isOwn(ServerAccess::Open) && !isOwn(ServerAccess::NeedsRelay);
+}
+
 /// Null while the user is on another page.
 IHomeContent* HomeOnShow() {
     const auto* page = PageNavigation::Current();
@@ -335,7 +345,10 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     const Async::Completion<> news;
     const QObject context;
     const auto isFirstFound = [this] {
-        const auto isThere = [](const Server& server) { return !server->IsSelf() && server->IsAvailable(); };
+        const auto isThere = [](const Server& server) {
+            const bool hasRelay = IsOwnedOrInHome(server->Ownership()) && IsRelayUntried(*server);
+            return !server->IsSelf() && (server->IsAvailable() || hasRelay);
+        };
         return manager_.PrimaryServerId().isEmpty() && std::ranges::any_of(manager_.AllServers(), isThere);
     };
     const auto look = [this, isFirstFound, news] {
@@ -344,14 +357,16 @@ Async::Task<> ShellRefresh::WaitForServerAsync(Async::Task<> search, std::stop_t
     connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
     Platform::Listen(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
+    Platform::Listen(&manager_, &TavuServerManager::stateChanged, &context, look);
     look();                       // a server may have been found before the connections above
     Async::Scope wait(lifetime);  // ends the wait for news with this function
     co_await Async::First(news.Awaited(wait.Token()), search);
     Async::ThrowIfCanceled(lifetime);
     const bool isOtherExpected = manager_.MyTavuAccount().IsSignedIn() && IsConsentNeeded();
     if (!isFirstFound() && !isOtherExpected) co_return;
-    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1),
-                                                lifetime);  // a better server may answer in this time
+    // A better server may answer in this time. The user's own gets more of it, so that its relay can open.
+    for (int seconds = 0; seconds < 1 || (seconds < 4 && IsOwnServerExpected(manager_)); ++seconds)
+        co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), lifetime);
     if (isFirstFound()) manager_.SelectBestPrimaryServer(ServerSearch::None);
 }
 
