@@ -3,6 +3,8 @@
 #include "VideoControls.h"
 #include "VideoPlayerFacet.h"
 
+#include <QAccessible>
+
 namespace Tavu {
 
 /// The controls over a video that plays on this device. They appear with every input, and hide while the user only
@@ -17,6 +19,8 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
     Q_PROPERTY(bool isPictureOld READ IsPictureOld NOTIFY propertiesChanged)
     Q_PROPERTY(bool isOpening READ IsOpening NOTIFY propertiesChanged)
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
+    /// A screen reader needs the controls also while they are not visible.
+    Q_PROPERTY(bool isRead READ IsRead NOTIFY isInteractiveChanged)
 
 public:
     /// How long the controls stay visible after the last input.
@@ -57,6 +61,7 @@ protected:
     Time Duration() const override { return facet_->Duration(); }
 
 private:
+    bool IsRead() const { return QAccessible::isActive(); }
     void FollowPlayer();
     void OnChanged();
     Async::Task<> HideLaterAsync(std::stop_token token);

@@ -17,6 +17,7 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 
+#include <QAccessible>
 #include <QClipboard>
 #include <QWheelEvent>
 
@@ -87,6 +88,21 @@ protected:
     StandIn::MediaServer server;
     static inline std::shared_ptr<ScriptedPlayer> player;
 };
+
+TEST_F(VideoPlayerPageTest, AScreenReaderFindsTheControlsAlsoWhileNobodySeesThem) {
+    QAccessible::setActive(true);
+    const auto* pause = Find("Pause");
+    const auto isSeen = [pause] {
+        const QQuickItem* part = pause;
+        while (part && part->opacity() > 0) part = part->parentItem();
+        return !part;
+    };
+    program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
+    ASSERT_TRUE(Eventually([&] { return !isSeen(); }));
+    EXPECT_TRUE(pause->isVisible());
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, pause->mapToScene({10, 10}).toPoint());
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+}
 
 TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     TakePicture(Window(), "player");
