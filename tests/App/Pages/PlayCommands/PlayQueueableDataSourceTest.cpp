@@ -127,6 +127,16 @@ TEST_F(PlayQueueableDataSourceTest, PlaysATileAloneWhereTilesComeFromDifferentLi
     const StandIn::MediaServer server;
     Connect(server);
     Open("/library/sections", "Movies");
+    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
+    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
+    const auto tile = Async::Make<DetailedItemDataSourceBase>(playlist);
+    OpenTileMenu(Data(), tile.get(), {400, 300});
+    Press("Play");
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    EXPECT_EQ(Queue()->GetOrigin().sourcePlaylist, playlist);
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Play queue"));
+
     const auto film = Data().Items()[4];
     OpenTileMenu(Data(), film.get(), {400, 300});
     for (const char* command : {"Play", "Play Next", "Add to Up Next", "Add to Playlist"}) EXPECT_TRUE(Shows(command));
@@ -136,6 +146,7 @@ TEST_F(PlayQueueableDataSourceTest, PlaysATileAloneWhereTilesComeFromDifferentLi
     PageNavigation::Current()->GoBack();
 
     Open("/library/sections", "Shows");
+    ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
     const auto show = Data().Items()[0];
     OpenTileMenu(Data(), show.get(), {400, 300});
     Press("Add to Up Next");
@@ -143,15 +154,6 @@ TEST_F(PlayQueueableDataSourceTest, PlaysATileAloneWhereTilesComeFromDifferentLi
     const auto& queued = Queue()->GetContainer()->Children();
     ASSERT_GT(queued.size(), 2) << "the film and the episodes";
     EXPECT_EQ(queued[1]->Get("grandparentTitle"), show->Title());
-    PageNavigation::Current()->GoBack();
-
-    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
-    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
-    const auto tile = Async::Make<DetailedItemDataSourceBase>(playlist);
-    OpenTileMenu(Data(), tile.get(), {400, 300});
-    Press("Play");
-    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
-    EXPECT_EQ(Queue()->GetOrigin().sourcePlaylist, playlist);
 }
 
 TEST_F(PlayQueueableDataSourceTest, LeavesATrailForCrashReports) {

@@ -402,7 +402,7 @@ TEST_F(PlayQueueLinesTest, KeepsItsButtonsWhereTheyAreWhileThePointerDeletesLine
     const auto top = [&] { return Find("Shuffle")->mapToScene({}).y(); };
     double before = 0;
     ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), std::exchange(before, top()) == before; }));
-    QTest::mouseMove(&Window(), Line(0)->mapToScene({100, 10}).toPoint());
+    QTest::mouseMove(&Window(), Find("Remove from playlist")->mapToScene({10, 10}).toPoint());
     const int count = list.Items().Count();
     PopupHost::Current()->Find<PlayQueuePopup>()->List()->Delete(list.Items()[count - 1].get());
     EXPECT_TRUE(Eventually([&] { return list.Items().Count() == count - 1; }));

@@ -62,8 +62,16 @@ protected:
     }
 
     VideoPlayerPage& Page() { return dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()); }
+    /// False for controls that have faded out, but are still there for screen readers.
+    static bool IsSeen(const QQuickItem* item) {
+        while (item && item->opacity() > 0) item = item->parentItem();
+        return !item;
+    }
     bool IsHidden(const QString& text) {
-        return Eventually([&] { return Find(text) == nullptr; });
+        return Eventually([&] {
+            const auto* found = Find(text);
+            return !found || !IsSeen(found);
+        });
     }
     void WaitForControlsToGo() {
         program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
@@ -92,13 +100,8 @@ protected:
 TEST_F(VideoPlayerPageTest, AScreenReaderFindsTheControlsAlsoWhileNobodySeesThem) {
     QAccessible::setActive(true);
     const auto* pause = Find("Pause");
-    const auto isSeen = [pause] {
-        const QQuickItem* part = pause;
-        while (part && part->opacity() > 0) part = part->parentItem();
-        return !part;
-    };
     program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
-    ASSERT_TRUE(Eventually([&] { return !isSeen(); }));
+    ASSERT_TRUE(Eventually([&] { return !IsSeen(pause); }));
     EXPECT_TRUE(pause->isVisible());
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, pause->mapToScene({10, 10}).toPoint());
     EXPECT_EQ(player->State(), PlayerState::Playing);
