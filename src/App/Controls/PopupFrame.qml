@@ -17,8 +17,19 @@ Card {
     readonly property bool isPage: width === Window.width
     function reveal(part: Item) { scroller.reveal(part) }
 
+    // A list that becomes shorter keeps its height while the pointer is in it. Otherwise the buttons below it would move
+    // under the pointer, and take a click that was meant for a line.
+    readonly property real neededHeight: Math.ceil(column.implicitHeight) + Theme.s2 +
+        (foot.visible ? foot.height + margin : 0)
+    readonly property bool keepsHeight: pointer.hovered && foot.visible && !isBrief
+    property real keptHeight: 0
+    function fitHeight() { keptHeight = keepsHeight ? Math.max(keptHeight, neededHeight) : neededHeight }
+    onNeededHeightChanged: fitHeight()
+    onKeepsHeightChanged: fitHeight()
+    HoverHandler { id: pointer }
+
     implicitWidth: 400
-    implicitHeight: Math.ceil(column.implicitHeight) + Theme.s2 + (foot.visible ? foot.height + margin : 0)
+    implicitHeight: keptHeight
     radius: isPage ? 0 : Theme.radiusLarge
     color: isPage ? Theme.surface : Theme.raised
     border.width: isPage ? 0 : 1

@@ -56,6 +56,7 @@ Item {
             }
 
             contentItem: PopupFrame {
+                isBrief: true
                 heading: stage.question ? stage.question.title : ""
                 focus: true
                 Keys.onEscapePressed: if (stage.question) stage.question.Answer(-1)

@@ -13,6 +13,7 @@ class PlayResumePopup : public ModalDialog<RestartResumeDecision> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QString title READ TitleText CONSTANT)
+    Q_PROPERTY(QString itemTitle READ ItemTitle CONSTANT)
 
 public:
     /// `item` was played in part.
@@ -22,6 +23,8 @@ public:
     bool IsLightDismissEnabled() const override { return true; }
     /// "Resume playback from 05:07?"
     QString TitleText() const;
+    /// Names the item: the question may come from another device.
+    QString ItemTitle() const;
 
     Q_INVOKABLE void Resume() { Answer(RestartResumeDecision::Resume); }
     Q_INVOKABLE void Restart() { Answer(RestartResumeDecision::Restart); }

@@ -8,6 +8,16 @@ PopupFrame {
 
     isBrief: true
     heading: popup.title
+
+    PlainText {
+        width: parent.width
+        text: frame.popup.itemTitle
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+        horizontalAlignment: Text.AlignLeft
+    }
+
     buttons: [
         ActionButton { text: qsTr("Start over"); onClicked: frame.popup.Restart() },
         ActionButton {

@@ -75,7 +75,9 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
 Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::stop_token token) {
     co_await process->RestoreAsync();
     const Preferences& preferences = *process->preferences;
-    const auto files = co_await LoadImagesAsync(co_await ScanCameraFolderAsync(), token);
+    const auto folder = co_await ScanCameraFolderAsync();
+    if (!folder) cameraLog.Error("There is no camera folder");
+    const auto files = co_await LoadImagesAsync(folder, token);
     cameraLog.Debug("{0} file(s) to upload to server {1}, section {2}/{3}, location {4}, album {5}.", files.size(),
                     preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionId(),
                     preferences.CameraUploadSectionTitle(), preferences.CameraUploadLocationId(),

@@ -1,6 +1,7 @@
 #include "ShareMenu.h"
 
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -29,8 +30,10 @@ Async::Task<> SendByMailAsync(Platform::Mail message, std::stop_token token) {
 
 TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data) {
     const auto copy = Async::Make<Command>("copy", QObject::tr("Copy"), "clipboard");
-    QObject::connect(copy.get(), &Command::triggered,
-                     [text = ToMessage(data)] { QGuiApplication::clipboard()->setText(text); });
+    QObject::connect(copy.get(), &Command::triggered, [text = ToMessage(data)] {
+        QGuiApplication::clipboard()->setText(text);
+        Toast::Show({.content = QObject::tr("Copied")});
+    });
     const auto mail = Async::Make<Command>("mail", QObject::tr("Send by email"), "envelope");
     QObject::connect(
         mail.get(), &Command::triggered,

@@ -89,9 +89,11 @@ public:
     /// Opens the menu of a tile. With `canSelect`, it can begin a selection.
     Q_INVOKABLE void OpenItemMenu(Tavu::BindableBase* tile, QPointF place, bool canSelect = false);
 
-private:
+protected:
+    /// `source` must live as long as this object, or as `page`.
     PlayQueueableDataSource(PageDataSource& page, const IPlayQueueableDataSource& source, QString origin);
 
+private:
     SelectedItems* GetSelection() const { return selection_.get(); }
     void OnSelectionChanged();
     Items GetSelectedItems() const;
@@ -114,7 +116,7 @@ private:
     void AddToPlaylist(std::shared_ptr<SelectedItems> selection, PlaylistKind kind, const QRectF& place);
     void ReportClick(const QString& action, const Item& item, const QString& context = {}) const;
 
-    PageDataSource& page_;  ///< the same object as `source_`, and the owner of this one
+    PageDataSource& page_;
     const IPlayQueueableDataSource& source_;
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();

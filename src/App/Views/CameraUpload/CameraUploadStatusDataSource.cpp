@@ -48,6 +48,16 @@ QString RemainingTime(std::chrono::seconds left) {
                         : StatusText("UploadStatus_MinutesRemaining").arg(minutes);
 }
 
+/// What to say when no file waits. Without their folder it must not sound as if the files were safe on the server. The
+/// folder of a disk that is not mounted is empty.
+QString StatusWithoutFiles(const MediaFolder* folder) {
+    if (!folder) return CameraUploadStatusDataSource::tr("Can’t find the “Camera” folder in Pictures");
+    if (const QByteArray& path = folder->UnreadableFolder(); !path.isEmpty())
+        return CameraUploadStatusDataSource::tr("Couldn’t read %1").arg(QFileInfo(QFile::decodeName(path)).fileName());
+    if (folder->Count() == 0) return CameraUploadStatusDataSource::tr("The “Camera” folder is empty");
+    return StatusText("UploadStatus_Idle");
+}
+
 QString WhyNotUploaded(const TavuException& failure, const QString& server) {
     // The phrase that comes with a status says less than our text for that status.
     if (const auto* answer = dynamic_cast<const TavuHttpException*>(&failure))
@@ -172,14 +182,14 @@ Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token to
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
-    const auto folder = IsEnabled() ? co_await ScanCameraFolderAsync() : nullptr;
+    const bool isEnabled = IsEnabled();
+    const auto folder = isEnabled ? co_await ScanCameraFolderAsync() : nullptr;
     QString status = StatusText("UploadStatus_Idle");
     try {
         ShowMediaItems(co_await LoadImagesAsync(folder, run));
         isUnknown_ = false;
         if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
-        else if (folder && !folder->UnreadableFolder().isEmpty())
-            status = tr("Couldn’t read %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
+        else if (isEnabled) status = StatusWithoutFiles(folder.get());
     } catch (const Platform::SqliteException& failure) {
         ShowMediaItems({});
         isUnknown_ = true;

@@ -2,6 +2,7 @@
 
 #include "MainPageDataSource.h"
 
+#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {
@@ -28,6 +29,8 @@ public:
     Q_INVOKABLE void Open(Tavu::BindableBase* tile, const QRectF& place);
     /// Resumes the video of the tile.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
+    /// `place` is in the window.
+    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 
 private:

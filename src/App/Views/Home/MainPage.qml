@@ -42,6 +42,7 @@ RowsView {
                 home.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
             }
             onPlayRequested: item => home.page.Play(item)
+            onMenuRequested: (item, tile, place) => home.page.OpenMenu(item, tile.mapToItem(null, place))
         }
     }
     Item {

@@ -4,6 +4,8 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pictures/PictureRequest.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FailureText.h>
+#include <App/Popups/Toast.h>
 #include <Async/Thread.h>
 #include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
 #include <Net/Http/Paths.h>
@@ -118,6 +120,7 @@ Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     const QImage picture = co_await Async::RunInBackground([file, preview] { return preview.Draw(file); });
     if (picture.isNull()) throw TavuException(QObject::tr("The server didn’t send an image"));
     QGuiApplication::clipboard()->setImage(picture);
+    Toast::Show({.content = QObject::tr("Copied")});
 }
 
 /// Writes the photo to a file for other programs. They may read it for as long as they are open, so it stays until the
@@ -137,7 +140,13 @@ Async::Task<QString> WriteSharedFileAsync(QByteArray file) {
 }
 
 Async::Task<> OpenWithAsync(Photo, QByteArray file, std::stop_token token) {
-    co_await Platform::OpenWithAsync(co_await WriteSharedFileAsync(file), token);
+    const QString path = co_await WriteSharedFileAsync(file);
+    try {
+        co_await Platform::OpenWithAsync(path, token);
+    } catch (const std::runtime_error&) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        throw TavuException(QObject::tr("No app on this device opened the photo."), std::current_exception());
+    }
 }
 
 Async::Task<> MailAsync(Photo photo, QByteArray file, std::stop_token token) {
@@ -151,14 +160,15 @@ Async::Task<QByteArray> DownloadAsync(Photo photo, PageBase* page) {
 }
 
 Async::Task<> ShareAsync(PageBase* page, Photo photo, Way way) {
+    QString failure = QObject::tr("Select a photo you would like to share and try again.");
     try {
         if (photo) co_return co_await way(photo, co_await DownloadAsync(photo, page), page->Token());
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = FailureText();
         page->Trace().Failed("sharing a photo");
     }
-    co_await ShowSimpleDialogAsync(QObject::tr("Share"),
-                                   QObject::tr("Select a photo you would like to share and try again."));
+    co_await ShowSimpleDialogAsync(QObject::tr("Share"), failure);
 }
 
 }  // namespace

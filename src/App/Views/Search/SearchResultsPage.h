@@ -2,6 +2,7 @@
 
 #include "SearchResultsDataSource.h"
 
+#include <App/Pages/PlayCommands/TileMenu.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {
@@ -24,6 +25,8 @@ public:
     /// Opens the page of a result. A track is played instead, followed by the other tracks that were found on its
     /// server.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    /// `place` is in the window.
+    Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
 
 private:
     std::shared_ptr<TavuNet::TavuContainer> MakeTrackList(const TavuNet::TavuItem& selected) const;

@@ -40,6 +40,7 @@ FocusScope {
         model: category?.items ?? null
         delegate: ItemTile { ratio: grid.ratio; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
         onItemClicked: item => results.page.Open(item)
+        onMenuRequested: (item, tile, place) => results.page.OpenMenu(item, tile.mapToItem(null, place))
         onCategoryChanged: jumpTo(first)
 
         LoadingShapes { view: grid; isLoading: results.isBusy && !grid.category }

@@ -8,6 +8,7 @@ using namespace std::chrono_literals;
 
 VideoPlayerInteractiveViewModel::VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet)
     : facet_(std::move(facet)) {
+    QAccessible::installActivationObserver(this);
     connect(facet_.get(), &VideoPlayerFacet::playerChanged, this, &VideoPlayerInteractiveViewModel::FollowPlayer);
     connect(facet_.get(), &VideoPlayerFacet::changed, this, &VideoPlayerInteractiveViewModel::OnChanged);
 }

@@ -3,11 +3,13 @@
 #include "VideoControls.h"
 #include "VideoPlayerFacet.h"
 
+#include <QAccessible>
+
 namespace Tavu {
 
 /// The controls over a video that plays on this device. They appear with every input, and hide while the user only
 /// watches. Times are milliseconds in the present part of the film. Main thread only.
-class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
+class VideoPlayerInteractiveViewModel : public Tavu::VideoControls, private QAccessible::ActivationObserver {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -17,12 +19,15 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
     Q_PROPERTY(bool isPictureOld READ IsPictureOld NOTIFY propertiesChanged)
     Q_PROPERTY(bool isOpening READ IsOpening NOTIFY propertiesChanged)
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
+    /// A screen reader needs the controls also while they are not visible.
+    Q_PROPERTY(bool isRead MEMBER isRead_ NOTIFY isReadChanged)
 
 public:
     /// How long the controls stay visible after the last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
 
     explicit VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet);
+    ~VideoPlayerInteractiveViewModel() override { QAccessible::removeActivationObserver(this); }
 
     VideoPlayer* Player() const { return facet_->Player(); }
     VideoSubtitles* Subtitles() const { return facet_->Subtitles(); }
@@ -51,12 +56,16 @@ public:
 signals:
     void playerChanged();
     void isInteractiveChanged();
+    void isReadChanged();
 
 protected:
     Time PlayedPosition() const override { return facet_->Position(); }
     Time Duration() const override { return facet_->Duration(); }
 
 private:
+    void accessibilityActiveChanged(bool isActive) override {
+        SetProperty(isRead_, isActive, &VideoPlayerInteractiveViewModel::isReadChanged);
+    }
     void FollowPlayer();
     void OnChanged();
     Async::Task<> HideLaterAsync(std::stop_token token);
@@ -65,6 +74,7 @@ private:
     bool hasPoster_ = true;
     bool isPlaying_ = false;
     bool isInteractive_ = true;
+    bool isRead_ = QAccessible::isActive();
     Async::Latest autoHide_{Token()};
 };
 

@@ -51,12 +51,12 @@ FocusScope {
     PlayerShade {
         anchors.fill: parent
         opacity: panel.opacity
-        visible: panel.visible
+        visible: opacity > 0
     }
     SubtitleOverlay {
         anchors.fill: parent
         subtitles: player.controls.subtitles
-        coveredHeight: panel.visible ? panel.bottomHeight : 0
+        coveredHeight: panel.opacity > 0 ? panel.bottomHeight : 0
         visible: !player.controls.isScrubbing      // the preview would cover them
     }
     PlayerPanel {
@@ -67,13 +67,20 @@ FocusScope {
         players: player.page.players
         isPopupOpen: player.page.isPopupOpen || player.page.isSharing
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
-        visible: opacity > 0
+        visible: opacity > 0 || player.controls.isRead && !player.hasPostPlay
         enabled: !player.hasPostPlay           // or arrow keys could reach the controls while they fade out
+        // Nobody presses a control that only a screen reader finds.
+        clip: opacity === 0
+        containmentMask: opacity === 0 ? nowhere : null
         onBackRequested: player.page.GoBack()
         onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
         onShareRequested: place => player.page.Share(place)
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
+    }
+    QtObject {
+        id: nowhere
+        function contains(place: point): bool { return false }
     }
     MessageBar {
         anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: 128 }

@@ -273,6 +273,21 @@ TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }
 
+TEST_F(CameraUploadStatus, CallsNothingUploadedWhileTheFolderIsAway) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    const QString folder = QDir::cleanPath(camera.Path("")), away = folder + " on another disk";
+    ASSERT_TRUE(QDir().rename(folder, away));
+    program->clock.Advance(3s);
+    EXPECT_TRUE(Shows("Can’t find the “Camera” folder in Pictures"));
+    ASSERT_TRUE(QDir().mkdir(folder));  // as a mount point without its disk
+    program->clock.Advance(3s);
+    EXPECT_TRUE(Shows("The “Camera” folder is empty"));
+    ASSERT_TRUE(QDir().rmdir(folder) && QDir().rename(away, folder));
+    program->clock.Advance(3s);
+    EXPECT_TRUE(Shows("Waiting to upload: 9"));
+}
+
 TEST_F(CameraUploadStatus, KeepsTheKeyboardAtItsCommands) {
     Open();
     ASSERT_TRUE(Shows("Upload now"));

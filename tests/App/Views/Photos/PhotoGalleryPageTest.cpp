@@ -516,6 +516,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOfThisDeviceAsItIs) {
     Press("Open with…");
     const QString shared = Platform::CacheFolder() + "/Pictures/Shared/photo.png";
     EXPECT_TRUE(Eventually([&] { return read(shared) == before; })) << "the extension tells other programs the type";
+    EXPECT_TRUE(Shows("No app on this device opened the photo."));
 }
 
 TEST_F(PhotoGalleryPageTest, KeepsTheKeyboardForThePhotosWhenAButtonWasClicked) {

@@ -396,6 +396,22 @@ TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
 
+TEST_F(PlayQueueLinesTest, KeepsItsButtonsWhereTheyAreWhileThePointerDeletesLines) {
+    const auto& list = OpenPlaylist();
+    ASSERT_TRUE(Shows("Remove from playlist"));
+    const auto top = [&] { return Find("Shuffle")->mapToScene({}).y(); };
+    double before = 0;
+    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), std::exchange(before, top()) == before; }));
+    QTest::mouseMove(&Window(), Find("Remove from playlist")->mapToScene({10, 10}).toPoint());
+    const int count = list.Items().Count();
+    PopupHost::Current()->Find<PlayQueuePopup>()->List()->Delete(list.Items()[count - 1].get());
+    EXPECT_TRUE(Eventually([&] { return list.Items().Count() == count - 1; }));
+    Window().grabWindow();
+    EXPECT_EQ(top(), before);
+    QTest::mouseMove(&Window(), {5, 400});
+    EXPECT_TRUE(Eventually([&] { return top() < before; }));
+}
+
 /// The server sends only five films of the queue at a time.
 class LongPlayQueueTest : public PlayQueueLinesTest {
 protected:

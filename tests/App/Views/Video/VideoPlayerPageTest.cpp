@@ -17,6 +17,7 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 
+#include <QAccessible>
 #include <QClipboard>
 #include <QWheelEvent>
 
@@ -61,8 +62,16 @@ protected:
     }
 
     VideoPlayerPage& Page() { return dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()); }
+    /// False for controls that have faded out, but are still there for screen readers.
+    static bool IsSeen(const QQuickItem* item) {
+        while (item && item->opacity() > 0) item = item->parentItem();
+        return !item;
+    }
     bool IsHidden(const QString& text) {
-        return Eventually([&] { return Find(text) == nullptr; });
+        return Eventually([&] {
+            const auto* found = Find(text);
+            return !found || !IsSeen(found);
+        });
     }
     void WaitForControlsToGo() {
         program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
@@ -87,6 +96,16 @@ protected:
     StandIn::MediaServer server;
     static inline std::shared_ptr<ScriptedPlayer> player;
 };
+
+TEST_F(VideoPlayerPageTest, AScreenReaderFindsTheControlsAlsoWhileNobodySeesThem) {
+    QAccessible::setActive(true);
+    const auto* pause = Find("Pause");
+    program->clock.Advance(VideoPlayerInteractiveViewModel::AutoHideInterval);
+    ASSERT_TRUE(Eventually([&] { return !IsSeen(pause); }));
+    EXPECT_TRUE(pause->isVisible());
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, pause->mapToScene({10, 10}).toPoint());
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+}
 
 TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     TakePicture(Window(), "player");

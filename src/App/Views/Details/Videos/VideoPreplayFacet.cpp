@@ -85,6 +85,9 @@ VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : Pr
     });
     versions_ = Add("versions", QObject::tr("Versions"), "layers", Place::More,
                     [this](const QRectF& button) { OpenVersions(button); });
+    // Without a name: `PlayQueue` reports the click to the usage metrics itself.
+    playlist_ = Add("", QObject::tr("Add to Playlist"), "collection-play", Place::More,
+                    [this](const QRectF& button) { Data().PlayQueue()->AddItemToPlaylist(Data(), button); });
     AddDeleteCommand(Place::More);
 }
 
@@ -103,6 +106,8 @@ void VideoPreplayFacet::Update() {
     recommend_->SetHidden(!item || !item->CanRecommend() || account.isRestricted);
     recommend_->SetEnabled(account.IsSignedIn());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
+    const auto& list = *Data().PlayQueue();
+    playlist_->SetHidden(!list.IsAddToUpNextVisible() || !list.CanChildrenBeAddedToPlaylist());
 }
 
 void VideoPreplayFacet::Play() {

@@ -38,6 +38,7 @@ private:
     std::shared_ptr<Command> rate_;
     std::shared_ptr<Command> recommend_;
     std::shared_ptr<Command> versions_;
+    std::shared_ptr<Command> playlist_;
     bool isQueueing_ = false;
 };
 
