@@ -33,8 +33,8 @@ public:
     static constexpr int MostToasts = 4;
     /// How long a toast is shown when others wait for their turn.
     static constexpr std::chrono::seconds ReadingTime{4};
-    /// Appends a toast to `owner`, whose first one is shown. It removes itself when it has been shown for `timeout`, or
-    /// earlier when newer ones wait.
+    /// Adds a toast to `owner`, whose first one is shown. It removes itself when it has been shown for `timeout`, or
+    /// earlier when others wait. Errors come next, and a toast that says the same as one before replaces that.
     static std::shared_ptr<ModelessMessageDataSource> CreateToast(MessageType type, const QString& message,
                                                                   std::chrono::milliseconds timeout,
                                                                   const std::shared_ptr<List>& owner,
@@ -53,7 +53,8 @@ private:
 
     const MessageType type_;
     QString message_;
-    std::weak_ptr<List> owner_;           ///< empty for a message in a page
+    std::weak_ptr<List> owner_;  ///< empty for a message in a page
+    std::chrono::milliseconds timeout_{0};
     std::chrono::milliseconds begin_{0};  ///< when its turn to be shown comes, by the clock's `Uptime`
     Async::Latest closing_{Token()};
 };

@@ -31,7 +31,7 @@ public:
     Queue SetSelectedItem(MediaType type, int playQueueItemId) override;
 
 signals:
-    /// The queue of the player cannot be loaded. `message` is for the user.
+    /// The queue of the player cannot be loaded.
     void mirroringFailed(TavuNet::MediaType type, const std::exception_ptr& failure);
 
 protected:

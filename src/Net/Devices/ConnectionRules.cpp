@@ -83,6 +83,21 @@ bool IsSaidToRun(const TavuServer& server) {
     return WasHeardLately(server) || (server.isPresent && HasInternetConnectivity() && !isAnyWay(isHere));
 }
 
+/// Whether an https address leads to the same place as a plain one, and `condition` holds for it.
+template <class Condition>
+bool HasSecureTwin(const TavuDevice& device, const TavuConnection& plain, Condition condition) {
+    return std::ranges::any_of(device.Connections(), [&](const auto& other) {
+        return IsHttpsScheme(other->address) && IsSameEndpoint(other->address, plain.address) && condition(*other);
+    });
+}
+
+/// Whether somebody accepts connections at a plain address that may not be used, and does not just take his time to
+/// answer securely there.
+bool IsOnlyPlain(const TavuServer& server, const TavuConnection& plain) {
+    const auto isHanging = [](const TavuConnection& twin) { return twin.WrongAnswer() != WrongAnswer::Insecure; };
+    return plain.State() == ConnectionState::Unauthorized && !HasSecureTwin(server, plain, isHanging);
+}
+
 }  // namespace
 
 bool IsOnThisMachine(const QUrl& address) {
@@ -172,6 +187,11 @@ bool IsForbidden(const TavuDevice& device, const TavuConnection& connection) {
     return use == ConnectionUse::InsecureNotAllowed || use == ConnectionUse::InsecureRefused;
 }
 
+bool IsIdleFallback(const TavuDevice& device, const TavuConnection& connection) {
+    return !IsSecure(connection) && IsForbidden(device, connection) &&
+           HasSecureTwin(device, connection, [](const TavuConnection&) { return true; });
+}
+
 ServerAccess JudgeAccess(const TavuServer& server) {
     using enum ServerAccess;
     const auto active = server.ActiveConnection(), waiting = server.ConnectionQueuedForApproval();
@@ -183,7 +203,8 @@ ServerAccess JudgeAccess(const TavuServer& server) {
     const bool isRunning = IsSaidToRun(server);
     const auto isClosed = [&](const auto& connection) {
         const auto state = connection->State();
-        return (state == ConnectionState::Available || (isRunning && state != ConnectionState::Unavailable)) &&
+        return (state == ConnectionState::Available || (isRunning && state != ConnectionState::Unavailable) ||
+                IsOnlyPlain(server, *connection)) &&
                JudgeUse(server, *connection) == ConnectionUse::InsecureNotAllowed;
     };
     if (server.IsAvailable() && MayBeAsked(server, *active)) return Open;

@@ -56,6 +56,10 @@ bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection);
 /// Plain http that is not allowed, so there is no point in testing the connection or waiting for it.
 bool IsForbidden(const TavuDevice& device, const TavuConnection& connection);
 
+/// A plain address that may not be used, and is only known so that the user can be asked about it when https fails
+/// there.
+bool IsIdleFallback(const TavuDevice& device, const TavuConnection& connection);
+
 /// What keeps the user from a server, judged by the present state of all its connections.
 enum class ServerAccess {
     Open,                ///< its active connection answers, and may be used

@@ -193,6 +193,7 @@ void TavuPlayerState::Members(Saved& saved) {
 
 void TavuServerManagerState::Members(Saved& saved) {
     saved("HomeUsers", homeUsers);
+    saved("IsPrimaryServerChosen", isPrimaryServerChosen);
     saved("MyTavuAccount", myTavuAccount);
     saved("PlayerDiscoverySequenceNumber", playerDiscoverySequenceNumber);
     saved("Players", players);

@@ -63,7 +63,8 @@ struct TavuPlayerState : TavuDeviceState {
 };
 
 struct TavuServerManagerState {
-    TavuContainerState homeUsers;  ///< used when the account service does not answer at the start
+    TavuContainerState homeUsers;               ///< used when the account service does not answer at the start
+    std::optional<bool> isPrimaryServerChosen;  ///< false when it was only found first
     TavuNet::MyTavuAccount myTavuAccount;
     qint64 playerDiscoverySequenceNumber = 0;
     QList<TavuPlayerState> players;

@@ -130,13 +130,15 @@ std::optional<std::chrono::milliseconds> TavuConnection::StateAge() const {
 }
 
 void TavuConnection::SetConnectionState(ConnectionState state, const TavuContainer* answer,
-                                        TavuNet::WrongAnswer wrongAnswer) {
+                                        std::optional<TavuNet::WrongAnswer> wrongAnswer) {
     const auto device = Device();
     if (state == ConnectionState::Available) InformCommunicationSuccessful();
 
     Async::Changes::Change change(deviceChanges);
     const ConnectionState previous = state_;
-    const bool isOtherAnswer = std::exchange(wrongAnswer_, wrongAnswer) != wrongAnswer;
+    const auto lastAnswer = state == ConnectionState::Available ? WrongAnswer::None : wrongAnswer_;
+    const bool isOtherAnswer = wrongAnswer_ != wrongAnswer.value_or(lastAnswer);
+    wrongAnswer_ = wrongAnswer.value_or(lastAnswer);
     if (answer) {  // even when the state stays: the server may have been updated or set up anew
         if (device) {
             device->LearnFrom(*answer);

@@ -50,7 +50,7 @@ enum class TestForce { WhenWorthwhile, Always };
 /// What was wrong when somebody answered a test, but not as the device would.
 enum class WrongAnswer {
     None,
-    Insecure,        ///< the certificate is not valid, or only plain http is spoken there
+    Insecure,        ///< no valid certificate, only plain http is spoken there, or the router hides the secure name
     OfAnotherDevice  ///< which has the address now
 };
 
@@ -88,9 +88,10 @@ public:
     /// How long it has been in this state; none when the state has never changed.
     std::optional<std::chrono::milliseconds> StateAge() const;
     /// Stores the result of a test, or that the device has gone. The device may choose another active connection, and
-    /// updates its properties from `answer`, which is the server's.
+    /// updates its properties from `answer`, which is the server's. What only a test can find out, `wrongAnswer`, stays
+    /// until the next one or until the device answers.
     void SetConnectionState(ConnectionState state, const TavuContainer* answer = nullptr,
-                            TavuNet::WrongAnswer wrongAnswer = {});
+                            std::optional<TavuNet::WrongAnswer> wrongAnswer = {});
     /// In the last test.
     TavuNet::WrongAnswer WrongAnswer() const { return wrongAnswer_; }
 

@@ -1,6 +1,6 @@
+#include "AcceptsConnections.h"
 #include "Addresses.h"
 #include "ConnectionRules.h"
-#include "Knocking.h"
 #include "NetworkBehavior.h"
 
 #include <Async/Scope.h>
@@ -46,11 +46,20 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
                : ConnectionState::Unavailable;
 }
 
-WrongAnswer WrongAnswerIn(const std::exception_ptr& failure) {
+WrongAnswer WrongAnswerIn(const std::exception_ptr& failure, ConnectionState state) {
     const auto isInsecure = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::SslHandshakeFailedError;
     };
-    return IsOrComesOf<HttpRequestException>(failure, isInsecure) ? WrongAnswer::Insecure : WrongAnswer::None;
+    const bool isNameHidden = state == ConnectionState::Unauthorized && !IsRefusal(failure);
+    return isNameHidden || IsOrComesOf<HttpRequestException>(failure, isInsecure) ? WrongAnswer::Insecure
+                                                                                  : WrongAnswer::None;
+}
+
+/// Whether nobody has answered a request, or only with a failure of his own, which does not tell who he is.
+bool IsSilence(const std::exception_ptr& failure) {
+    const auto isServersFault = [](const TavuHttpException& error) { return error.statusCode >= 500; };
+    return IsOperationCanceledException(failure) || IsOrComesOf<HttpRequestException>(failure) ||
+           IsOrComesOf<TimeoutException>(failure) || IsOrComesOf<TavuHttpException>(failure, isServersFault);
 }
 
 /// Whether the answer is from this device, and not from another one that has its address now.
@@ -119,7 +128,7 @@ struct ConnectionTests {
                 co_return answer->Get("machineIdentifier") != device->id;
             } catch (...) {
                 const auto failure = std::current_exception();
-                if (IsOperationCanceledException(failure) || IsOrComesOf<HttpRequestException>(failure)) throw;
+                if (IsSilence(failure)) throw;
                 if (IsRefusal(failure)) co_return false;
             }
         }
@@ -148,9 +157,9 @@ struct ConnectionTests {
         if (device && IsForbidden(*device, *connection)) {
             // The user can only be asked to allow plain http when the server is not asleep.
             const bool mayBeAllowed = JudgeUse(*device, *connection) == ConnectionUse::InsecureNotAllowed;
-            const bool isThere =
-                mayBeAllowed ? co_await IsAnybodyThereAsync(connection->address, Timeouts::TestLocalConnection, token)
-                             : device->isPresent;
+            const bool isThere = mayBeAllowed ? co_await AcceptsConnectionsAsync(connection->address,
+                                                                                 Timeouts::TestLocalConnection, token)
+                                              : device->isPresent;
             if (IsForbidden(*device, *connection)) {  // the user may have allowed it meanwhile
                 connection->SetConnectionState(isThere ? ConnectionState::Unauthorized : ConnectionState::Unavailable);
                 co_return nullptr;
@@ -172,12 +181,13 @@ struct ConnectionTests {
         ConnectionState state = ConnectionState::Unavailable;
         WrongAnswer wrongAnswer{};
         try {
-            const bool isTokenAtRisk =
-                device && !isPlayer && !IsSecure(*connection) && !connection->accessToken.IsEmpty();
+            const bool isTokenAtRisk = device && !isPlayer && !IsSecure(*connection) &&
+                                       !(connection->accessToken.IsEmpty() && device->GetAnyAccessToken().isEmpty());
             if (isTokenAtRisk && co_await IsOfAnotherDevice(connection, device, timeout, token)) {
                 wrongAnswer = WrongAnswer::OfAnotherDevice;
             } else {
-                if (connection->WrongAnswer() != WrongAnswer::None) connection->SetConnectionState(connection->State());
+                if (connection->WrongAnswer() != WrongAnswer::None)
+                    connection->SetConnectionState(connection->State(), nullptr, WrongAnswer::None);
                 const TavuClient client(connection, timeout);
                 answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
                 if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
@@ -185,7 +195,7 @@ struct ConnectionTests {
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
             state = StateAfter(std::current_exception(), device.get());
-            wrongAnswer = WrongAnswerIn(std::current_exception());
+            wrongAnswer = WrongAnswerIn(std::current_exception(), state);
         }
         if (answer && state != ConnectionState::Available) {
             connectionLog.Warning("Not marking {0} {1} connection {2} as available",
@@ -339,7 +349,8 @@ bool TavuConnection::ShouldTestConnection(std::optional<bool> recentlySuccessful
     const auto device = Device();
     if (device && IsForbidden(*device, *this)) {
         if (state_ == ConnectionState::Available) return true;  // a test will correct that
-        if (JudgeUse(*device, *this) != ConnectionUse::InsecureNotAllowed) return false;
+        // Only a server that cannot be reached otherwise is asked for a sign of life.
+        if (device->IsAvailable() || JudgeUse(*device, *this) != ConnectionUse::InsecureNotAllowed) return false;
     }
 
     const bool isRecent = recentlySuccessful.value_or(IsRecentlySuccessful());

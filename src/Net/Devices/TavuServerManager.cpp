@@ -53,6 +53,7 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     // The next start must not wait for a chosen server that is gone for good.
     const bool isGone = primaryServer_ && !primaryServer_->IsSelf() && !ChosenServer();
     state.storedPrimaryServerId = isGone ? primaryServer_->id : storedPrimaryServerId_;
+    if (isFirstToAnswer_) state.isPrimaryServerChosen = false;
     state.serverDiscoverySequenceNumber = serverDiscoverySequenceNumber_;
     state.playerDiscoverySequenceNumber = playerDiscoverySequenceNumber_;
     for (const Server& server : servers_)
@@ -71,7 +72,10 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
     // Set this before the server is restored, since a primary server needs the user's consent to plain http.
-    if (!primaryServer_) storedPrimaryServerId_ = state.storedPrimaryServerId;
+    if (!primaryServer_) {
+        storedPrimaryServerId_ = state.storedPrimaryServerId;
+        isFirstToAnswer_ = !state.isPrimaryServerChosen.value_or(true);
+    }
     const auto restore = [&](const auto& saved, auto& devices) {
         const auto device = ToDevice(saved);
         if (!device) return;

@@ -147,7 +147,7 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
     // Keep the user's choice while another server stands in, for when it is back.
     const bool isStandIn =
         reason == PrimaryServerChangeReason::Fallback && (server == selfServer_ || !storedPrimaryServerId_.isEmpty());
-    if (server && !isStandIn) {
+    if (server && !isStandIn && storedPrimaryServerId_ != server->id) {
         isFirstToAnswer_ = reason == PrimaryServerChangeReason::Fallback;
         storedPrimaryServerId_ = server->id;
     }

@@ -49,6 +49,15 @@ bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* de
            !(server && server->IsInSecureDomain(connection.address));
 }
 
+/// Whether the last test found another device at the address. The connection may be an older copy, so what its device
+/// knows of the same address counts as well.
+bool IsOfAnotherDevice(const TavuConnection& connection, const TavuDevice* device) {
+    const auto isWrong = [](const TavuConnection& way) { return way.WrongAnswer() == WrongAnswer::OfAnotherDevice; };
+    return isWrong(connection) || (device && std::ranges::any_of(device->Connections(), [&](const auto& way) {
+                                       return way->address == connection.address && isWrong(*way);
+                                   }));
+}
+
 /// Checks both the connection and the address, since a document from a secure server may contain a plain http address.
 bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
     // The device as it is known now: when the connection was copied, we may still have been in its network.
@@ -57,9 +66,7 @@ bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) 
     if (IsAnnouncedByAnybody(connection, device.get())) return false;
     if (IsSecure(connection) && IsSecure(url)) return true;
     if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
-    const auto way = device ? device->GetConnectionForAddress(connection.address) : nullptr;
-    const auto isOfAnother = [](const TavuConnection& c) { return c.WrongAnswer() == WrongAnswer::OfAnotherDevice; };
-    if (isOfAnother(connection) || (way && isOfAnother(*way))) return false;  // until the next test
+    if (IsOfAnotherDevice(connection, device.get())) return false;
     if (device) return AllowDowngradeToInsecureConnection(*device, connection);
     return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with its own token
 }

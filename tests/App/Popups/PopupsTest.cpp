@@ -509,6 +509,20 @@ TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
     popup->Close();
 }
 
+TEST(ModelessMessage, ErrorsComeNextAmongToasts) {
+    using Message = ModelessMessageDataSource;
+    Async::ManualClock clock;
+    const auto toasts = std::make_shared<Message::List>();
+    const auto show = [&](MessageType type, const QString& text) {
+        Message::CreateToast(type, text, ModelessMessageDuration::Short, toasts, clock);
+    };
+    for (const char* text : {"Copied", "Added", "Removed", "Copied", "Shared"}) show(MessageType::Information, text);
+    for (const char* text : {"Disk full", "No network"}) show(MessageType::Error, text);
+    QStringList texts;
+    for (const auto& toast : *toasts) texts << toast->Message();
+    EXPECT_EQ(texts, QStringList({"Copied", "Disk full", "No network", "Shared"}));
+}
+
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
     Async::ManualClock clock;
@@ -520,10 +534,14 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     Toast::Show(news);
     ASSERT_TRUE(Eventually([&] { return toast->Messages()->Count() == 1; }));
     EXPECT_TRUE(isActivated);
-    for (int i = 0; i < 20; ++i) Toast::Show(news);  // as if somebody in the network sent one after the other
+    for (int i = 0; i < 20; ++i) Toast::Show(news);
     Async::Home::Settle();
-    EXPECT_EQ(toast->Messages()->Count(), ModelessMessageDataSource::MostToasts);
+    EXPECT_EQ(toast->Messages()->Count(), 1) << "it says the same";
+    for (int i = 0; i < 20; ++i)  // as if somebody in the network sent one after the other
+        Toast::Show({.title = "Tavu", .content = QString::number(i)});
+    Async::Home::Settle();
     using Message = ModelessMessageDataSource;
+    EXPECT_EQ(toast->Messages()->Count(), Message::MostToasts);
     for (int waiting = Message::MostToasts - 1; waiting > 0; --waiting) {
         clock.Advance(Message::ReadingTime);
         EXPECT_EQ(toast->Messages()->Count(), waiting) << "one after the other";

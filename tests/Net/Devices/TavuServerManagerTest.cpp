@@ -289,8 +289,10 @@ TEST_F(TavuServerManagerTest, ChoosesThePrimaryServer) {
     EXPECT_EQ(chosen(), "shared");
     add({"small", Home, small});
     EXPECT_EQ(chosen(), "shared") << "it works";
+    EXPECT_EQ(manager.GetPersistenceState().isPrimaryServerChosen, false);
     const auto owned = add({"owned", Owned, full});
     EXPECT_EQ(chosen(), "owned") << "the other was only the first to answer";
+    EXPECT_FALSE(manager.GetPersistenceState().isPrimaryServerChosen) << "the user's own stays, like a choice";
     shared->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
     owned->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
     EXPECT_EQ(chosen(), "small");

@@ -181,6 +181,7 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
 /// Null when the press is to be ignored.
 std::shared_ptr<const PlayRequest> PlayQueueableDataSource::BeginPlayRequest(CreatePlayQueueParameters choice) const {
     PageBase* page = page_.Page();
+    choice.container = source_.Container();
     auto press = page ? std::make_shared<const PlayRequest>(*page, std::move(choice)) : nullptr;
     return press && *press ? press : nullptr;
 }

@@ -127,6 +127,7 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
     if (isRefused) {
         // Signs out, which closes this, unless the service was mistaken.
         co_await TavuServerManager::Current()->Session().TryRefreshMyTavuAccountAsync();
+        co_await Async::Clock::Current().DelayAsync(1s, Token());
         if (IsOpen()) LogExceptionIfFaulted(OfferUsersAsync());
         co_return;
     }

@@ -5,6 +5,8 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Descriptions.h>
 
+#include <algorithm>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -43,7 +45,9 @@ QString ServerItemData::Subtitle() const {
     }
     if (server_->Ownership() != ConnectionOwnership::Unknown) elements << ToDescription(server_->Ownership());
     elements << (server_->version.isNull() ? tr("no version") : server_->version.toString());
-    const auto count = server_->Connections().size();
+    const auto isIdle = [&](const auto& connection) { return IsIdleFallback(*server_, *connection); };
+    const auto connections = server_->Connections();
+    const auto count = connections.size() - std::ranges::count_if(connections, isIdle);
     elements << (count == 1 ? tr("1 connection") : tr("%1 connections").arg(count));
     elements << (IsInLocalNetwork(*server_) ? "LAN" : "WAN");
     if (server_->isHttpsRequired) elements << tr("HTTPS-only");

@@ -4,6 +4,7 @@
 
 #include <App/Model/Lists/SmartRefresh.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -43,7 +44,9 @@ void ServerPageDataSource::ShowKnownConnections() {
     if (!server_) return;
     // The server manager may have a new object for the same server.
     if (auto known = TavuServerManager::Current()->FindServer(server_->id)) server_ = std::move(known);
-    SmartRefresh(Items(), server_->Connections(),
+    auto connections = server_->Connections();
+    connections.removeIf([&](const auto& connection) { return IsIdleFallback(*server_, *connection); });
+    SmartRefresh(Items(), connections,
                  Merge{
                      .key = [](const auto& connection) { return connection.get(); },
                      .rowKey = [](const ConnectionItemData& row) { return row.Shown().get(); },

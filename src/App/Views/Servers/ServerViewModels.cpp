@@ -18,7 +18,7 @@ bool IsVisible(const TavuServer& server) {
     if (server.IsAvailable() || IsOwnedOrInHome(server.Ownership()) || IsRelayRequiredFor(server) ||
         IsClosedByUser(server))
         return true;
-    const auto isInsecure = [](const auto& connection) { return !IsSecure(*connection); };
+    const auto isInsecure = [&](const auto& way) { return !IsSecure(*way) && !IsIdleFallback(server, *way); };
     return server.Ownership() == ConnectionOwnership::Shared &&
            allowInsecureConnections == AutoDowngradeToInsecureConnection::Never &&
            std::ranges::any_of(server.Connections(), isInsecure);

@@ -1,4 +1,4 @@
-#include "Knocking.h"
+#include "AcceptsConnections.h"
 
 #include <Async/Clock.h>
 #include <Net/Http/NetworkReply.h>
@@ -7,7 +7,7 @@
 
 namespace TavuNet {
 
-Async::Task<bool> IsAnybodyThereAsync(QUrl address, std::chrono::milliseconds timeout, std::stop_token token) {
+Async::Task<bool> AcceptsConnectionsAsync(QUrl address, std::chrono::milliseconds timeout, std::stop_token token) {
     Async::Scope wait(token);
     wait.EndAfter(timeout, Async::Clock::Current());
     const std::shared_ptr<QNetworkAccessManager> network(newAccessManager(), std::mem_fn(&QObject::deleteLater));
