@@ -68,6 +68,7 @@ private:
         QNetworkReply* createRequest(Operation operation, const QNetworkRequest& request, QIODevice* body) override {
             const Answer answer = handler_(request, body ? body->readAll() : QByteArray());
             auto* reply = new Reply(request, operation);
+            reply->setParent(this);  // like those of Qt
             static_cast<void>(ArriveAsync(reply, answer, clock_.DelayAsync(answer.late, {})));
             return reply;
         }
