@@ -35,6 +35,8 @@ bool IsOwnerGone() {
            Preferences::Current()->CameraUploadEncryptedAccessToken.ToString().isEmpty();
 }
 
+bool IsForAnotherUser() { return !IsOwnedBy(TavuServerManager::Current()->MyTavuAccount()) && !IsOwnerGone(); }
+
 Async::Task<> ForgetUploadsOfLastOwnerAsync() {
     auto& preferences = *Preferences::Current();
     const QString owner = preferences.CameraUploadOwner().section('\t', 0, 0);

@@ -14,6 +14,8 @@ bool IsOwnedBy(const TavuNet::MyTavuAccount& account);
 /// Whether nothing is uploaded since the owner has signed out, and somebody else may be signed in by now. Camera upload
 /// continues once the owner is back, unless another user has set it up anew.
 bool IsOwnerGone();
+/// Whether the photos are uploaded for another user than the one who is signed in.
+bool IsForAnotherUser();
 /// Empty without an owner.
 QString GetOwnerTitle();
 /// Makes all photos new ones for another owner than the last one, whose server the new owner may not use.

@@ -61,7 +61,10 @@ AutomaticSync::AutomaticSync(Preferences& preferences, TavuServerManager& server
     Platform::Listen(&lists, &SyncListManager::syncListUpdated, this, &AutomaticSync::AskAgain);
     Platform::Listen(&lists, &SyncListManager::syncItemAdded, this, &AutomaticSync::AskAgain);
     Platform::Listen(&lists, &SyncListManager::syncItemDeleted, this, &AutomaticSync::AskAgain);
-    Platform::Listen(&storage, &SyncStorage::changeEnded, this, &AutomaticSync::AskAgain);
+    Platform::Listen(&storage, &SyncStorage::changeEnded, this, [this] {
+        areFilesUnknown_ = true;  // they may have been lost with their disk
+        AskAgain();
+    });
     // Waits a second, since a run uses the limit from its start, and the user may still be raising it.
     Platform::Listen(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
         LogExceptionIfFaulted(lists.TryRefreshAsync());
@@ -181,6 +184,7 @@ Async::Task<> AutomaticSync::ForgetPastObstaclesAsync() {
     if (isDiskMissing() && co_await Async::RunInBackground([&storage = storage_] { return storage.Initialized(); })) {
         co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync(SyncTransferOutcome::DiskError);
         isDiskMissing.Reset();
+        areFilesUnknown_ = true;
         visits_.clear();
     }
     const auto hasRoom = [&storage = storage_, room = missingRoom_] {
@@ -249,7 +253,7 @@ void AutomaticSync::OnRunEnded() {
         const auto visit = before.find(server->id);
         visits_[server->id] = {now, isLost, visit == before.end() ? 0 : visit->second.readyCount, !isLost};
     }
-    areFilesUnknown_ = lists_.MissesFiles();
+    areFilesUnknown_ = areFilesUnknown_ || lists_.MissesFiles();
     news_.Set();
 }
 

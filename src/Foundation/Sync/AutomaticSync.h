@@ -69,7 +69,7 @@ private:
         runEnded_;                     ///< when this process had its last run, in the clock's `Uptime`
     std::map<QString, Visit> visits_;  ///< by server id; a server without one is asked at once
     bool isAsking_ = false;
-    bool areFilesUnknown_ = true;  ///< something else may have deleted synced files
+    bool areFilesUnknown_ = true;  ///< synced files may have been deleted or lost since the last look
     Async::Completion<> news_;     ///< ends the pause before the next look
 };
 

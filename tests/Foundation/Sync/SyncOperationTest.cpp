@@ -959,6 +959,25 @@ TEST_F(SyncOperationTest, BringsBackWhatSomethingElseDeleted) {
     }
 }
 
+TEST_F(SyncOperationTest, BringsBackWhatWasLostWithItsDisk) {
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    SetSelfServerPort(1);
+    process->serverManager->UpdateSelfServer();
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    Await(storage.MoveSyncStorageFolderAsync(disk));
+    Async::ManualClock clock;
+    StartAutomatically();
+    Want(2);
+    ASSERT_TRUE(GoesOn(clock, 2));
+    clock.Advance(1min);
+    ASSERT_TRUE(Rests());
+    ASSERT_TRUE(QDir().rename(disk, place.filePath("away")));
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(Platform::DataFolder())), SyncTransferOutcome::Success);
+    EXPECT_TRUE(GoesOn(clock, 2));
+}
+
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
     Want(4);
     std::minstd_rand random(7);

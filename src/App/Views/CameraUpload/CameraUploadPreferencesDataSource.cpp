@@ -62,12 +62,10 @@ bool CameraUploadPreferencesDataSource::IsToggleAvailable() const {
                                               [](const Server& server) { return TakesCameraUploads(*server); });
 }
 
-bool CameraUploadPreferencesDataSource::IsOwnedByDifferentUser() const {
-    return !IsOwnedBy(TavuServerManager::Current()->MyTavuAccount()) && !IsOwnerGone();
-}
+bool CameraUploadPreferencesDataSource::IsOwnedByDifferentUser() const { return IsForAnotherUser(); }
 
 QString CameraUploadPreferencesDataSource::DifferentUserMessage() const {
-    return SettingsText("Error_DifferentUserMessage").arg(GetOwnerTitle());
+    return CameraUploadStatusDataSource::DifferentUserMessage();
 }
 
 bool CameraUploadPreferencesDataSource::HasServersAvailable() const { return !libraries_.empty(); }

@@ -96,6 +96,7 @@ FocusScope {
         focus: visible
         glyph: "camera"
         title: !pane.dataSource.isSignedIn ? qsTr("You’re not signed in")
+             : pane.dataSource.isOwnedByDifferentUser ? qsTr("Camera upload is on")
              : !pane.dataSource.isEnabled ? qsTr("Camera upload is off")
              : pane.dataSource.uploadStatus
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to upload new photos and videos to your own server.")
@@ -104,7 +105,9 @@ FocusScope {
                   qsTr("Turn it on to upload new photos and videos from the “Camera” folder in " +
                        "Pictures automatically.")
             : pane.dataSource.description
-        action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Set up") : ""
+        action: !pane.dataSource.isSignedIn ? qsTr("Sign in")
+              : !pane.dataSource.isEnabled && !pane.dataSource.isOwnedByDifferentUser ? qsTr("Set up")
+              : ""
         onActionRequested: pane.dataSource.isSignedIn ? pane.dataSource.ShowSettings() : pane.dataSource.SignIn()
     }
 }

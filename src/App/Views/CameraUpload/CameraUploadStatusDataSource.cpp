@@ -101,9 +101,11 @@ bool CameraUploadStatusDataSource::IsSignedIn() const {
     return TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
 }
 bool CameraUploadStatusDataSource::IsEnabled() const {
-    return Preferences::Current()->CameraUploadIsEnabled() && !IsOwnerGone();
+    return Preferences::Current()->CameraUploadIsEnabled() && IsOwnedBy(TavuServerManager::Current()->MyTavuAccount());
 }
+bool CameraUploadStatusDataSource::IsOwnedByDifferentUser() const { return IsForAnotherUser(); }
 QString CameraUploadStatusDataSource::AbsenceText() const {
+    if (IsOwnedByDifferentUser()) return DifferentUserMessage();
     return IsOwnerGone() ? tr("%1 needs to sign in to upload photos from this device. You can also set up camera "
                               "upload for yourself.")
                                .arg(GetOwnerTitle())
@@ -113,6 +115,10 @@ QString CameraUploadStatusDataSource::AbsenceText() const {
 QString CameraUploadStatusDataSource::CameraUploadTaskDescription() {
     const QString condition = HasCellularNIC() ? ' ' + StatusText("TaskDescription_WhenWifiOrWired") : QString();
     return StatusText("TaskDescription_Description").arg(condition + '.');
+}
+
+QString CameraUploadStatusDataSource::DifferentUserMessage() {
+    return Resources::GetString("CameraUploadPreferencesDataSource_Error_DifferentUserMessage").arg(GetOwnerTitle());
 }
 
 void CameraUploadStatusDataSource::ShowSettings() {
@@ -128,8 +134,8 @@ void CameraUploadStatusDataSource::OnPropertiesChanged() {
 }
 
 void CameraUploadStatusDataSource::UpdateCommands() {
-    upload_->SetHidden(isUploading_);
-    upload_->SetEnabled(IsSignedIn() && !IsUpToDate());
+    upload_->SetHidden(isUploading_ || IsOwnedByDifferentUser());
+    upload_->SetEnabled(IsSignedIn() && IsEnabled() && !IsUpToDate());
     cancel_->SetHidden(!isUploading_);
     cancel_->SetEnabled(work_.has_value());
 }
@@ -144,7 +150,7 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
     };
     Platform::Listen(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit,
                      [this, load](AccountChange change) {
-                         if (change == AccountChange::SignedOut) CancelUpload();
+                         if (IsAnotherUser(change)) CancelUpload();
                          OnPropertiesChanged();
                          load();  // the owner of the uploads may be back
                      });
@@ -258,7 +264,7 @@ void CameraUploadStatusDataSource::SetUploadStatus(const QString& status, const 
 // The upload.
 
 void CameraUploadStatusDataSource::UploadPictures() {
-    if (!isUploading_) LogExceptionIfFaulted(UploadPicturesAsync());
+    if (!isUploading_ && IsEnabled()) LogExceptionIfFaulted(UploadPicturesAsync());
 }
 
 void CameraUploadStatusDataSource::CancelUpload() {

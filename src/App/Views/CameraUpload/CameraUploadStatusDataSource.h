@@ -15,7 +15,9 @@ class CameraUploadStatusDataSource : public Tavu::StatusPane {  // for qmllint
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
     Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
-    /// Explains why nothing is uploaded although somebody has turned it on; otherwise empty.
+    /// The photos are another user's, who alone sees and uploads them.
+    Q_PROPERTY(bool isOwnedByDifferentUser READ IsOwnedByDifferentUser NOTIFY propertiesChanged)
+    /// Explains why this user has nothing to upload although somebody has turned it on; otherwise empty.
     Q_PROPERTY(QString absenceText READ AbsenceText NOTIFY propertiesChanged)
     Q_PROPERTY(QString description READ CameraUploadTaskDescription CONSTANT)
     /// The photo or video that is being uploaded, or comes next; null when none is left.
@@ -33,7 +35,9 @@ public:
     CameraUploadStatusDataSource();
 
     bool IsSignedIn() const;
+    /// Whether it is on for the user who is signed in.
     bool IsEnabled() const;
+    bool IsOwnedByDifferentUser() const;
     QString AbsenceText() const;
     bool IsUpToDate() const { return mediaItems_.empty(); }
     bool IsUploading() const { return isUploading_; }
@@ -45,8 +49,10 @@ public:
 
     /// Tells the user what is uploaded automatically, and when.
     static QString CameraUploadTaskDescription();
+    /// Tells another user whose photos are uploaded.
+    static QString DifferentUserMessage();
 
-    /// Asks before it uses mobile data. Does nothing during an upload.
+    /// Asks before it uses mobile data. Does nothing during an upload, and for another user than the owner.
     void UploadPictures();
     void CancelUpload();
     Q_INVOKABLE void ShowSettings();

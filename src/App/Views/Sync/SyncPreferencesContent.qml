@@ -15,6 +15,15 @@ PreferencesContent {
         sync.folderWanted.disconnect(pickFolder)
         sync.OnFolderPicked("")        // the dialog is gone, so the user picks no folder
     }
+    PlainText {
+        width: parent.width
+        text: qsTr("Restricted users can’t change these settings.")
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+        horizontalAlignment: Text.AlignLeft
+        visible: !content.sync.isProtectedPreferenceEnabled
+    }
     OwnFileDialog { id: own; inWindow: content }
     Timer { interval: 0; running: folder.visible; onTriggered: own.paint() }
     FolderDialog {

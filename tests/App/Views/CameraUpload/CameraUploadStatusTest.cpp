@@ -132,6 +132,20 @@ TEST_F(CameraUploadStatus, SaysWhoHasToSignIn) {
     EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }
 
+TEST_F(CameraUploadStatus, ShowsAndUploadsThePhotosOnlyForTheirOwner) {
+    AssignOwner(Manager().MyTavuAccount());
+    const QString kept = QString::fromLatin1(attic.Identifier()) + "\tjanes";  // so that uploads go on in her name
+    Await(Preferences::Current()->CameraUploadEncryptedAccessToken.SetAsync(kept));
+    Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
+    auto& pane = Open();
+    EXPECT_TRUE(Shows("This device uploads photos for Jane. Only this user can change these settings."));
+    EXPECT_TRUE(pane.IsUpToDate()) << "the waiting photos are not Mia's";
+    EXPECT_FALSE(IsShown("Upload now"));
+    EXPECT_FALSE(IsShown("Set up"));
+    pane.UploadPictures();
+    EXPECT_FALSE(pane.IsUploading());
+}
+
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
     Open();
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
