@@ -42,8 +42,7 @@ Async::Task<> FriendPickerPopup::SendAsync() {
         }
     }
     Close();
-    if (!reached.isEmpty() && !user.IsOver())
-        Toast::Show({.content = tr("Recommended to %1").arg(QLocale().createSeparatedList(reached))});
+    if (!reached.isEmpty() && !user.IsOver()) Toast::Show({.content = tr("Recommended to %1").arg(reached.join(", "))});
     if (!failures.isEmpty()) throw TavuException(failures.join('\n'));
 }
 
