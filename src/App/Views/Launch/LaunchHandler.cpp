@@ -42,11 +42,12 @@ std::optional<StatusPivot> ToPivot(const QString& action, Launch launch) {
     return isAboutSync && launch == Launch::Again ? std::optional(StatusPivot::Sync) : std::nullopt;
 }
 
-/// A user who starts Tavu while it plays music probably looks for the music.
+/// A user who starts Tavu while it plays music probably looks for the music. Music that is paused, as it is since the
+/// last film, is no reason to leave a page.
 Async::Task<> NavigateToActiveMediaPlayerAsync() {
     auto* page = PageNavigation::Current();
     const auto* player = IMusicPlayer::Get();
-    if (page && !page->IsMediaPlayerPage() && player && player->IsOpen())
+    if (page && !page->IsMediaPlayerPage() && player && player->IsPlaying())
         co_await page->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {});
 }
 

@@ -10,6 +10,8 @@ Popup {
     required property Item row                 // the row of the button, below the time line
     default property alias content: body.data
 
+    signal keyUsed                             // the page does not hear of the keys in a popup
+
     function toggle() {
         if (visible) close()
         else open()
@@ -33,6 +35,10 @@ Popup {
         implicitHeight: body.childrenRect.height
         focus: true
         Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(body, event.key)
+        Keys.onReleased: event => {
+            flyout.keyUsed()
+            event.accepted = false
+        }
 
         Item { id: body; anchors.fill: parent }
     }

@@ -30,10 +30,10 @@ FocusScope {
         TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
-    // The controls stay visible while a menu is open or the volume is held. Otherwise the panel with the volume goes with
-    // them.
-    readonly property bool isMenuOpen: level.pressed || choices.visible || isPopupOpen
-    onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
+    // The controls stay visible while a popup is open or the volume is held. The flyouts close with them.
+    readonly property int menu: level.pressed || isPopupOpen ? VideoControls.Popup
+        : choices.visible ? VideoControls.Choices : VideoControls.None
+    onMenuChanged: controls.menu = menu
 
     function closeFlyouts() {
         volume.close()
@@ -299,14 +299,10 @@ FocusScope {
                         id: volume
                         name: volumeButton.text
                         row: others
+                        onKeyUsed: panel.controls.interactionChanged()
 
                         Row {
                             spacing: Theme.s2
-                            // The page does not hear of the keys in a popup.
-                            Keys.onReleased: event => {
-                                panel.controls.interactionChanged()
-                                event.accepted = false
-                            }
 
                             IconButton {
                                 glyph: volumeButton.glyph
@@ -354,6 +350,7 @@ FocusScope {
                         id: choices
                         name: more.text
                         row: others
+                        onKeyUsed: panel.controls.interactionChanged()
 
                         PlayerChoices {
                             room: panel.width - 2 * (choices.margins + choices.padding)

@@ -33,10 +33,15 @@ class VideoControls : public Tavu::BindableBase {
     Q_PROPERTY(int volumePercent READ VolumePercent WRITE SetVolumePercent NOTIFY volumeChanged)
     Q_PROPERTY(bool isMuted READ IsMuted WRITE SetMuted NOTIFY volumeChanged)
     Q_PROPERTY(bool isZoomed MEMBER isZoomed_ NOTIFY isZoomedChanged)
-    Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY interactionChanged)
+    Q_PROPERTY(Tavu::VideoControls::Menu menu MEMBER menu_ NOTIFY interactionChanged)
 
 public:
     using Time = std::chrono::milliseconds;
+
+    /// What is open above the controls, and so keeps them visible without any input: `Choices` while somebody may read
+    /// them, `Popup` until it is closed.
+    enum class Menu { None, Choices, Popup };
+    Q_ENUM(Menu)
 
     VideoControls();
 
@@ -91,8 +96,7 @@ protected:
     virtual Time Duration() const = 0;
     void StopScrubbing() { scrubbed_.reset(); }
 
-    /// Keeps the controls visible without any input.
-    bool isMenuOpen_ = false;
+    Menu menu_ = Menu::None;
 
 private:
     void Obey(PlayerOrder::Any order);

@@ -16,7 +16,7 @@ VideoPlayerInteractiveViewModel::VideoPlayerInteractiveViewModel(std::shared_ptr
 void VideoPlayerInteractiveViewModel::FollowPlayer() {
     if (const auto* player = Player()) {
         hasPoster_ = true;
-        isMenuOpen_ = false;
+        menu_ = Menu::None;
         connect(player, &VideoPlayer::positionChanged, this, &VideoPlayerInteractiveViewModel::positionChanged);
         connect(player, &VideoPlayer::volumeChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
         connect(player, &VideoPlayer::mutedChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
@@ -52,9 +52,10 @@ void VideoPlayerInteractiveViewModel::Interact() {
 }
 
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
-    if (IsPlaying() && !isMenuOpen_ && !IsScrubbing())
-        SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
+    co_await Async::Clock::Current().DelayAsync(menu_ == Menu::Choices ? ReadingTime : AutoHideInterval, token);
+    if (!IsPlaying() || menu_ == Menu::Popup || IsScrubbing()) co_return;
+    menu_ = Menu::None;  // the choices close with the controls, which is no input of the user
+    SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
 }
 
 }  // namespace Tavu

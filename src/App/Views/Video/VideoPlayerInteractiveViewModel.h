@@ -25,6 +25,8 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls, private QAcc
 public:
     /// How long the controls stay visible after the last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
+    /// The same while the choices of quality, audio and subtitles are open, which take longer to read.
+    static constexpr std::chrono::seconds ReadingTime{10};
 
     explicit VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet);
     ~VideoPlayerInteractiveViewModel() override { QAccessible::removeActivationObserver(this); }

@@ -127,6 +127,7 @@ TEST_F(FriendsTest, HearOfAFilm) {
     Press("Recommend");
     EXPECT_TRUE(Shows(
         "Tobias Okafor: Your friend does not want any recommendations\nBram Oduya can’t receive recommendations."));
+    EXPECT_TRUE(Shows("Recommended to Liv Moretti, Mateo Lindqvist"));
     TakeFinishedPicture("friend-picker-failure");
     QList<QByteArray> lists;
     for (const auto& request : account.Log("POST /tms/playlists/*/items")) lists << request.Path().split('/').at(3);

@@ -968,7 +968,8 @@ TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     player->Obey(PlayerOrder::SeekTo{20s});
     player->Obey(PlayerOrder::Pause());
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
-    EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
+    EXPECT_TRUE(player->IsOpen());
+    EXPECT_EQ(opened(), std::nullopt) << "it may have been paused long ago, for a film";
     player->Obey(PlayerOrder::Stop());
     EXPECT_TRUE(Eventually([&] { return !player->IsOpen(); }));
     EXPECT_EQ(opened(), std::nullopt);

@@ -278,7 +278,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_TRUE(Eventually([&] { return server.Log("/").size() >= 2; }));
     EXPECT_EQ(player->sources.size(), 2u);
     ASSERT_TRUE(page.data->ModelessMessage());
-    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering… 0%");
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering…");
     EXPECT_EQ(facet->State(), PlayerState::Buffering);
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Server)->playState, TimelineState::Buffering);
     Order(PlayerOrder::TogglePlayPause());

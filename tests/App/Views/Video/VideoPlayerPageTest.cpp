@@ -237,7 +237,6 @@ TEST_F(VideoPlayerPageTest, ObeysAFinger) {
 TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("English (SRT)"));
-    program->clock.Advance(1min);
     TakePicture(Window(), "player-choices");
     EXPECT_TRUE(IsShown("Pause"));
     Press("English (SRT)");
@@ -261,6 +260,31 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     Press("Copy");
     EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("The Lower Road"));
     EXPECT_TRUE(IsHidden("Copy"));
+    WaitForControlsToGo();
+}
+
+TEST_F(VideoPlayerPageTest, ChoicesGoWhenNobodyReadsThem) {
+    constexpr auto most = VideoPlayerInteractiveViewModel::ReadingTime - 1s;
+    const auto staysFor = [&](std::chrono::seconds time) {
+        program->clock.Advance(time);
+        Async::Home::Settle();
+        return IsShown("English (SRT)") && Page().Controls()->IsInteractive();
+    };
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    EXPECT_TRUE(staysFor(most));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    EXPECT_TRUE(staysFor(most));
+    Press("English (SRT)");
+    EXPECT_TRUE(staysFor(most)) << "for another choice";
+
+    program->clock.Advance(1s);
+    EXPECT_TRUE(IsHidden("English (SRT)"));
+    EXPECT_TRUE(IsHidden("Pause"));
+    EXPECT_FALSE(Page().Controls()->IsInteractive()) << "closing the choices does not bring the controls back";
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    ASSERT_TRUE(Shows("Pause"));
+    EXPECT_FALSE(IsShown("English (SRT)"));
     WaitForControlsToGo();
 }
 

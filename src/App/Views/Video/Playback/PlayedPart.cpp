@@ -189,11 +189,12 @@ void PlayedPart::ShowBuffering() {
 
 QString PlayedPart::GetStatus() const {
     const VideoPlayer& player = *screen_.player;
-    const double progress = player.State() == PlayerState::Buffering ? player.BufferingProgress() : 0;
+    // Not known while the film opens or the player seeks.
+    const int percent = player.State() == PlayerState::Buffering ? qRound(player.BufferingProgress() * 100) : 0;
     switch (State()) {
         case PlayerState::Closed: return tr("Closed");
         case PlayerState::Opening: return tr("Opening…");
-        case PlayerState::Buffering: return tr("Buffering… %1%").arg(qRound(progress * 100));
+        case PlayerState::Buffering: return percent ? tr("Buffering… %1%").arg(percent) : tr("Buffering…");
         case PlayerState::Playing: return tr("Playing");
         case PlayerState::Paused: return tr("Paused");
         case PlayerState::Stopped: return tr("Stopped");
