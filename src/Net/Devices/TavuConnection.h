@@ -145,12 +145,20 @@ public:
 private:
     friend struct ConnectionTests;
 
+    /// Not copied: the client that a test uses has a copy of the connection, and the test's answer has that client, so
+    /// all of them would keep each other alive.
+    struct RunningTest : std::optional<Async::Task<Container>> {
+        using std::optional<Async::Task<Container>>::operator=;
+        RunningTest() = default;
+        RunningTest(const RunningTest&) : std::optional<Async::Task<Container>>() {}
+    };
+
     bool IsRecentlySuccessful() const;
 
     ConnectionState state_ = ConnectionState::Untested;
     TavuNet::WrongAnswer wrongAnswer_ = {};
     std::optional<std::chrono::milliseconds> stateLastSet_;  ///< by the clock's `Uptime`
-    std::optional<Async::Task<Container>> test_;             ///< the test that is running
+    RunningTest test_;
     std::weak_ptr<TavuDevice> device_;
     QString deviceId_;
 

@@ -194,7 +194,7 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
          Unreachable,
          Heard},
         {{{"https://attic.example", Origin::MyTavu, State::Unavailable},
-          {"http://10.0.0.5:32400", Origin::Discovered, State::Unauthorized}},
+          {"http://10.0.0.5:32400", Origin::MyTavu, State::Unauthorized}},
          InsecureNotAllowed,
          Heard},
         {{{"https://10.0.0.5:32400", Origin::MyTavu, State::Unavailable},
