@@ -106,6 +106,17 @@ protected:
         Await(TavuHttpClient().SendAsync({.url = den->Url("/player/playback/" + order + "&commandID=" + command),
                                           .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
     }
+    void HoldQueues() {
+        attic.ClearLog();
+        attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    }
+    /// The answer arrives when the window's objects are gone.
+    void CloseWindowBeforeTheServerAnswers() {
+        ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/*").empty(); }));
+        QObject::connect(&Window(), &QObject::destroyed, [this] { attic.Release(); });
+        player.reset();
+        program.reset();
+    }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
     bool Got(const QString& command, std::size_t times = 1) {
@@ -340,6 +351,30 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_GE(here->sources.back().startPosition, 40min) << "it has gone on behind the question";
     EXPECT_LT(here->sources.back().startPosition, 41min);
     EXPECT_TRUE(Got("stop"));
+}
+
+TEST_F(PlayThereTest, AVideoStaysHereWhenTheWindowClosesOnItsWayThere) {
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    here->Begin(90min);
+    ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
+    HoldQueues();
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    CloseWindowBeforeTheServerAnswers();
+    EXPECT_EQ(Count("playMedia"), 0);
+}
+
+TEST_F(PlayThereTest, AVideoStaysThereWhenTheWindowClosesOnItsWayBack) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    ASSERT_TRUE(Shows("Pause"));
+    ASSERT_TRUE(IsIdle());
+    HoldQueues();
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    Press("Yes");
+    CloseWindowBeforeTheServerAnswers();
+    EXPECT_TRUE(here->sources.empty());
 }
 
 TEST_F(PlayThereTest, AFilmInTwoFilesComesBackToItsPlace) {
