@@ -569,7 +569,7 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
         den->On("/player/playback/playMedia", HttpAnswer{.status = status});
         Await(Players().SubscribeAsync(player));
         Play("/library/sections/1/all?type=1", 3);
-        ASSERT_TRUE(Shows(QStringLiteral("Disconnect from Den: %1").arg(reason)));
+        ASSERT_TRUE(Shows(QStringLiteral("Disconnected from Den: %1").arg(reason)));
         EXPECT_TRUE(IsIdle());
         Press("No");
         EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
@@ -584,7 +584,7 @@ TEST_F(PlayThereTest, APlayerThatRefusesAVideoKeepsItsOwnMusic) {
     ASSERT_TRUE(Eventually(IsMusicPlayingThere));
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Play("/library/sections/1/all?type=1", 3);
-    ASSERT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    ASSERT_TRUE(Shows("Disconnected from Den: Your video could not start"));
     Press("Yes");
     ASSERT_TRUE(Eventually([] { return here->sources.size() == 1; }));
     for (const auto& request : den->Log("/player/playback/stop"))
@@ -595,7 +595,7 @@ TEST_F(PlayThereTest, MusicThatAPlayerRefusesCanGoOnHere) {
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 3);
-    ASSERT_TRUE(Shows("Disconnect from Den: Your music could not start"));
+    ASSERT_TRUE(Shows("Disconnected from Den: Your music could not start"));
     Press("Yes");
     EXPECT_TRUE(Eventually([] {
         const auto* page = PageAs<MusicPlayerPage>();
@@ -612,7 +612,7 @@ TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
     program->clock.Advance(7s);  // no longer: the player need not confirm that it is disconnected
-    EXPECT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    EXPECT_TRUE(Shows("Disconnected from Den: Your video could not start"));
     EXPECT_TRUE(IsIdle());
     // The test ends while the question is still open.
 }
@@ -637,7 +637,7 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     ASSERT_TRUE(Shows("Pause"));
     den.reset();
     LogExceptionIfFaulted(Page().ObeyAsync(PlayerOrder::Pause(), {}));
-    ASSERT_TRUE(Shows("Disconnect from Den: The player is no longer available"));
+    ASSERT_TRUE(Shows("Disconnected from Den: The player is no longer available"));
     Press("Yes");
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
 }
