@@ -74,6 +74,14 @@ Application::Application(Process& process, IServerFinder& serverFinder, WindowFi
     OpenListener();
 }
 
+Application::~Application() {
+    userInterface_->Close();
+    // Whoever waits for a server at this moment finds them when it has answered.
+    process_.KeepForCoroutines(*playQueues_);
+    process_.KeepForCoroutines(*controlledPlayer_);
+    process_.KeepForCoroutines(*remotePlayQueues_);
+}
+
 /// Adds what the application does by itself while it runs. Behaviours hear of each event in the order in which they are
 /// added.
 void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {

@@ -25,7 +25,7 @@ class Application {
 public:
     /// `process` and `serverFinder`, which fills its server manager, outlive the application.
     Application(Process& process, IServerFinder& serverFinder, WindowFiles files = {});
-    ~Application() { userInterface_->Close(); }
+    ~Application();
 
     UserInterface& Interface() { return *userInterface_; }
     AppCore& Core() { return *core_; }

@@ -201,6 +201,7 @@ std::vector<std::string> Process::End() {
         preferences.reset();
         hanging = Async::Home::Leave(std::chrono::seconds(5));
         for (const auto& coroutine : hanging) processLog.Warning("{0} still waits", coroutine);
+        while (!kept_.empty()) kept_.pop_back();  // the last first, since it may use those before it
     }
     TavuTrace::Close();
     return hanging;

@@ -38,8 +38,11 @@ public:
     /// "4.0.0.0-1f2e3d (beta)". Can be called before a `Process` exists.
     static QString Version();
 
+    /// Keeps an object that ends before the process, like those of the window, for coroutines that may still use it.
+    void KeepForCoroutines(const Async::Object& object) { kept_.push_back(object.KeepAlive()); }
+
     /// Waits for the coroutines of this thread to end, and destroys all members. Other objects that the coroutines use
-    /// must outlive this call. Returns the names of coroutines that did not end in time.
+    /// must outlive this call, see `KeepForCoroutines`. Returns the names of coroutines that did not end in time.
     std::vector<std::string> End();
 
     /// Restores what the last run saved: secrets, the account and the known servers. The first call begins, all others
@@ -66,6 +69,7 @@ public:
 private:
     static Async::Task<> RestoreAsync(Process* process);
 
+    std::vector<std::shared_ptr<const void>> kept_;
     std::optional<Async::Task<>> migration_;
     std::optional<Async::Task<>> restoration_;
 };

@@ -155,6 +155,7 @@ Async::Task<bool> PlayerSubscriptionManager::TryUnsubscribeAsync(SharedSubscript
 // Renewal of the subscription.
 
 Async::Task<> PlayerSubscriptionManager::RenewAsync(SharedSubscription subscription, std::stop_token token) {
+    const std::stop_callback end(Token(), [subscription] { subscription->selection.request_stop(); });
     for (;;) {
         co_await clock_.DelayAsync(renewalTime, token);
         LogExceptionIfFaulted(ResubscribeAsync(subscription, token));

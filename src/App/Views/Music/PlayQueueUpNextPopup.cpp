@@ -24,6 +24,12 @@ Async::Task<PlayQueue::Item> GetActiveItemAsync(MediaType type) {
     co_return queue ? queue->SelectedItem() : nullptr;
 }
 
+/// This device's music player while the user's commands are for another one.
+MusicPlayer* FindPlayerHere() {
+    auto* here = IMusicPlayer::Current();
+    return here == IMusicPlayer::Get() ? nullptr : static_cast<MusicPlayer*>(here);
+}
+
 /// Opens the page that controls the other player. False when the user controls none.
 bool TryOpenOtherPlayer(PageBase& page, MediaType type) {
     const auto* players = PlayerSubscriptionManager::Current();
@@ -46,6 +52,25 @@ void PlayQueueUpNextPopup::OnPopupOpening() {
     if (const auto player = MusicPlayer::Get())
         connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
                 [this] { LogExceptionIfFaulted(LoadAsync()); });
+    if (const auto* here = FindPlayerHere()) {
+        const auto* data = here->DataSource().get();
+        connect(data, &MusicPlayerPageDataSource::nowPlayingChanged, this, &PlayQueueUpNextPopup::UpdateMusicHere);
+        connect(data, &MusicPlayerPageDataSource::stateChanged, this, &PlayQueueUpNextPopup::UpdateMusicHere);
+    }
+    UpdateMusicHere();
+}
+
+bool PlayQueueUpNextPopup::IsMusicHerePlaying() {
+    const auto* here = FindPlayerHere();
+    return here && here->IsPlaying();
+}
+
+void PlayQueueUpNextPopup::UpdateMusicHere() {
+    const auto* here = FindPlayerHere();
+    const auto song = here && here->IsOpen() ? here->DataSource()->NowPlayingItem() : nullptr;
+    if (song != (musicHere_ ? musicHere_->Item() : nullptr))
+        musicHere_ = song ? Async::Make<MusicPlayerItemDataSource>(song) : nullptr;
+    emit musicHereChanged();
 }
 
 Async::Task<> PlayQueueUpNextPopup::LoadAsync() {
@@ -70,6 +95,10 @@ void PlayQueueUpNextPopup::OpenMusic() {
     Close();
     if (TryOpenOtherPlayer(page_, MediaType::Music)) return;
     LogExceptionIfFaulted(OpenInPlaceOfPlayerAsync(page_, NavigationPage::MusicPlayerPage, {}));
+}
+
+void PlayQueueUpNextPopup::PauseOrResumeMusicHere() {
+    if (auto* here = FindPlayerHere()) here->Obey(PlayerOrder::TogglePlayPause());
 }
 
 }  // namespace Tavu

@@ -10,6 +10,7 @@ PopupFrame {
     required property var popup
     readonly property PlayQueueItemDataSource video: popup.video
     readonly property MusicPlayerItemDataSource music: popup.music
+    readonly property MusicPlayerItemDataSource musicHere: popup.musicHere
 
     component Playing: AbstractButton {
         id: playing
@@ -18,6 +19,7 @@ PopupFrame {
         property string picture
         property string glyph
         property real ratio: 1
+        property string order  // what a click does, if it does not open the player
         property bool isPlaying: false
         property bool isOpen: isPlaying
         readonly property string activity: isPlaying ? qsTr("Playing") : isOpen ? qsTr("Paused") : qsTr("Stopped")
@@ -25,7 +27,7 @@ PopupFrame {
         width: parent?.width ?? 0
         implicitHeight: 88
         Accessible.name: text + (detail ? ", " + detail : "")
-        Accessible.description: activity
+        Accessible.description: order ? activity + ", " + order : activity
         onVisibleChanged: if (visible && !frame.Window.activeFocusItem?.visible) forceActiveFocus(Qt.PopupFocusReason)
         background: Rectangle { radius: Theme.radius; color: "transparent"; StateLayer { control: playing; gap: -3 } }
 
@@ -76,8 +78,14 @@ PopupFrame {
         PlayingGlyph {
             id: sign
             anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
-            visible: playing.isOpen
+            visible: playing.isOpen && !playing.order
             moving: playing.isPlaying
+        }
+        Icon {
+            anchors.centerIn: sign
+            visible: playing.order
+            glyph: playing.isPlaying ? "pause-fill" : "play-fill"
+            size: 24
         }
     }
 
@@ -88,7 +96,7 @@ PopupFrame {
 
     PlainText {
         width: parent.width
-        visible: !frame.busy && !frame.video && !frame.music
+        visible: !frame.busy && !frame.video && !frame.music && !frame.musicHere
         text: qsTr("Nothing is playing. Start a movie, an episode or a song.")
         font: Theme.body
         color: Theme.textSoft
@@ -113,5 +121,16 @@ PopupFrame {
         isPlaying: PlayingMusic.isPlaying
         isOpen: PlayingMusic.isOpen
         onClicked: frame.popup.OpenMusic()
+    }
+    Playing {
+        visible: frame.musicHere
+        text: frame.musicHere?.title ?? ""
+        detail: qsTr("On this device")
+        picture: frame.musicHere?.image ?? ""
+        glyph: "music-note-beamed"
+        isPlaying: frame.popup.isMusicHerePlaying
+        isOpen: true
+        order: isPlaying ? qsTr("Pause") : qsTr("Play")
+        onClicked: frame.popup.PauseOrResumeMusicHere()
     }
 }

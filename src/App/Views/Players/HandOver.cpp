@@ -74,7 +74,7 @@ Async::Task<bool> StartAsync(PageBase& page, const Start& playing, PagePlayMedia
     return PlayPlayQueueAsync(page, playing, {}, hasUserGone ? flags | PagePlayMediaFlag::WithoutPage : flags);
 }
 
-Async::Task<> PlayOnPlayerAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
+Async::Task<> PlayOnPlayerAsync(PageBase& page, Start playing, PagePlayMediaFlags flags, std::stop_token) {
     const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
     if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, GetRequestToRecreate(*lost));
     if (!playing.queue) co_return;
@@ -83,7 +83,7 @@ Async::Task<> PlayOnPlayerAsync(PageBase& page, Start playing, PagePlayMediaFlag
         ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*lost);
 }
 
-Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags) {
+Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags flags, std::stop_token) {
     const auto queue = playing.queue;
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleBehindSelectedItem(*queue->GetContainer(), Async::Clock::Current());
@@ -100,13 +100,13 @@ Async::Task<> PlayHereAsync(PageBase& page, Start playing, PagePlayMediaFlags fl
 /// The selected player may already be playing something. Then the user decides what continues there: false when the
 /// player keeps what it plays.
 Async::Task<bool> ContinueOnPlayerAsync(PageBase& page, RemotePlayer player, Playing playing, bool shouldAskUser,
-                                        Async::Deferral) {
+                                        Async::Deferral, std::stop_token end) {
     co_await Async::Enter{Async::Home::Main()};  // after all receivers of the signal know the new player
     const std::stop_token selection = PlayerSubscriptionManager::Current()->SelectionToken();
     if (shouldAskUser && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return false;
     for (Start& each : playing) {
         if (IsPlayedBy(page, each)) each = page.GetPlaying();  // a film has gone on behind the question
-        co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing));
+        co_await PlayOnPlayerAsync(page, each, FlagsFor(each, playing), end);
         Async::ThrowIfCanceled(selection);  // the player has refused, and is being disconnected
     }
     co_return true;
@@ -141,7 +141,8 @@ Async::Task<Playing> CatchUpAsync(RemotePlayer player, Playing playing) {
 
 /// Continues on this device what a player has played that was left or lost, if the user agrees. Otherwise a page that
 /// controlled the player closes.
-Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral) {
+Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing playing, Async::Deferral,
+                                std::stop_token end) {
     const auto& players = *PlayerSubscriptionManager::Current();
     // Only the player can reach the media of a synthetic queue.
     std::erase_if(playing, [](const Start& each) { return each.queue->IsSynthetic(); });
@@ -163,7 +164,7 @@ Async::Task<> ContinueHereAsync(PageBase& page, RemotePlayer player, Playing pla
     const auto extra = isWatching ? PagePlayMediaFlag::WithoutPage : PagePlayMediaFlags();
     for (const Start& each : playing)  // not awaited, since a lost player never answers
         LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, each.queue->Type(), "stop"));
-    for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing) | extra);
+    for (const Start& each : playing) co_await PlayHereAsync(page, each, FlagsFor(each, playing) | extra, end);
 }
 
 }  // namespace
@@ -196,7 +197,7 @@ void HandOver::OnSelectedPlayerChanged(const Player& oldPlayer, const Player& ne
     }
     if (page->IsRemoteControlPage()) playing.push_back(page->GetPlaying());
     std::erase_if(playing, HasNoQueue);
-    if (!playing.empty()) return LogExceptionIfFaulted(ContinueHereAsync(*page, oldPlayer, playing, deferral));
+    if (!playing.empty()) return LogExceptionIfFaulted(ContinueHereAsync(*page, oldPlayer, playing, deferral, Token()));
     if (page->IsMusicPlayerPage() && page->IsRemoteControlPage() && !players.ReasonOfLoss().isEmpty())
         Toast::Show({.title = tr("Players"), .content = tr("Disconnected from %1").arg(oldPlayer->name)});
     LeaveRemoteControlPage(*page);
@@ -221,7 +222,7 @@ void HandOver::HandOverTo(const Player& player, const Async::Deferral& deferral)
     // Music whose queue is unknown cannot move, and goes on here.
     const bool isMusicMoving = isMusicPlaying && playing.front().queue->Type() == MediaType::Music;
     if (isMusicMoving) music_->Obey(PlayerOrder::Pause());
-    const auto handOver = ContinueOnPlayerAsync(*page, player, playing, shouldAskUser, deferral);
+    const auto handOver = ContinueOnPlayerAsync(*page, player, playing, shouldAskUser, deferral, Token());
     LogExceptionIfFaulted(handOver);
     if (isMusicMoving)
         LogExceptionIfFaulted(ResumeUnlessTakenOverAsync(handOver, playing.front(), playing.back().queue->Type(),
@@ -236,7 +237,9 @@ Async::Task<> HandOver::ResumeUnlessTakenOverAsync(Async::Task<bool> handOver, P
         if (!co_await handOver) music_->Obey(PlayerOrder::Play());
         else if (last != MediaType::Music && co_await HasMusicGivenWayAsync(last, selection))
             co_await ContinueMusicHereAsync(music, selection);
-    } catch (const std::exception&) {  // the failure is in the log already
+    } catch (const std::exception&) {
+        // The failure is in the log already. After the application has closed, nothing begins to play.
+        if (Token().stop_requested()) co_return;
         const bool isLost = selection.stop_requested() && IsOperationCanceledException(std::current_exception());
         if (isLost && !remoteMusic_->IsWanted())  // otherwise the user is asked whether to continue here
             music_->Obey(PlayerOrder::Play());

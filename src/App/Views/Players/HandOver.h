@@ -11,7 +11,8 @@ class RemoteControlMusicPlayerFacet;
 
 /// Moves playback to another player when the user selects it, and back to this device when the user leaves it: first
 /// the music, then what the page plays. The user is asked only once. The deferral of a selection is kept until playback
-/// has moved, so that the next selection finds it there. Main thread only.
+/// has moved, so that the next selection finds it there. What is still on its way when the application closes moves
+/// no further. Main thread only.
 class HandOver : public QObject, public Async::Object {
 public:
     /// `music` plays on this device, `remoteMusic` on the player that the user controls.

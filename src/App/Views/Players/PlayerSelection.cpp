@@ -85,7 +85,7 @@ Question<ResumePlaybackLocallyDialogOutcome> ResumePlaybackLocallyDialog(MediaTy
     using enum ResumePlaybackLocallyDialogOutcome;
     return {.name = "ResumePlaybackLocallyDialog",
             .title = reason.isEmpty() ? QObject::tr("Disconnect from %1").arg(player)
-                                      : QObject::tr("Disconnect from %1: %2").arg(player, reason),
+                                      : QObject::tr("Disconnected from %1: %2").arg(player, reason),
             .content = question(),
             .commands = {{QObject::tr("Yes"), Yes}, {QObject::tr("No"), No}},
             .defaultOutcome = Yes};

@@ -3,12 +3,31 @@
 #include "Popups/Toast.h"
 
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuPlayer.h>
 #include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
+
+namespace {
+
+/// Whether the player that is being left goes on with a video or photos, and nobody asks whether to continue here: only
+/// the page that controls them does, and music is asked about wherever the user is.
+bool GoesOnThere() {
+    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
+    const auto* page = PageNavigation::Current();
+    if (!timelines || (page && page->IsRemoteControlPage())) return false;
+    const auto isPlaying = [&](TavuNet::MediaType type) {
+        const auto& timeline = timelines->GetTimeline(type);
+        return timeline && IsPlaying(timeline->playState.value_or(TavuNet::TimelineState::Stopped));
+    };
+    using enum TavuNet::MediaType;
+    return !isPlaying(Music) && (isPlaying(Video) || isPlaying(Photo));
+}
+
+}  // namespace
 
 RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& events) {
     const auto tellOfControllers = [this](const QString& text) {
@@ -28,8 +47,11 @@ RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& event
     const auto tellOfPlayers = [this](const QString& text) {
         if (playerNotificationsEnabled) Toast::Show({.title = tr("Players"), .content = text});
     };
-    Platform::Listen(&events, &EventManager::unsubscribedFromPlayer, this,
-                     [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
+    Platform::Listen(&events, &EventManager::unsubscribedFromPlayer, this, [=](const auto& player) {
+        const QString text =
+            GoesOnThere() ? tr("Disconnected from %1. Playback continues there.") : tr("Disconnected from %1");
+        tellOfPlayers(text.arg(player->name));
+    });
     Platform::Listen(&events, &EventManager::subscribedToPlayer, this, [=](const auto& player) {
         const auto* page = PageNavigation::Current();
         if (page && page->IsRemoteControlPage()) return;  // the page says so itself

@@ -712,6 +712,19 @@ TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerDoesNotTakeOver) {
     players->Receive(television->id, timelines);
     Await(choice);
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "the player has stopped the music for the photos";
+
+    const auto popups = Async::Make<PopupHost>();
+    const auto panel = Async::Make<PlayQueueUpNextPopup>(*page);
+    const auto outcome = panel->ShowAsync({});
+    const auto* song = panel->property("musicHere").value<MusicPlayerItemDataSource*>();
+    ASSERT_TRUE(song);
+    EXPECT_EQ(song->Title(), "Last Stop, Sea Road");
+    panel->PauseOrResumeMusicHere();
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    panel->PauseOrResumeMusicHere();
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+    panel->Close();
+    Await(outcome);
 }
 
 TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {

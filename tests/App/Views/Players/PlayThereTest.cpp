@@ -106,6 +106,17 @@ protected:
         Await(TavuHttpClient().SendAsync({.url = den->Url("/player/playback/" + order + "&commandID=" + command),
                                           .headers = {{"X-Tavu-Target-Client-Identifier", den->Identifier()}}}));
     }
+    void HoldQueues() {
+        attic.ClearLog();
+        attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    }
+    /// The answer arrives when the window's objects are gone.
+    void CloseWindowBeforeTheServerAnswers() {
+        ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues/*").empty(); }));
+        QObject::connect(&Window(), &QObject::destroyed, [this] { attic.Release(); });
+        player.reset();
+        program.reset();
+    }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
     bool Got(const QString& command, std::size_t times = 1) {
@@ -342,6 +353,30 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(Got("stop"));
 }
 
+TEST_F(PlayThereTest, AVideoStaysHereWhenTheWindowClosesOnItsWayThere) {
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    here->Begin(90min);
+    ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
+    HoldQueues();
+    LogExceptionIfFaulted(Players().SubscribeAsync(player));
+    CloseWindowBeforeTheServerAnswers();
+    EXPECT_EQ(Count("playMedia"), 0);
+}
+
+TEST_F(PlayThereTest, AVideoStaysThereWhenTheWindowClosesOnItsWayBack) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    ASSERT_TRUE(Shows("Pause"));
+    ASSERT_TRUE(IsIdle());
+    HoldQueues();
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    Press("Yes");
+    CloseWindowBeforeTheServerAnswers();
+    EXPECT_TRUE(here->sources.empty());
+}
+
 TEST_F(PlayThereTest, AFilmInTwoFilesComesBackToItsPlace) {
     const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
     const auto film = *std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);
@@ -399,6 +434,18 @@ TEST_F(PlayThereTest, NowPlayingLeadsToWhereItIsControlled) {
     Await(outcome);
     EXPECT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>() != nullptr; }));
     EXPECT_EQ(Count("playMedia"), 1) << "the player plays this video already";
+}
+
+TEST_F(PlayThereTest, AFilmThatGoesOnThereIsLeftWithAWord) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    ASSERT_TRUE(Shows("Pause"));
+    ASSERT_TRUE(IsIdle());
+    Page().GoBack();
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current() && !PageAs<RemoteVideoPlayerPage>(); }));
+    Await(Players().UnsubscribeAsync());
+    EXPECT_TRUE(Shows("Disconnected from Den. Playback continues there."));
 }
 
 TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
@@ -522,7 +569,7 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
         den->On("/player/playback/playMedia", HttpAnswer{.status = status});
         Await(Players().SubscribeAsync(player));
         Play("/library/sections/1/all?type=1", 3);
-        ASSERT_TRUE(Shows(QStringLiteral("Disconnect from Den: %1").arg(reason)));
+        ASSERT_TRUE(Shows(QStringLiteral("Disconnected from Den: %1").arg(reason)));
         EXPECT_TRUE(IsIdle());
         Press("No");
         EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
@@ -537,7 +584,7 @@ TEST_F(PlayThereTest, APlayerThatRefusesAVideoKeepsItsOwnMusic) {
     ASSERT_TRUE(Eventually(IsMusicPlayingThere));
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Play("/library/sections/1/all?type=1", 3);
-    ASSERT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    ASSERT_TRUE(Shows("Disconnected from Den: Your video could not start"));
     Press("Yes");
     ASSERT_TRUE(Eventually([] { return here->sources.size() == 1; }));
     for (const auto& request : den->Log("/player/playback/stop"))
@@ -548,7 +595,7 @@ TEST_F(PlayThereTest, MusicThatAPlayerRefusesCanGoOnHere) {
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 3);
-    ASSERT_TRUE(Shows("Disconnect from Den: Your music could not start"));
+    ASSERT_TRUE(Shows("Disconnected from Den: Your music could not start"));
     Press("Yes");
     EXPECT_TRUE(Eventually([] {
         const auto* page = PageAs<MusicPlayerPage>();
@@ -565,7 +612,7 @@ TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
     ASSERT_TRUE(Got("playMedia"));
     program->clock.Stop();
     program->clock.Advance(7s);  // no longer: the player need not confirm that it is disconnected
-    EXPECT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    EXPECT_TRUE(Shows("Disconnected from Den: Your video could not start"));
     EXPECT_TRUE(IsIdle());
     // The test ends while the question is still open.
 }
@@ -590,7 +637,7 @@ TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     ASSERT_TRUE(Shows("Pause"));
     den.reset();
     LogExceptionIfFaulted(Page().ObeyAsync(PlayerOrder::Pause(), {}));
-    ASSERT_TRUE(Shows("Disconnect from Den: The player is no longer available"));
+    ASSERT_TRUE(Shows("Disconnected from Den: The player is no longer available"));
     Press("Yes");
     EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
 }
