@@ -36,9 +36,11 @@ enum Trouble {
     OnlyItsRelayWorks,
     PacketsVanish,
     Unclaimed,
+    LetsOnlyItsOwnerIn,
     Slow,
     BadCertificate,
-    NoCertificate,  ///< though the account service lists https
+    BadCertificateOnly,  ///< and no plain http
+    NoCertificate,       ///< though the account service lists https
     InACafe,
     Late
 };
@@ -73,6 +75,15 @@ const Home homes[] = {
 
     {"NobodySignedIn", Http, AtHome, Announcement, Nobody, Never, closed, {"Connect", "Always"}},
     {"NobodySignedInAndAllowed", Http, AtHome, Announcement, Nobody, OnSameNetwork, films},
+    {"NobodySignedInAtAServerOfAnAccount",
+     Http,
+     AtHome,
+     Announcement,
+     Nobody,
+     Never,
+     closed,
+     {"Connect", "On the same network as the server"},
+     LetsOnlyItsOwnerIn},
     {"TypedIn", Http, OtherSubnet, Address, Nobody, Never, films},
     {"SignedIn", Http, AtHome, Both, Jane, Never, closed, {"Connect", "On the same network as the server"}},
     {"SignedInAndAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films},
@@ -95,6 +106,15 @@ const Home homes[] = {
 
     {"BadCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
     {"BadCertificateElsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
+    {"BadCertificateAndNoPlainHttp",
+     Http,
+     AtHome,
+     Account,
+     Jane,
+     Never,
+     closed,
+     {"Connect", "On the same network as the server"},
+     BadCertificateOnly},
     {"NoCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, NoCertificate},
     {"NoCertificateWhereInsecureOnesAreAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, NoCertificate},
     {"BadCertificateSinceLastTime",
@@ -248,11 +268,12 @@ protected:
         QSslConfiguration::setDefaultConfiguration(trust);
         UseAccountService(account);
         const Home& home = GetParam();
-        const QUrl https = HasRelay()                       ? dead.Url()
-                           : home.trouble == BadCertificate ? mistrusted.Url()
-                           : home.trouble == NoCertificate  ? plain.Url()
-                                                            : secure.Url();
-        Internet::places = {{"http://" + Host(), plain.Url()},
+        const bool isMistrusted = home.trouble == BadCertificate || home.trouble == BadCertificateOnly;
+        const QUrl https = HasRelay()                      ? dead.Url()
+                           : isMistrusted                  ? mistrusted.Url()
+                           : home.trouble == NoCertificate ? plain.Url()
+                                                           : secure.Url();
+        Internet::places = {{"http://" + Host(), home.trouble == BadCertificateOnly ? mistrusted.Url() : plain.Url()},
                             {"https://" + Host(), https},
                             {"https://relay.example", secure.Url()},
                             {FriendsAddress(), boathouse.Url()}};
@@ -260,6 +281,8 @@ protected:
         if (home.known == Account || home.known == Both) account.List(Listed());
         if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
+        if (home.trouble == LetsOnlyItsOwnerIn)
+            plain.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
         if (home.trouble == Late) secure.Disturb("/", [](HttpAnswer& answer) { answer.late = 2s; });
         if (home.trouble == PacketsVanish)
             dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
@@ -274,8 +297,8 @@ protected:
         using Device = StandIn::AccountService::Device;
         const Home& home = GetParam();
         const bool isAtHome = home.place == AtHome || home.place == OtherSubnet;
-        const bool isSaidToBeSecure =
-            home.speaks == Https || home.trouble == BadCertificate || home.trouble == NoCertificate;
+        const bool isSaidToBeSecure = home.speaks == Https || home.trouble == BadCertificate ||
+                                      home.trouble == BadCertificateOnly || home.trouble == NoCertificate;
         const QUrl address((isSaidToBeSecure ? "https://" : "http://") + Host() + ":32400");
         Device device{.identifier = plain.Identifier(),
                       .name = plain.Name(),
@@ -433,8 +456,28 @@ TEST_P(Homes, ComeToTheirFilms) {
         return;
     }
     secure.EndDisturbances();
+    const QObject context;
+    bool hasStoodIn = false;
+    if (!home.buttons.empty())
+        Platform::Listen(&Manager(), &TavuServerManager::primaryServerChanged, &context, [&] {
+            const auto primary = Manager().PrimaryServer();
+            hasStoodIn = hasStoodIn || (primary && primary->name == boathouse.Name());
+        });
     for (const char* button : home.buttons) Press(button);
+    if (home.trouble == LetsOnlyItsOwnerIn || home.trouble == BadCertificateOnly) {
+        const bool isRefused = home.trouble == LetsOnlyItsOwnerIn;
+        EXPECT_TRUE(ShowsInTime(isRefused ? "Attic refused access. Sign in with the account that owns this server."
+                                          : "Can’t use Attic. Its certificate isn’t valid."));
+        EXPECT_EQ(program->process.preferences->AllowInsecureConnections(), home.insecureConnections);
+        EXPECT_EQ(allowInsecureConnections, home.insecureConnections) << "security was given up for nothing";
+        if (!isRefused) return;
+        EXPECT_TRUE(ShowsInTime(closed));
+        Press("Sign in");
+        EXPECT_TRUE(ShowsInTime("Cancel"));
+        return;
+    }
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));
+    EXPECT_FALSE(hasStoodIn) << "the user has chosen another server";
     if (home.friends != Nobodys)
         EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer()->name == plain.Name(); }));
     if (home.speaks != Https || home.trouble == PacketsVanish) return;  // each test of such an address takes 20 s

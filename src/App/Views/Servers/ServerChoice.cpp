@@ -15,7 +15,6 @@
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/AwaitedServer.h>
-#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
@@ -69,6 +68,18 @@ bool IsOpenedBy(const TavuServer& server, AutoDowngradeToInsecureConnection sett
         const auto use = JudgeUse(server, *connection, setting);
         return !IsSecure(*connection) && (use == ConnectionUse::Allowed || use == ConnectionUse::NeedsConsent);
     });
+}
+
+/// Why a server stays away that was just asked. A refusal over a connection that may not be used is no answer of its.
+QString ExplainFailure(const TavuServer& server) {
+    const auto hasRefused = [&](const auto& connection) {
+        return connection->State() == ConnectionState::Unauthorized && connection->WrongAnswer() == WrongAnswer::None &&
+               MayBeAsked(server, *connection);
+    };
+    return (std::ranges::any_of(server.Connections(), hasRefused)
+                ? ServerChoice::tr("%1 refused access. Sign in with the account that owns this server.")
+                : ServerChoice::tr("Can’t reach %1"))
+        .arg(server.name);
 }
 
 /// For a server that plain http within the local network does not lead to; else empty.
@@ -196,17 +207,40 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
     if (isInsecure || IsClosedByUser(*server)) {
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
-        Preferences::Current()->AllowInsecureConnections.Set(setting);
-        if (!IsOpenedBy(*server, setting)) {
-            const QString distance = ExplainDistance(*server);
-            if (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && !distance.isEmpty())
-                Toast::Show({.content = distance});
-            co_return manager_.DeclineInsecureServer(server->id);
-        }
-        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
+        if (IsOpenedBy(*server, setting)) co_return co_await OpenInsecurelyAsync(server, setting, selection);
+        auto& allowed = Preferences::Current()->AllowInsecureConnections;
+        if (setting < allowed()) allowed.Set(setting);
+        const QString distance = ExplainDistance(*server);
+        if (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && !distance.isEmpty())
+            Toast::Show({.content = distance});
+        co_return manager_.DeclineInsecureServer(server->id);
     }
     if (!manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection"))
-        Toast::Show({.type = MessageType::Error, .content = tr("Can’t reach %1").arg(server->name)});
+        Toast::Show({.type = MessageType::Error, .content = ExplainFailure(*server)});
+}
+
+/// Nobody gives up security for a server that does not open all the same, so the setting is stored only when it does.
+/// Until then the search counts as under way, so that no other server takes the place of this one.
+Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToInsecureConnection setting,
+                                                std::stop_token selection) {
+    auto search = manager_.BeginServerDiscovery();
+    allowInsecureConnections = setting;
+    co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
+    auto& stored = Preferences::Current()->AllowInsecureConnections;
+    if (manager_.CanBePrimaryServer(*server)) {
+        stored.Set(setting);
+        manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
+        co_return;
+    }
+    const auto* row = servers_->Find(server->id);
+    const QString reason = row ? row->UnavailabilityReason() : QString();
+    const QString failure =
+        reason.isEmpty() ? ExplainFailure(*server) : tr("Can’t use %1. %2.").arg(server->name, reason);
+    allowInsecureConnections = stored();
+    search.reset();
+    if (selection.stop_requested()) co_return;
+    Toast::Show({.type = MessageType::Error, .content = failure});
+    manager_.DeclineInsecureServer(server->id);
 }
 
 Async::Task<bool> ServerChoice::ActivateRelayConnectionAsync(Server server, std::stop_token token) {

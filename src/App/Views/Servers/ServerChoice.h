@@ -2,6 +2,8 @@
 
 #include "ServerViewModels.h"
 
+#include <Net/Devices/ConnectionRules.h>
+
 namespace Tavu {
 
 /// The choice of the primary server, which the application shows: the servers to choose from, and the questions that
@@ -70,6 +72,8 @@ private:
     /// Null keeps the present server.
     Async::Task<> TrySetPrimaryServerAsync(Server server);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
+    Async::Task<> OpenInsecurelyAsync(Server server, TavuNet::AutoDowngradeToInsecureConnection setting,
+                                      std::stop_token selection);
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<TavuServerViewModelManager> servers_;

@@ -18,6 +18,10 @@ bool IsVisible(const TavuServer& server) {
     if (server.IsAvailable() || IsOwnedOrInHome(server.Ownership()) || IsRelayRequiredFor(server) ||
         IsClosedByUser(server))
         return true;
+    // It may let its owner in, who has yet to sign in.
+    if (!TavuServerManager::Current()->MyTavuAccount().IsSignedIn() &&
+        JudgeAccess(server) == ServerAccess::Unauthorized)
+        return true;
     const auto isInsecure = [&](const auto& way) { return !IsSecure(*way) && !IsIdleFallback(server, *way); };
     return server.Ownership() == ConnectionOwnership::Shared &&
            allowInsecureConnections == AutoDowngradeToInsecureConnection::Never &&
@@ -83,6 +87,13 @@ QString TavuServerViewModel::Security() const {
 QString TavuServerViewModel::UnavailabilityReason() const {
     QString reason;
     CanBePrimaryServer(*TavuServerManager::Current(), *server_, reason);
+    const auto isMistrusted = [](const auto& connection) {
+        return connection->State() == ConnectionState::Unavailable &&
+               connection->WrongAnswer() == WrongAnswer::Insecure;
+    };
+    if (reason.isEmpty() && JudgeAccess(*server_) == ServerAccess::Unreachable &&
+        std::ranges::any_of(server_->Connections(), isMistrusted))
+        return tr("Its certificate isn’t valid");
     return reason;
 }
 

@@ -231,7 +231,8 @@ FocusScope {
                 : qsTr("Media you sync appears here.")
             action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in")
                 : servers.isStandIn ? qsTr("Add a server") : qsTr("Choose a server")
-            otherAction: !isEmpty && servers.canBrowseThisDevice ? qsTr("Browse this device") : ""
+            otherAction: isClosed && canSignIn ? qsTr("Sign in")     // the server may let only its owner in
+                : !isEmpty && servers.canBrowseThisDevice ? qsTr("Browse this device") : ""
             onActionRequested: {
                 if (isClosed) servers.OpenClosedServer()
                 else if (!isEmpty) shell.page.RefreshPage()
@@ -239,7 +240,7 @@ FocusScope {
                 else if (servers.isStandIn) servers.AddServer()
                 else shell.page.ShowPrimaryServerList()
             }
-            onOtherActionRequested: servers.BrowseThisDevice()
+            onOtherActionRequested: isClosed && canSignIn ? shell.page.ShowAccount() : servers.BrowseThisDevice()
         }
     }
     Connections {
