@@ -2,6 +2,7 @@
 
 #include "FriendlyTexts.h"
 
+#include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Tools/ProtocolText.h>
 
 namespace Tavu {
@@ -49,6 +50,7 @@ QString ToIconGlyph(TavuItemType type) {
 }
 
 QString GetShowOrArtist(const TavuItem& item) {
+    if (item.Type() == TavuItemType::TrackItem) return GetArtist(item);
     return item.Get(item.Type() == TavuItemType::AlbumDirectory ? "parentTitle" : "grandparentTitle");
 }
 

@@ -1,7 +1,6 @@
 #include "ChildDataSource.h"
 
 #include <App/Model/Items/FriendlyTexts.h>
-#include <App/Model/Items/LibraryItems.h>
 
 namespace Tavu {
 

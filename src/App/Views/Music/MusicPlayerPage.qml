@@ -133,9 +133,25 @@ FocusScope {
                         }
                         height: 28
 
+                        // On a compilation, the artist of the album is not that of the song.
+                        PlainText {
+                            id: performer
+                            readonly property string name: player.track?.artist ?? ""
+                            width: Math.min(implicitWidth, makers.width)
+                            height: 28
+                            text: name + dot.text
+                            font: Theme.body
+                            color: Theme.text
+                            elide: Text.ElideRight
+                            verticalAlignment: Text.AlignVCenter
+                            visible: name && name !== artist.text
+                            Accessible.name: name
+                        }
                         Link {
                             id: artist
-                            width: Math.min(implicitWidth, makers.width)
+                            readonly property real room: makers.width - (performer.visible ? performer.width : 0)
+                            width: Math.min(implicitWidth, room)
+                            visible: room > 24
                             text: player.track?.albumArtist ?? ""
                             onClicked: player.page.OpenArtist()
                         }
@@ -150,7 +166,7 @@ FocusScope {
                         }
                         Link {
                             id: album
-                            width: Math.min(implicitWidth, makers.width - artist.width - dot.width)
+                            width: Math.min(implicitWidth, artist.room - artist.width - dot.width)
                             visible: text && width > 24
                             text: player.track?.album ?? ""
                             onClicked: player.page.OpenAlbum()

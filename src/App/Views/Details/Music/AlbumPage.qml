@@ -19,6 +19,7 @@ TileGrid {
         required property TrackDataSource item
         number: item.index
         title: item.title
+        artist: item.artist === album.dataSource.artist ? "" : item.artist
         duration: item.duration
         hasVideo: item.hasMusicVideo
         current: PlayingMusic.isOpen && PlayingMusic.IsFrom(item)
