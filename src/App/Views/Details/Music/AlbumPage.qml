@@ -22,6 +22,7 @@ TileGrid {
         artist: item.artist === album.dataSource.artist ? "" : item.artist
         duration: item.duration
         hasVideo: item.hasMusicVideo
+        marked: item === album.dataSource.soughtTrack
         current: PlayingMusic.isOpen && PlayingMusic.IsFrom(item)
         sounding: PlayingMusic.isPlaying
         onVideoRequested: album.page.PlayMusicVideo(item)
