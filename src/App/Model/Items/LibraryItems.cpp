@@ -62,6 +62,13 @@ QString ToEpisodeNumberString(const TavuItem& item) {
     return season > 0 ? QObject::tr("S%1 · E%2").arg(season).arg(episode) : QObject::tr("E%1").arg(episode);
 }
 
+QString GetTitleOrNumber(const TavuItem& item) {
+    // `GetTitle` would give the title of the season.
+    const bool isNameless = item.IsEpisodeItem() && item.GetFirstOf({"title", "titleSort", "name"}).isEmpty();
+    const QString number = isNameless ? FormatEpisodeNumber(item) : QString();
+    return number.isEmpty() ? item.GetTitle() : number;
+}
+
 QString FormatEpisodeNumber(const TavuItem& item) {
     const int number = item.Get<int>("index");
     return item.IsEpisodeItem() && number > 0 ? QObject::tr("Episode %1").arg(number) : QString();

@@ -15,7 +15,7 @@ class ChildDataSource : public Tavu::DetailedItemDataSourceBase {
 public:
     using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
 
-    QString Title() const override { return Item() ? Item()->GetTitle() : QString(); }
+    QString Title() const override { return Item() ? GetTitleOrNumber(*Item()) : QString(); }
     /// "Episode 5"; for an album its year.
     QString Subtitle() const override;
     QString Image() const override { return Item() ? Picture(defaultImageAttributes) : QString(); }
