@@ -26,6 +26,8 @@ Tile {
         anchors.fill: parent
         active: line.wasVisited
         // The ring stays inside: lines touch each other.
-        sourceComponent: StateLayer { control: line; gap: -3 }   // qmllint disable unqualified
+        // qmllint disable unqualified
+        sourceComponent: StateLayer { control: line; gap: -3; toolTip: line.hovered ? line.CutTexts() : "" }
+        // qmllint enable unqualified
     }
 }

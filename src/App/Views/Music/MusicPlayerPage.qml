@@ -116,6 +116,7 @@ FocusScope {
                     height: 80
 
                     PlainText {
+                        id: title
                         anchors { left: parent.left; right: makers.right; bottom: makers.top }
                         text: player.track?.title ?? ""
                         font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline
@@ -123,6 +124,12 @@ FocusScope {
                         elide: Text.ElideRight
                         horizontalAlignment: Text.AlignLeft
                         Accessible.role: Accessible.Heading
+
+                        HoverHandler { id: pointer }
+                        Loader {
+                            active: pointer.hovered && title.truncated
+                            sourceComponent: Tip { control: title; text: title.text }   // qmllint disable unqualified
+                        }
                     }
                     Row {
                         id: makers
