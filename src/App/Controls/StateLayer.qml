@@ -12,7 +12,7 @@ Loader {
     property real radius: Theme.radius
     property color tint: Theme.text
     property int gap: 3                // between control and ring; -3 where neighbours touch
-    property string toolTip            // for a control that shows nothing but a symbol
+    property string toolTip            // for a control that shows only a symbol, or cuts its text
     property bool isToolTipBeside: false
 
     // Not "visualFocus": that stays false when a list moves the focus for an arrow key.

@@ -7,6 +7,16 @@
 
 namespace Tavu {
 
+namespace {
+
+void AddCutTexts(const QQuickItem& item, QStringList& texts) {
+    if (!item.isVisible()) return;
+    if (item.property("truncated").toBool()) texts << item.property("text").toString();
+    for (const auto* child : item.childItems()) AddCutTexts(*child, texts);
+}
+
+}  // namespace
+
 Tile::Tile() {
     setAcceptHoverEvents(true);
     setAcceptedMouseButtons(Qt::LeftButton | Qt::RightButton);
@@ -15,6 +25,12 @@ Tile::Tile() {
 void Tile::Click() {
     emit clicked();
     if (view_) view_->Click(this);
+}
+
+QString Tile::CutTexts() const {
+    QStringList texts;
+    AddCutTexts(*this, texts);
+    return texts.join('\n');
 }
 
 void Tile::hoverEnterEvent(QHoverEvent* event) {

@@ -50,6 +50,8 @@ public:
     bool WasVisited() const { return wasVisited_; }
 
     Q_INVOKABLE void Click();
+    /// The texts that have no room on the tile, in full; for its tool tip.
+    Q_INVOKABLE QString CutTexts() const;
 
 signals:
     void indexChanged();

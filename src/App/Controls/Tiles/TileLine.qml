@@ -6,6 +6,7 @@ Tile {
     id: line
 
     property bool current: false       // this one plays, or this one is chosen
+    property bool marked: false        // the page was opened for this one
     readonly property color softColor: current ? Theme.text : Theme.textSoft   // the light background reduces contrast
     readonly property color otherGround: !view ? "transparent"
         : index % 2 ? view.evenItemBackground
@@ -19,12 +20,14 @@ Tile {
     Rectangle {
         anchors.fill: parent
         radius: Theme.radius
-        color: line.current || line.isSelected ? Theme.glass : line.otherGround
+        color: line.current || line.marked || line.isSelected ? Theme.glass : line.otherGround
     }
     Loader {
         anchors.fill: parent
         active: line.wasVisited
         // The ring stays inside: lines touch each other.
-        sourceComponent: StateLayer { control: line; gap: -3 }   // qmllint disable unqualified
+        // qmllint disable unqualified
+        sourceComponent: StateLayer { control: line; gap: -3; toolTip: line.hovered ? line.CutTexts() : "" }
+        // qmllint enable unqualified
     }
 }

@@ -7,6 +7,7 @@ TileLine {
 
     property string number
     property string title
+    property string artist             // empty when the page names the artist of all songs
     property string duration
     property bool hasVideo: false
     property bool sounding: false      // the current song plays and is not paused
@@ -14,7 +15,7 @@ TileLine {
     signal videoRequested
 
     implicitHeight: 48
-    Accessible.name: number + ". " + title + ", " + duration
+    Accessible.name: number + ". " + title + ", " + (artist ? artist + ", " : "") + duration
     Accessible.description: isSelected ? qsTr("Selected") : current ? qsTr("Playing") : ""
 
     Item {
@@ -46,13 +47,26 @@ TileLine {
             sourceComponent: PlayingGlyph { moving: row.sounding }   // qmllint disable unqualified
         }
     }
-    InnerText {
+    Column {
         anchors { left: lead.right; right: tail.left; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
-        text: row.title
-        font: Theme.label
-        color: row.current ? Theme.accent : Theme.text
-        elide: Text.ElideRight
-        horizontalAlignment: Text.AlignLeft
+
+        InnerText {
+            width: parent.width
+            text: row.title
+            font: Theme.label
+            color: row.current ? Theme.accent : Theme.text
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+        }
+        InnerText {
+            width: parent.width
+            text: row.artist
+            font: Theme.caption
+            color: row.softColor
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+        }
     }
     Row {
         id: tail

@@ -2,6 +2,7 @@
 
 #include "FriendlyTexts.h"
 
+#include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Tools/ProtocolText.h>
 
 namespace Tavu {
@@ -49,6 +50,7 @@ QString ToIconGlyph(TavuItemType type) {
 }
 
 QString GetShowOrArtist(const TavuItem& item) {
+    if (item.Type() == TavuItemType::TrackItem) return GetArtist(item);
     return item.Get(item.Type() == TavuItemType::AlbumDirectory ? "parentTitle" : "grandparentTitle");
 }
 
@@ -58,6 +60,13 @@ QString ToEpisodeNumberString(const TavuItem& item) {
     const PropertyContainer& source = item.Has("parentIndex") ? item : item.containerProperties;
     const int season = source.Get<int>("parentIndex");
     return season > 0 ? QObject::tr("S%1 · E%2").arg(season).arg(episode) : QObject::tr("E%1").arg(episode);
+}
+
+QString GetTitleOrNumber(const TavuItem& item) {
+    // `GetTitle` would give the title of the season.
+    const bool isNameless = item.IsEpisodeItem() && item.GetFirstOf({"title", "titleSort", "name"}).isEmpty();
+    const QString number = isNameless ? FormatEpisodeNumber(item) : QString();
+    return number.isEmpty() ? item.GetTitle() : number;
 }
 
 QString FormatEpisodeNumber(const TavuItem& item) {

@@ -11,10 +11,13 @@ QString ToLibrarySectionIconGlyph(TavuNet::TavuItemType type);
 QString ToLibrarySectionTitle(const TavuNet::TavuItem& section);
 /// The symbol for the type of an item, shown where its picture is missing.
 QString ToIconGlyph(TavuNet::TavuItemType type);
-/// The show of an episode, the artist of an album or a song; empty for most other items.
+/// The show of an episode, the artist of an album or a song (on a compilation, the song's own artist); empty for most
+/// other items.
 QString GetShowOrArtist(const TavuNet::TavuItem& item);
 /// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
+/// The title of the item; for an episode without one "Episode 5".
+QString GetTitleOrNumber(const TavuNet::TavuItem& item);
 /// "Episode 5"; empty for anything else than an episode with a number.
 QString FormatEpisodeNumber(const TavuNet::TavuItem& item);
 /// The text that a list sorted by this field adds to each item: "yesterday" for "addedAt", "1080p" for "mediaHeight".

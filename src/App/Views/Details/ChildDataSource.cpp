@@ -1,7 +1,6 @@
 #include "ChildDataSource.h"
 
 #include <App/Model/Items/FriendlyTexts.h>
-#include <App/Model/Items/LibraryItems.h>
 
 namespace Tavu {
 
@@ -10,7 +9,8 @@ using namespace TavuNet;
 QString ChildDataSource::Subtitle() const {
     if (!Item()) return {};
     if (Item()->Type() == TavuItemType::AlbumDirectory) return Item()->Get("year");
-    return FormatEpisodeNumber(*Item());
+    const QString number = FormatEpisodeNumber(*Item());
+    return number == Title() ? QString() : number;
 }
 
 QString TrackDataSource::Duration() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <App/Model/Items/LibraryItems.h>
 
 namespace Tavu {
 
@@ -14,7 +15,7 @@ class ChildDataSource : public Tavu::DetailedItemDataSourceBase {
 public:
     using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
 
-    QString Title() const override { return Item() ? Item()->GetTitle() : QString(); }
+    QString Title() const override { return Item() ? GetTitleOrNumber(*Item()) : QString(); }
     /// "Episode 5"; for an album its year.
     QString Subtitle() const override;
     QString Image() const override { return Item() ? Picture(defaultImageAttributes) : QString(); }
@@ -27,6 +28,7 @@ class TrackDataSource : public Tavu::TavuItemDataSource {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString index READ Index NOTIFY propertiesChanged)
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString artist READ Artist NOTIFY propertiesChanged)
     Q_PROPERTY(QString duration READ Duration NOTIFY propertiesChanged)
     Q_PROPERTY(bool hasMusicVideo READ HasMusicVideo NOTIFY propertiesChanged)
 
@@ -35,6 +37,8 @@ public:
 
     QString Index() const { return Item()->Get("index"); }
     QString Title() const { return Item()->GetTitle(); }
+    /// On a compilation it is not the artist of the album.
+    QString Artist() const { return GetShowOrArtist(*Item()); }
     QString Duration() const;
     bool HasMusicVideo() const { return !Item()->Get("primaryExtraKey").isEmpty(); }
 };

@@ -27,7 +27,7 @@ void TavuItemPageDataSource::OnPropertiesChanged() {
     PageDataSource::OnPropertiesChanged();
 }
 
-QString TavuItemPageDataSource::Title() const { return item_ ? item_->GetTitle() : QString(); }
+QString TavuItemPageDataSource::Title() const { return item_ ? GetTitleOrNumber(*item_) : QString(); }
 QString TavuItemPageDataSource::Image() const { return item_ ? ToTranscodedImageSource(*item_).Key() : QString(); }
 QString TavuItemPageDataSource::Glyph() const { return item_ ? ToIconGlyph(item_->Type()) : QString(); }
 

@@ -59,7 +59,7 @@ TileGrid {
             required property GenericContainerItemDataSource item
 
             title: item.title
-            subtitle: item.grandparentTitle
+            subtitle: item.artist
             picture: item.image
             glyph: item.glyph
 

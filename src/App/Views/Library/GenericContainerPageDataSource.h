@@ -1,5 +1,6 @@
 #pragma once
 
+#include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <App/Pages/Lists/IncrementalLoadingDataSource.h>
 #include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
@@ -13,7 +14,7 @@ class GenericContainerItemDataSource : public TavuItemDataSource {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
-    Q_PROPERTY(QString grandparentTitle READ GrandparentTitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString artist READ Artist NOTIFY propertiesChanged)
     Q_PROPERTY(QString runtime READ Runtime NOTIFY propertiesChanged)
     Q_PROPERTY(QString index READ Index NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
@@ -24,8 +25,7 @@ public:
     using TavuItemDataSource::TavuItemDataSource;
 
     QString Title() const { return Item()->GetTitle(); }
-    /// The artist of a track.
-    QString GrandparentTitle() const { return Item()->Get("grandparentTitle"); }
+    QString Artist() const { return GetShowOrArtist(*Item()); }
     /// "4:07"; empty for items without a duration.
     QString Runtime() const;
     /// The number of a track.

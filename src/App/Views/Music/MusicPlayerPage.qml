@@ -116,6 +116,7 @@ FocusScope {
                     height: 80
 
                     PlainText {
+                        id: title
                         anchors { left: parent.left; right: makers.right; bottom: makers.top }
                         text: player.track?.title ?? ""
                         font: Theme.narrow || makers.width < 220 ? Theme.title : Theme.headline
@@ -123,6 +124,12 @@ FocusScope {
                         elide: Text.ElideRight
                         horizontalAlignment: Text.AlignLeft
                         Accessible.role: Accessible.Heading
+
+                        HoverHandler { id: pointer }
+                        Loader {
+                            active: pointer.hovered && title.truncated
+                            sourceComponent: Tip { control: title; text: title.text }   // qmllint disable unqualified
+                        }
                     }
                     Row {
                         id: makers
@@ -133,9 +140,25 @@ FocusScope {
                         }
                         height: 28
 
+                        // On a compilation, the artist of the album is not that of the song.
+                        PlainText {
+                            id: performer
+                            readonly property string name: player.track?.artist ?? ""
+                            width: Math.min(implicitWidth, makers.width)
+                            height: 28
+                            text: name + dot.text
+                            font: Theme.body
+                            color: Theme.text
+                            elide: Text.ElideRight
+                            verticalAlignment: Text.AlignVCenter
+                            visible: name && name !== artist.text
+                            Accessible.name: name
+                        }
                         Link {
                             id: artist
-                            width: Math.min(implicitWidth, makers.width)
+                            readonly property real room: makers.width - (performer.visible ? performer.width : 0)
+                            width: Math.min(implicitWidth, room)
+                            visible: room > 24
                             text: player.track?.albumArtist ?? ""
                             onClicked: player.page.OpenArtist()
                         }
@@ -150,7 +173,7 @@ FocusScope {
                         }
                         Link {
                             id: album
-                            width: Math.min(implicitWidth, makers.width - artist.width - dot.width)
+                            width: Math.min(implicitWidth, artist.room - artist.width - dot.width)
                             visible: text && width > 24
                             text: player.track?.album ?? ""
                             onClicked: player.page.OpenAlbum()

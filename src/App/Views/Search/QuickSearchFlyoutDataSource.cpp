@@ -55,6 +55,7 @@ Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem
     if (isPartOfAlbum && !result->Get("parentKey").isEmpty()) {  // a photo may be in no album
         const auto albums = co_await client->GetContainerAsync(result->Get("parentKey"), token);
         page.item = albums->Children().empty() ? nullptr : albums->Children().front();
+        if (result->IsMusicItem()) page.additionalContext = result;  // the album page scrolls to it
     } else if (result->Type() == TavuItemType::Directory && hubIdentifier != channelHub) {
         const auto list = co_await client->GetContainerAsync(result->Address(), token);
         page.item = GetItem(co_await NavigationItem::ForSectionOf(*list).GetNavigationItemAsync());

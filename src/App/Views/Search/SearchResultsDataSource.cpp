@@ -59,10 +59,12 @@ QString SearchResultsItemDataSource::Title() const {
 QString SearchResultsItemDataSource::Subtitle() const {
     const QString source = SourceTitle();
     const QString server = source.isEmpty() ? Item()->ServerName() : source;
+    const QString artist = GetShowOrArtist(*Item());
+    const bool isFilm = Item()->Type() == TavuItemType::MovieItem;
     QStringList facts;
-    if (Item()->IsMusicItem()) facts = {Item()->GetTitle(), server};
-    else if (Item()->IsEpisodeItem()) facts = {ToEpisodeNumberString(*Item()), server, GetShowOrArtist(*Item())};
-    else facts = {Item()->Get("subtitle"), GetShowOrArtist(*Item()), server};
+    if (Item()->IsMusicItem()) facts = {Item()->GetTitle(), artist == Title() ? QString() : artist, server};
+    else if (Item()->IsEpisodeItem()) facts = {ToEpisodeNumberString(*Item()), server, artist};
+    else facts = {Item()->Get("subtitle"), isFilm ? Item()->Get("year") : artist, server};
     facts.removeAll(QString());
     return facts.join(QStringLiteral(" · "));
 }

@@ -1,4 +1,5 @@
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <App/Views/Details/ChildDataSource.h>
 #include <Support/Containers.h>
 
 #include <QSignalSpy>
@@ -33,6 +34,12 @@ TEST(DetailedItemDataSourceBase, NamesAnItemByWhatPeopleKnowItBy) {
         EXPECT_EQ(tile->Title(), title) << element;
         EXPECT_EQ(tile->Subtitle(), subtitle) << element;
     }
+}
+
+TEST(DetailedItemDataSourceBase, NamesAnEpisodeWithoutATitleByItsNumber) {
+    const Tavu::ChildDataSource tile(ReadItem("<Video type='episode' parentTitle='Season 1' index='6'/>"));
+    EXPECT_EQ(tile.Title(), "Episode 6") << "not like its season";
+    EXPECT_EQ(tile.Subtitle(), "");
 }
 
 TEST(DetailedItemDataSourceBase, JoinsTheFactsThatItHas) {

@@ -1,3 +1,4 @@
+#include <App/Controls/Tiles/Tile.h>
 #include <App/Model/Items/Streams.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Details/Music/AlbumPage.h>
@@ -410,6 +411,19 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_EQ(page.DataSource().Title(), "Ines Varga - Low Tide Letters") << "the title for sharing";
     Press("Music video");
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
+}
+
+TEST_F(DetailsTest, GoesToTheSongThatTheUserHasSearchedFor) {
+    const Item album = Find("/library/sections/3/all?type=9", "Low Tide Letters");
+    const Item song = Find(album->Address(), "Names for Fog");
+    const TavuItemPageNavigationParams parameter{.item = album, .origin = "search", .additionalContext = song};
+    static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), album, parameter));
+    EXPECT_TRUE(Shows("Mira Holt")) << "not the artist of the album";
+    EXPECT_TRUE(Eventually([&] {
+        const auto* tile = qobject_cast<Tile*>(Window().activeFocusItem());
+        return tile && tile->property("title") == "Names for Fog" && tile->property("marked").toBool();
+    }));
+    TakeFinishedPicture("album-song");
 }
 
 TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {

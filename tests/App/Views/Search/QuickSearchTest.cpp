@@ -53,9 +53,11 @@ TEST(QuickSearch, TellsNamesakesApart) {
          "Rain · Attic"},
         {"track", "<Track title='The Best' grandparentTitle='Rain' parentTitle='Snow'/>", "Rain · Attic",
          "The Best · Attic"},
+        {"track", "<Track title='The Best' grandparentTitle='Various Artists' originalTitle='Rain'/>", "Rain · Attic",
+         "The Best · Rain · Attic"},
         {"episode", "<Video type='episode' title='Pilot' grandparentTitle='Rain' parentIndex='2' index='1'/>",
          "Rain · S2 · E1 · Attic", "S2 · E1 · Attic · Rain"},
-        {"movie", "<Video type='movie' title='Rain' year='2001'/>", "2001 · Attic", "Attic"},
+        {"movie", "<Video type='movie' title='Rain' year='2001'/>", "2001 · Attic", "2001 · Attic"},
     };
     const auto client = Attic().Client();
     for (const auto& [hub, element, subtitle, subtitleOfAllResults] : cases) {

@@ -388,6 +388,20 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
     EXPECT_EQ(player->Last().address.path(), secondPart) << "after the user's choice, direct play is tried again";
 }
 
+TEST_F(VideoPlayerFacetTest, BlamesTheFileWhenItsServerIsThereButCannotConvertIt) {
+    Open(Season());
+    player->Fail(Cause::UnknownFormat);
+    for (const std::size_t count : {2, 3, 4}) {
+        ASSERT_TRUE(OpensAgain(count));
+        EXPECT_TRUE(player->Last().address.path().contains("/transcode/"));
+        player->Fail(Cause::ConnectionLost);
+    }
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The video failed to play\n\nThis file can’t be played");
+    EXPECT_EQ(player->sources.size(), 4u);
+    EXPECT_TRUE(facet->CanSkipNext()) << "the season goes on with the next episode";
+}
+
 TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);

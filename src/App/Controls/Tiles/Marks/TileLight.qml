@@ -8,6 +8,7 @@ StateLayer {
 
     control: tile
     radius: tile.imageItem.radius
+    toolTip: tile.hovered ? tile.CutTexts() : ""
     onSizeChanged: tile.frameItem.scale = size
     // Bound only afterwards: the tile is hovered already when this is made, and its picture would jump instead of
     // growing.

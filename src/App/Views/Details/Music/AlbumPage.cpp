@@ -38,6 +38,11 @@ void AlbumPage::OpenTrackMenu(TrackDataSource* track, QPointF place) {
     OpenFlyout(std::move(commands), {place, QSizeF()});
 }
 
+void AlbumPage::OnLoadedState() {
+    RichMediaPageBase::OnLoadedState();
+    if (auto* track = DataSource().SoughtTrack()) FocusItem(track);
+}
+
 bool AlbumPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     return IsPlayAllKey(event) && (preplay_->Play(), true);
 }

@@ -23,6 +23,7 @@ public:
     /// Opens the context menu of a track; `place` is in window coordinates.
     Q_INVOKABLE void OpenTrackMenu(Tavu::TrackDataSource* track, QPointF place);
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
+    void OnLoadedState() override;
 };
 
 }  // namespace Tavu

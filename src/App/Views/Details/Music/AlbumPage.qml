@@ -19,8 +19,10 @@ TileGrid {
         required property TrackDataSource item
         number: item.index
         title: item.title
+        artist: item.artist === album.dataSource.artist ? "" : item.artist
         duration: item.duration
         hasVideo: item.hasMusicVideo
+        marked: item === album.dataSource.soughtTrack
         current: PlayingMusic.isOpen && PlayingMusic.IsFrom(item)
         sounding: PlayingMusic.isPlaying
         onVideoRequested: album.page.PlayMusicVideo(item)

@@ -1,6 +1,7 @@
 #include "AlbumPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <Foundation/Pages/NavigateByItem.h>
 
 namespace Tavu {
 
@@ -16,6 +17,21 @@ std::vector<ListModel*> AlbumPageDataSource::ItemLists() const {
     std::vector<ListModel*> lists;
     for (const auto& disc : *discs_) lists.push_back(disc->TrackList());
     return lists;
+}
+
+void AlbumPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    const auto* track = more ? std::any_cast<std::shared_ptr<TavuItem>>(&more->additionalContext) : nullptr;
+    sought_ = track ? *track : nullptr;
+    RichMediaPageDataSource::OnPageLoading(parameter);
+}
+
+TrackDataSource* AlbumPageDataSource::SoughtTrack() const {
+    if (!sought_) return nullptr;
+    for (const auto& disc : *discs_)
+        for (const auto& track : disc->Songs())
+            if (track->Item()->Address() == sought_->Address()) return track.get();
+    return nullptr;
 }
 
 void AlbumPageDataSource::ShowItems(const TavuContainer::Items& children) {

@@ -42,6 +42,7 @@ class AlbumPageDataSource : public Tavu::RichMediaPageDataSource {
     Q_PROPERTY(QString album READ Album NOTIFY propertiesChanged)
     Q_PROPERTY(QString yearAndGenre READ YearAndGenre NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* discs READ DiscList CONSTANT)
+    Q_PROPERTY(Tavu::TrackDataSource* soughtTrack READ SoughtTrack NOTIFY propertiesChanged)
 
 public:
     AlbumPageDataSource() : RichMediaPageDataSource("album") {}
@@ -50,6 +51,8 @@ public:
     ListModel* ItemList() const override { return nullptr; }
     std::vector<ListModel*> ItemLists() const override;
     ListModel* DiscList() const { return discs_.get(); }
+    /// The song that the user has searched for and found on this album; null when he has come for the album.
+    TrackDataSource* SoughtTrack() const;
 
     /// "Ines Varga - Low Tide Letters", for sharing. The page itself shows artist and album separately.
     QString Title() const override { return Item() ? Artist() + " - " + Album() : QString(); }
@@ -58,12 +61,16 @@ public:
     QString Album() const;
     QString YearAndGenre() const;
 
+    /// The `additionalContext` of the parameter may be the sought track.
+    void OnPageLoading(const NavigationParameter& parameter) override;
+
 protected:
     void ShowItems(const TavuNet::TavuContainer::Items& children) override;
     TavuNet::QueryStringBuilder AdditionalQuery() const override { return {{"includeRelated", "1"}}; }
     void SetBreadcrumbs() override;
 
 private:
+    std::shared_ptr<TavuNet::TavuItem> sought_;
     const std::shared_ptr<ObservableCollection<AlbumDiscDataSource>> discs_ =
         Async::Make<ObservableCollection<AlbumDiscDataSource>>();
 };

@@ -28,6 +28,9 @@ namespace {
 /// A film that ends this much earlier than its duration says counts as complete.
 constexpr auto EndTolerance = 10s;
 
+/// After this many failures, a server that is there but sends no conversion of a film cannot read the file.
+constexpr int FailuresOfABadFile = 2;
+
 /// Waits for the last timeline, because the server would store its position after this, and resume in the credits.
 Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, std::shared_ptr<TavuItem> item) {
     co_await lastTimeline.Ended();
@@ -222,12 +225,20 @@ void PlayedFilm::OnFailed(const PlayerError& error) { LogExceptionIfFaulted(OnFa
 Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token) {
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
+    const auto server = part.client ? part.client->Server() : nullptr;
+    // To the player, a conversion that does not arrive is a lost connection.
+    const bool isFileInDoubt = error.IsAboutConnection() && !part.Decision().directPlay && !hasPlayed_ && failures_ &&
+                               failures_->Count() >= FailuresOfABadFile;
+    if (isFileInDoubt && server) {
+        const auto known = TavuServerManager::Current()->FindServer(server->id);
+        if (known && co_await known->IsReachableAsync(token)) error = {PlayerError::Cause::Damaged};
+        Async::ThrowIfCanceled(token);
+    }
     if (!failures_) failures_.emplace();
     const auto avoided =
         failures_->GetWaysToAvoid(error, place, part.Decision().directPlay, screen_.data->forceMediaDecision);
     videoLog.Error("Video playback failed: {0} (failure #{1}) - State: {2}", error.Message(), failures_->Count(),
                    EnumName(screen_.player->State()));
-    const auto server = part.client ? part.client->Server() : nullptr;
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // The server may have ended the session. Then its answer to a timeline says so, and why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
