@@ -264,11 +264,12 @@ Async::Task<bool> HandOver::HasMusicGivenWayAsync(MediaType last, std::stop_toke
 }
 
 /// The player has got the queue already, so this device takes it back.
-Async::Task<> HandOver::ContinueMusicHereAsync(PlayQueuePageNavigationParams music, std::stop_token) {
+Async::Task<> HandOver::ContinueMusicHereAsync(PlayQueuePageNavigationParams music, std::stop_token selection) {
     if (const auto sent = remoteMusic_->GetPlaying().queue) music.queue = sent;  // its server may have lost the first
     auto* queues = ApplicationPlayQueueManager::Current();
     if (!music.queue->IsLocal())
         co_await queues->TrySetPlayQueueOwnershipAsync(music.queue, Preferences::Current()->DeviceUuid());
+    Async::ThrowIfCanceled(selection);  // the player may have been left meanwhile
     queues->SetCurrentPlayQueue(music.queue);
     remoteMusic_->DataSource()->ShowQueue(nullptr);
     const QString player = PlayerSubscriptionManager::Current()->Player()->name;

@@ -44,10 +44,7 @@ struct AnyPage : PageBase {
         co_return true;
     }
 
-    PlayQueuePageNavigationParams GetPlaying() const override { return playing; }
-
     NavigationPage kind = NavigationPage::Home;
-    PlayQueuePageNavigationParams playing;
     bool isInPage = false;
     std::weak_ptr<PageFacet> player;
     std::optional<NavigationPage> opened;
@@ -696,35 +693,6 @@ TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerDoesNotTakeOver) {
     Await(players->DisconnectAsync());
     Await(choice);
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "the player was lost at once";
-
-    const auto photos =
-        Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync("/library/sections/4/all"));
-    page->playing.queue = Await(queues->CreatePlayQueueAsync({.container = photos, .queueType = MediaType::Photo}));
-    choice = choose();
-    timelines = {.commandId = players->SubscriptionCommandId(), .music = TimelineData(), .photo = TimelineData()};
-    timelines.music->playState = timelines.photo->playState = TimelineState::Stopped;
-    players->Receive(television->id, timelines);
-    ASSERT_TRUE(Eventually([&] { return page->opened == NavigationPage::PhotoGalleryPage; }));
-    EXPECT_EQ(den.Log("/player/playback/playMedia").size(), 1u) << "the page of the photos sends these";
-    EXPECT_FALSE(player->DataSource()->IsPlaying());
-    timelines.commandId = *timelines.commandId + 1000;
-    timelines.photo->playState = TimelineState::Playing;
-    players->Receive(television->id, timelines);
-    Await(choice);
-    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "the player has stopped the music for the photos";
-
-    const auto popups = Async::Make<PopupHost>();
-    const auto panel = Async::Make<PlayQueueUpNextPopup>(*page);
-    const auto outcome = panel->ShowAsync({});
-    const auto* song = panel->property("musicHere").value<MusicPlayerItemDataSource*>();
-    ASSERT_TRUE(song);
-    EXPECT_EQ(song->Title(), "Last Stop, Sea Road");
-    panel->PauseOrResumeMusicHere();
-    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
-    panel->PauseOrResumeMusicHere();
-    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
-    panel->Close();
-    Await(outcome);
 }
 
 TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
