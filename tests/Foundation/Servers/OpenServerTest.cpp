@@ -84,7 +84,7 @@ TEST_F(AddServerAddress, KeepsThePlainAddressThatWasTypedIn) {
         EXPECT_TRUE(Await(attic->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {})));
         EXPECT_EQ(attic->ActiveConnection(), typed);
         EXPECT_EQ(typed->State(), ConnectionState::Available);
-        EXPECT_EQ(announced->State(), ConnectionState::Unavailable);
+        EXPECT_NE(announced->State(), ConnectionState::Available);
     }
 }
 

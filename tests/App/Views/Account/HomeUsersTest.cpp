@@ -273,6 +273,11 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
     EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                  TavuNet::TavuException);
     Manager().LockMyTavuAccount();
-    EXPECT_FALSE(Await(selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application)));
-    EXPECT_FALSE(Manager().MyTavuAccount().IsSignedIn());
+    const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
+    const auto isSignedOut = [&] {
+        program->clock.Advance(1s);  // the service may err for a moment, so it is asked again
+        return !Manager().MyTavuAccount().IsSignedIn();
+    };
+    EXPECT_TRUE(Eventually(isSignedOut));
+    EXPECT_FALSE(Await(isChosen));
 }

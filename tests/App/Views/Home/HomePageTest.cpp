@@ -559,10 +559,13 @@ TEST_F(HomePage, SaysAfterARestartThatItsServerIsAway) {
         ASSERT_TRUE(Shows("Continue watching"));
         if (comesUp) ASSERT_TRUE(Eventually([&] { return Manager().PrimaryServer()->IsAvailable(); }));
         program->clock.Advance(3s);
+        if (!comesUp) {
+            EXPECT_TRUE(Shows("Can’t reach Attic"));
+            continue;
+        }
         Toast::Show({.content = "News"});
         ASSERT_TRUE(Shows("News"));
-        if (comesUp) EXPECT_FALSE(IsShown("Can’t reach Attic")) << "it was only slow";
-        else EXPECT_TRUE(Shows("Can’t reach Attic"));
+        EXPECT_FALSE(IsShown("Can’t reach Attic")) << "it was only slow";
     }
 }
 
