@@ -273,6 +273,8 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
     EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                  TavuNet::TavuException);
     Manager().LockMyTavuAccount();
+    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
+                     [this] { Manager().Session().SignOutMyTavu(); });  // as the application does
     const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
     const auto isSignedOut = [&] {
         program->clock.Advance(1s);  // the service may err for a moment, so it is asked again
