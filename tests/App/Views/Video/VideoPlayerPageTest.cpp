@@ -237,7 +237,7 @@ TEST_F(VideoPlayerPageTest, ObeysAFinger) {
 TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     Press("Quality, audio, subtitles");
     ASSERT_TRUE(Shows("English (SRT)"));
-    TakePicture(Window(), "player-choices");
+    TakeFinishedPicture("player-choices");
     EXPECT_TRUE(IsShown("Pause"));
     Press("English (SRT)");
     const QPointer line = Window().activeFocusItem();
