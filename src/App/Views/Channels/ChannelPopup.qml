@@ -29,7 +29,12 @@ PopupFrame {
             visible: frame.popup.isInstalled
             onClicked: frame.popup.Uninstall()
         },
-        ActionButton { enabled: !frame.popup.isBusy; text: qsTr("Update"); onClicked: frame.popup.Update() },
+        ActionButton {
+            enabled: !frame.popup.isBusy
+            text: qsTr("Update")
+            visible: frame.popup.isInstalled
+            onClicked: frame.popup.Update()
+        },
         ActionButton {
             enabled: !frame.popup.isBusy
             highlighted: true

@@ -76,12 +76,18 @@ TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
 
 TEST_F(ChannelsTest, TellWhatTheServerSaysToAnAction) {
     Press("Channel Store");
+    ASSERT_TRUE(Shows("Recently Updated")) << "the page before it lists Harbour TV, too";
+    Press("Harbour TV");
+    Press("Update");
+    EXPECT_TRUE(Shows("Harbour TV is up to date."));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Update"); }));
+
     Press("Night Watch");
     Press("Install");
     EXPECT_TRUE(Shows("Night Watch needs a newer server."));
     EXPECT_TRUE(IsShown("Install"));
-    Press("Update");
-    EXPECT_TRUE(Shows("Night Watch is up to date."));
+    EXPECT_FALSE(IsShown("Update")) << "it is not installed";
     EXPECT_FALSE(Badges("Night Watch").contains(true));
 
     const auto pressBeside = [&] { QTest::mouseClick(&Window(), Qt::LeftButton, {}, {20, Window().height() - 20}); };
@@ -111,7 +117,7 @@ TEST_F(ChannelsTest, SayThatTheyAreInstalledAlsoWhenNobodyWaitedForIt) {
     server.Disturb("/system/appstore/apps/*/install", [](auto& answer) { answer.late = HttpAnswer::untilReleased; });
     Press("Install");
     QTest::keyClick(&Window(), Qt::Key_Escape);
-    ASSERT_TRUE(Eventually([&] { return !IsShown("Update"); }));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Install"); }));
     Press("Lantern Shorts");
     ASSERT_TRUE(Shows("Install"));
     server.Release();
