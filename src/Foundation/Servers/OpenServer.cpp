@@ -81,8 +81,10 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
     auto server = manager->FindServer(id);
     if (server) {
         const auto isSame = [&](const Connection& known) { return known->address == connection->address; };
-        if (std::ranges::any_of(server->Connections(), isSame))
+        if (std::ranges::any_of(server->Connections(), isSame)) {
+            if (serverId.isEmpty()) co_return server;
             throw TavuException(QObject::tr("That connection is already known"));
+        }
     } else {
         const auto version = VersionParser::TryParse(answer->Get("version"));
         if (!version) throw TavuException(QObject::tr("Unable to read version information from server."));

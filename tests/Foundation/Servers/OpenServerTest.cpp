@@ -51,9 +51,11 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(Failure("127.0.0.2", "70000"), "Please enter a valid port");
     EXPECT_EQ(Failure("127.0.0.2", "abc"), "Please enter a valid port");
     EXPECT_EQ(Failure("the attic", port), "Please provide a valid hostname");
-    EXPECT_EQ(Failure("127.0.0.2", port), "That connection is already known");
-    EXPECT_EQ(Failure("http://127.0.0.2:" + port + "/web/index.html", "1"), "That connection is already known");
-    EXPECT_EQ(Failure("127.0.0.2:" + port, "1"), "That connection is already known");
+    const auto known = manager.AllServers().front();
+    EXPECT_EQ(Failure("127.0.0.2", port, known->id), "That connection is already known");
+    EXPECT_EQ(Add("127.0.0.2", port), known);
+    EXPECT_EQ(Add("http://127.0.0.2:" + port + "/web/index.html", "1"), known);
+    EXPECT_EQ(Add("127.0.0.2:" + port, "1"), known);
     EXPECT_EQ(Failure("::1", closedPort), "Found ::1, but nothing responds on port " + closedPort.toStdString());
     EXPECT_EQ(Failure("127.0.0.2", port, "another"), "The connection does not resolve to the same server");
     EXPECT_EQ(manager.AllServers().size(), 1);

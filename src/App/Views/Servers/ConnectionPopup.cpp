@@ -2,6 +2,7 @@
 
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Servers/OpenServer.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 
 namespace Tavu {
@@ -22,8 +23,11 @@ bool ConnectionPopup::IsComplete() const {
 
 Async::Task<> ConnectionPopup::SendAsync() {
     isPortWrong_ = false;
+    const auto known = TavuNet::TavuServerManager::Current()->AllServers();
     try {
-        co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
+        const auto server =
+            co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
+        if (std::ranges::find(known, server) != known.end()) knownServer_ = server;
     } catch (const WrongPortException&) {
         isPortWrong_ = true;
         throw;

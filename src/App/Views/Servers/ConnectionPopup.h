@@ -2,12 +2,13 @@
 
 #include <App/Popups/FormPopup.h>
 #include <Net/Devices/TavuConnection.h>
+#include <Net/Devices/TavuServer.h>
 
 namespace Tavu {
 
-/// Asks for the address of a media server, and adds the server when it answers there. The outcome is whether that
-/// happened.
-class ConnectionPopup : public ModalDialog<bool, FormPopup> {
+/// Asks for the address of a media server, and adds the server when it answers there. The outcome is the server if it
+/// was known before, so that the caller can lead the user to it; else null.
+class ConnectionPopup : public ModalDialog<std::shared_ptr<TavuNet::TavuServer>, FormPopup> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QString action MEMBER action_ CONSTANT)
@@ -30,7 +31,7 @@ protected:
     /// Whether both fields are filled in, and differ from the edited address.
     bool IsComplete() const override;
     Async::Task<> SendAsync() override;
-    bool GetOutcome() const override { return WasSent(); }
+    std::shared_ptr<TavuNet::TavuServer> GetOutcome() const override { return knownServer_; }
 
 private:
     const QString action_;
@@ -40,6 +41,7 @@ private:
     QString startingHost_;
     QString startingPort_;
     bool isPortWrong_ = false;
+    std::shared_ptr<TavuNet::TavuServer> knownServer_;
 };
 
 }  // namespace Tavu

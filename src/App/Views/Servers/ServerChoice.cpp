@@ -169,8 +169,11 @@ void ServerChoice::SelectServer(const QString& id) {
     LogExceptionIfFaulted(TrySetPrimaryServerAsync(isSettled ? nullptr : server));
 }
 
-void ServerChoice::AddServer() {
-    LogExceptionIfFaulted(Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(Token()));
+void ServerChoice::AddServer() { LogExceptionIfFaulted(AddServerAsync()); }
+
+Async::Task<> ServerChoice::AddServerAsync() {
+    const Server known = co_await Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(Token());
+    if (known) SelectServer(known->id);
 }
 
 void ServerChoice::OpenClosedServer() {

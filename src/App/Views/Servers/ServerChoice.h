@@ -48,7 +48,7 @@ public:
     void LookForServers();
     /// Makes this the primary server. That may need answers from the user; a later choice cancels it.
     Q_INVOKABLE void SelectServer(const QString& id);
-    /// Asks for the address of a server.
+    /// Asks for the address of a server. One that was known already is selected.
     Q_INVOKABLE void AddServer();
     /// Asks for the consent that `closedServer` needs, and makes it the primary server.
     Q_INVOKABLE void OpenClosedServer();
@@ -68,6 +68,7 @@ signals:
 
 private:
     void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason) const;
+    Async::Task<> AddServerAsync();
     Async::Task<> LookForServersAsync(std::stop_token token);
     /// Null keeps the present server.
     Async::Task<> TrySetPrimaryServerAsync(Server server);

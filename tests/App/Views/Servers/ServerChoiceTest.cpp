@@ -131,6 +131,28 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     EXPECT_TRUE(Shows("Continue watching"));
 }
 
+TEST_F(BesidePlainServer, LeadsToTheKnownOneWhoseAddressIsTypedIn) {
+    const StandIn::MediaServer barn({.address = "127.0.0.4"}, {.name = "Barn"});
+    const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
+    Await(OpenServerAsync(barn.Url().toString(), {}));
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    LaunchShell();
+    const auto enter = [&](const QByteArray& address) {
+        dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
+        Press("Add a server");
+        ASSERT_TRUE(Shows("Add a new server"));
+        ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; }));
+        Type(address);
+        for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Return);
+    };
+    enter("127.0.0.4:" + QByteArray::number(barn.Url().port()));
+    EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer()->name == "Barn"; }));
+    EXPECT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    enter("127.0.0.6:1");
+    EXPECT_TRUE(Shows("Found 127.0.0.6, but nothing responds on port 1"));
+    EXPECT_EQ(Manager().PrimaryServer()->name, "Barn");
+}
+
 /// The search goes on for ten seconds.
 TEST_F(BesidePlainServer, ShowsTheOneThatIsFoundFirst) {
     program->process.preferences->AllowInsecureConnections.Set(AutoDowngradeToInsecureConnection::Always);
