@@ -23,6 +23,11 @@ public:
     virtual BindableBase* ObjectAt(int row) const = 0;
     /// Like `ObjectAt`, but creates no object. Null for a row of a long list that no view has shown yet. For searches.
     virtual BindableBase* ExistingObjectAt(int row) const { return ObjectAt(row); }
+    /// Whether the row shows an item already, and not a placeholder.
+    virtual bool IsLoaded(int /*row*/) const { return true; }
+    /// Loads the items of the rows from `first` to `last`, and ends early when that fails. The list reports the failure
+    /// itself.
+    virtual Async::Task<> LoadRowsAsync(int first, int last, std::stop_token token);
     /// Removes the row of an item that was deleted, also where the list is fetched from.
     virtual void RemoveItem(int row) = 0;
 

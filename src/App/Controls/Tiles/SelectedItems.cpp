@@ -1,14 +1,70 @@
 #include "SelectedItems.h"
 
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <unordered_set>
+
 namespace Tavu {
+
+namespace {
+
+/// Ctrl+A in a library of 50,000 films must not load all of them.
+constexpr int mostRowsToLoad = 1'000;
+
+template <class Object>
+std::shared_ptr<Object> Share(Object& object) {
+    return {std::const_pointer_cast<void>(object.KeepAlive()), &object};
+}
+
+}  // namespace
 
 void SelectedItems::Select(BindableBase* object) {
     if (object && !Contains(*object)) Toggle(*object);
 }
 
+void SelectedItems::Clear() {
+    load_.End();
+    ObservableCollection::Clear();
+}
+
 void SelectedItems::Toggle(BindableBase& object) {
+    load_.End();  // or a row that the user deselects now would be selected again
     if (const int row = RowOf(object); row >= 0) Remove(row);
-    else Append(Pointer(std::const_pointer_cast<void>(object.KeepAlive()), &object));
+    else Append(Share(object));
+}
+
+void SelectedItems::SelectRows(ListModel& list, int first, int last) {
+    load_.End();
+    const int missing = SelectLoadedRows(list, first, last);
+    if (missing > 0 && missing <= mostRowsToLoad)
+        TavuNet::LogExceptionIfFaulted(
+            LoadAndSelectAsync(Share(list), list.index(first), list.index(last), load_.Begin()));
+}
+
+int SelectedItems::SelectLoadedRows(const ListModel& list, int first, int last) {
+    std::unordered_set<const BindableBase*> selected;
+    for (const Pointer& object : *this) selected.insert(object.get());
+    std::vector<Pointer> added;
+    int missing = 0;
+    for (int row = first; row <= last; ++row) {
+        if (!list.IsLoaded(row)) ++missing;
+        else if (BindableBase* object = list.ObjectAt(row); selected.insert(object).second)
+            added.push_back(Share(*object));
+    }
+    Append(std::move(added));
+    return missing;
+}
+
+Async::Task<> SelectedItems::LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
+                                                QPersistentModelIndex last, std::stop_token token) {
+    co_await list->LoadRowsAsync(first.row(), last.row(), token);
+    Async::ThrowIfCanceled(token);
+    if (first.isValid() && last.isValid()) SelectLoadedRows(*list, first.row(), last.row());
+}
+
+void SelectedItems::Deselect(const std::vector<BindableBase*>& objects) {
+    const std::unordered_set<const BindableBase*> unwanted(objects.begin(), objects.end());
+    RemoveAll([&](const BindableBase& object) { return unwanted.contains(&object); });
 }
 
 int SelectedItems::RowOf(const BindableBase& object) const {

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <App/Binding/ObservableCollection.h>
+#include <Async/Scope.h>
+
+#include <vector>
 
 namespace Tavu {
 
@@ -15,12 +18,22 @@ public:
     bool Contains(const BindableBase& object) const { return RowOf(object) >= 0; }
     /// Adds an object, as the menu of a tile does to begin a selection.
     Q_INVOKABLE void Select(Tavu::BindableBase* object);
-    Q_INVOKABLE void Clear() { ObservableCollection::Clear(); }
+    Q_INVOKABLE void Clear();
     /// Selects the object, or deselects it.
     void Toggle(BindableBase& object);
+    /// Selects the rows from `first` to `last` of a list. Rows that a long list has not loaded yet are loaded first,
+    /// and selected then. When that would be too many, only the others are selected.
+    void SelectRows(ListModel& list, int first, int last);
+    void Deselect(const std::vector<BindableBase*>& objects);
 
 private:
+    /// Returns how many rows are not loaded.
+    int SelectLoadedRows(const ListModel& list, int first, int last);
+    Async::Task<> LoadAndSelectAsync(std::shared_ptr<ListModel> list, QPersistentModelIndex first,
+                                     QPersistentModelIndex last, std::stop_token token);
     int RowOf(const BindableBase& object) const;
+
+    Async::Latest load_{Token()};
 };
 
 }  // namespace Tavu

@@ -22,9 +22,9 @@ Tile::Tile() {
     setAcceptedMouseButtons(Qt::LeftButton | Qt::RightButton);
 }
 
-void Tile::Click() {
+void Tile::Click(Qt::KeyboardModifiers modifiers) {
     emit clicked();
-    if (view_) view_->Click(this);
+    if (view_) view_->Click(this, modifiers);
 }
 
 QString Tile::CutTexts() const {
@@ -63,7 +63,7 @@ void Tile::mouseReleaseEvent(QMouseEvent* event) {
     const bool isClick = isPressed_ && contains(event->position()) && !IsSwipe(*event);
     EndPress();
     if (!isClick) return;
-    if (event->button() == Qt::LeftButton) Click();
+    if (event->button() == Qt::LeftButton) Click(event->modifiers());
     else if (view_) view_->OpenMenu(this, event->position());
 }
 

@@ -49,7 +49,7 @@ public:
     bool IsPressed() const { return isPressed_; }
     bool WasVisited() const { return wasVisited_; }
 
-    Q_INVOKABLE void Click();
+    Q_INVOKABLE void Click(Qt::KeyboardModifiers modifiers = {});
     /// The texts that have no room on the tile, in full; for its tool tip.
     Q_INVOKABLE QString CutTexts() const;
 

@@ -87,9 +87,14 @@ RowsView {
     // The tile that has the focus or was pressed last; null when it is out of sight.
     function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }
+    function selectAll() { allGroups().forEach(group => group.tiles.SelectAll()) }
     // Gives the focus to a tile in sight. If the grid itself had it, an arrow key would lead to the first tile.
     function takeKeyboard() { single.takeKeyboard() }
 
+    Keys.onPressed: event => {
+        event.accepted = selectedItems !== null && event.matches(StandardKey.SelectAll)
+        if (event.accepted) selectAll()
+    }
     onModelChanged: selectedItems?.Clear()                 // the selected tiles are not visible any more
     onDelegateChanged: keepPlace()
     onColumnsChanged: keepPlace()

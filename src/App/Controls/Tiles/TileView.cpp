@@ -10,6 +10,12 @@
 
 namespace Tavu {
 
+namespace {
+
+bool IsNavigationKey(int key) { return key >= Qt::Key_Home && key <= Qt::Key_PageDown; }  // with the arrows between
+
+}  // namespace
+
 TileView::TileView() {
     setFlag(ItemIsFocusScope);
     connect(this, &TileView::layoutChanged, this, &TileView::Relayout);
@@ -45,6 +51,7 @@ void TileView::SetCurrentIndex(int index) {
     if (index < 0 || index >= Count()) return;
     const int before = current_;
     if (index != current_) MoveCurrent(index);
+    rangeStart_ = currentRow_;
     isScrollingToCurrent_ = true;
     // Makes the tile of the new row at once. The former current tile stays for now: if it were reused for the new row,
     // it would keep the focus, and nothing would notice that the focus has moved.
@@ -82,13 +89,18 @@ qreal TileView::TopOf(int index) {
     return index / Columns() * RowHeight();
 }
 
-void TileView::Click(QQuickItem* tile) {
+void TileView::Click(QQuickItem* tile, Qt::KeyboardModifiers modifiers) {
     const int row = RowOf(tile);
     if (row < 0) return;
+    if (selection_ && modifiers == Qt::ShiftModifier) return SelectUpTo(row);
     Focus(row);
     BindableBase* item = model_->ObjectAt(row);
-    if (IsSelecting()) selection_->Toggle(*item);
+    if (IsSelecting() || (selection_ && modifiers == Qt::ControlModifier)) selection_->Toggle(*item);
     else emit itemClicked(item);
+}
+
+void TileView::SelectAll() {
+    if (selection_ && Count()) selection_->SelectRows(*model_, 0, Count() - 1);
 }
 
 void TileView::Play(QQuickItem* tile) {
@@ -132,7 +144,12 @@ void TileView::geometryChange(const QRectF& now, const QRectF& before) {
 
 void TileView::keyPressEvent(QKeyEvent* event) {
     event->ignore();
-    if (current_ < 0 || (event->modifiers() & ~Qt::KeypadModifier)) return;
+    const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
+    if (current_ >= 0 && selection_ && modifiers == Qt::ShiftModifier && IsNavigationKey(event->key())) {
+        if (const auto next = Follow(event->key())) SelectUpTo(*next);
+        return event->accept();  // a selection ends at the edge, and the focus stays with it
+    }
+    if (current_ < 0 || modifiers) return;
     const bool isNew = !event->isAutoRepeat();  // else the key that moved the focus here is still held down
     switch (event->key()) {
         case Qt::Key_Return:
@@ -174,9 +191,22 @@ void TileView::OnReset() {
 }
 
 void TileView::Deselect(int first, int last) {
-    for (int row = first; IsSelecting() && row <= last; ++row)
-        if (BindableBase* object = model_->ExistingObjectAt(row); object && selection_->Contains(*object))
-            selection_->Toggle(*object);
+    if (!IsSelecting()) return;
+    std::vector<BindableBase*> objects;
+    for (int row = first; row <= last; ++row) objects.push_back(model_->ExistingObjectAt(row));
+    selection_->Deselect(objects);
+}
+
+void TileView::SelectUpTo(int row) {
+    const QPersistentModelIndex start = rangeStart_.isValid() ? rangeStart_ : currentRow_;
+    const auto [first, last] = std::minmax({start.row(), row});
+    const auto [firstBefore, lastBefore] = std::minmax({start.row(), current_});
+    selection_->SelectRows(*model_, first,
+                           last);  // before the rest is deselected, since an empty selection would end the selecting
+    Deselect(firstBefore, first - 1);
+    Deselect(last + 1, lastBefore);
+    Focus(row);
+    rangeStart_ = start;
 }
 
 void TileView::MoveCurrent(int index) {

@@ -40,7 +40,8 @@ class TileView : public QQuickItem {
     Q_PROPERTY(QColor evenItemBackground MEMBER evenItemBackground_ NOTIFY backgroundChanged)
     /// The row that has the focus, or gets it again when the view does; -1 in an empty view.
     Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
-    /// Optional. While something is selected, a click selects a tile instead of opening it.
+    /// Optional. While something is selected, a click selects a tile instead of opening it. With Ctrl it always does;
+    /// with Shift, a click or an arrow key selects everything from the tile that had the focus before.
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection WRITE SetSelection NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
 
@@ -69,9 +70,11 @@ public:
 
     // Called by a tile for what the user does to it.
 
-    Q_INVOKABLE void Click(QQuickItem* tile);
+    Q_INVOKABLE void Click(QQuickItem* tile, Qt::KeyboardModifiers modifiers = {});
     Q_INVOKABLE void Play(QQuickItem* tile);
     Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
+
+    Q_INVOKABLE void SelectAll();
 
     /// Takes the focus, at the tile that is nearest to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
@@ -119,6 +122,8 @@ private:
     void OnRowsChanged();
     void OnReset();
     void Deselect(int first, int last);
+    /// Moves the focus to this row, and with it the end of the selected range.
+    void SelectUpTo(int row);
     void MoveCurrent(int index);
 
     bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
@@ -165,6 +170,7 @@ private:
     bool isScrollingToCurrent_ =
         false;  ///< the current tile is still scrolling into sight; keys go on from it all the same
     QPersistentModelIndex currentRow_;
+    QPersistentModelIndex rangeStart_;  ///< the row where Shift begins to select: the last one that was current without
     QPointer<SelectedItems> selection_;
 
     ViewportTracker viewport_{*this};

@@ -2,6 +2,7 @@
 
 #include "Listing.h"
 
+#include <Async/Completion.h>
 #include <Net/Tracing/Log.h>
 
 #include <ranges>
@@ -55,6 +56,22 @@ BindableBase* WindowedItems::ObjectAt(int row) const {
         placeholders_.push_back(row);
     }
     return object.get();
+}
+
+bool WindowedItems::IsLoaded(int row) const {
+    const Row& object = rows_.at(std::size_t(row)).row;
+    return object && object->Item();
+}
+
+Async::Task<> WindowedItems::LoadRowsAsync(int first, int last, std::stop_token token) {
+    do {
+        const auto rows = std::views::iota(first, std::min(last + 1, Count()));
+        const auto missing = std::ranges::find_if(rows, [this](int row) { return !IsLoaded(row); });
+        if (missing == rows.end()) co_return;
+        wanted_.insert(wanted_.begin(), *missing);  // after the rows that people look at
+        LoadWanted();
+        co_await Async::Emitted(this, &FetchedList::cameToRest, token);
+    } while (!HasGivenUp());
 }
 
 QVariant WindowedItems::data(const QModelIndex& index, int role) const {

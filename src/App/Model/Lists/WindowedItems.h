@@ -35,6 +35,8 @@ public:
     int Count() const override { return int(rows_.size()); }
     BindableBase* ObjectAt(int row) const override;
     BindableBase* ExistingObjectAt(int row) const override { return rows_.at(std::size_t(row)).row.get(); }
+    bool IsLoaded(int row) const override;
+    Async::Task<> LoadRowsAsync(int first, int last, std::stop_token token) override;
     QVariant data(const QModelIndex& index, int role) const override;
 
     void RemoveItem(int row) override;

@@ -16,6 +16,7 @@ class PageCommands : public Tavu::BindableBase {  // qmllint finds no base witho
     Q_PROPERTY(QObjectList commands READ InBar NOTIFY changed)
     Q_PROPERTY(QObjectList narrowCommands READ InNarrowBar NOTIFY changed)
     Q_PROPERTY(QObjectList more READ BehindDots NOTIFY changed)
+    Q_PROPERTY(QString subject READ Subject NOTIFY subjectChanged)
 
 public:
     enum class Place {
@@ -33,12 +34,17 @@ public:
     void Add(std::shared_ptr<Command> command, Place place = Place::Bar);
     void Insert(int index, std::shared_ptr<Command> command, Place place = Place::Bar);
 
+    /// What the commands are about when that is not the page, such as "3 of 20 selected".
+    const QString& Subject() const { return subject_; }
+    void SetSubject(const QString& subject) { SetProperty(subject_, subject, &PageCommands::subjectChanged); }
+
     /// Set this for commands that replace the page's own for a while, such as those for a selection: going back then
     /// calls this instead of leaving the page.
     std::function<void()> leave;
 
 signals:
     void changed();
+    void subjectChanged();
     /// Opens or closes the menu behind the dots.
     void moreToggled();
 
@@ -49,6 +55,7 @@ private:
     QObjectList ToObjects(Place place) const;
 
     std::array<Commands, 3> commands_;
+    QString subject_;
 };
 
 }  // namespace Tavu

@@ -79,6 +79,9 @@ std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& lis
     menu.Add(QObject::tr("Clear selection"), "x-lg", leave);
     auto commands = Async::Make<PageCommands>();
     commands->leave = leave;
+    const auto update = [&list, &commands = *commands] { commands.SetSubject(list.CountOfSelection()); };
+    QObject::connect(&list, &BindableBase::propertiesChanged, commands.get(), update);
+    update();
     for (auto& command : menu.Take()) commands->Add(std::move(command));
     return commands;
 }

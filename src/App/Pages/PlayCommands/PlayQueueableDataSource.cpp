@@ -90,6 +90,15 @@ std::optional<MediaType> PlayQueueableDataSource::GetLeafMediaType(const Contain
     return type ? type : GetQueueType(container->Children());
 }
 
+QString PlayQueueableDataSource::CountOfSelection() const {
+    const Container container = source_.Container();
+    const int count = selection_->Count();
+    // Only a section has all its items in one list.
+    const int total = container && IsLibrarySectionPage() ? container->Get<int>("totalSize") : 0;
+    return total < count ? QObject::tr("%1 selected").arg(count)
+                         : QObject::tr("%1 of %2 selected").arg(count).arg(total);
+}
+
 // Which commands are available.
 
 bool PlayQueueableDataSource::IsPlayQueueButtonVisible() const {

@@ -47,6 +47,9 @@ public:
     SelectedItems& Selection() const { return *selection_; }
     bool HasSelectedItems() const { return !selection_->IsEmpty(); }
 
+    /// "3 of 20 selected".
+    QString CountOfSelection() const;
+
     // Which commands are available. The data source calls `OnPropertiesChanged` when it shows something else.
 
     bool IsLibrarySectionPage() const { return source_.ViewType() != LibraryViewType::None; }

@@ -15,6 +15,10 @@ FocusScope {
     // The visible side takes the focus, except when the user is choosing the tab with the arrow keys.
     readonly property Item side: dataSource.isInBrowseMode ? grid : discover
     onSideChanged: if (!bar.isAtTabs || !Theme.keyboardInUse) side.focus = true
+    Keys.onPressed: event => {                     // also from the tab that was pressed to get to the list
+        event.accepted = dataSource.isInBrowseMode && event.matches(StandardKey.SelectAll)
+        if (event.accepted) grid.selectAll()
+    }
 
     SectionBar {
         id: bar

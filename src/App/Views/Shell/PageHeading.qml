@@ -30,7 +30,7 @@ Item {
         KeyboardScroller {
             id: space
             readonly property real edge: Theme.s2          // with room for the focus ring
-            anchors { fill: parent; leftMargin: -edge; rightMargin: Theme.narrow ? search.width : bar.width + Theme.s4 }
+            anchors { fill: parent; leftMargin: -edge; rightMargin: subject.visible ? header.width - subject.x + Theme.s4 : subject.anchors.rightMargin }
             flickableDirection: Flickable.HorizontalFlick
             contentWidth: Math.max(width, edge + trail.width)
             interactive: contentWidth > width
@@ -47,6 +47,19 @@ Item {
                 places: heading.chrome?.trail.titles ?? []
                 onChosen: place => heading.chrome.trail.GoTo(place)
             }
+        }
+        PlainText {
+            id: subject
+            anchors {
+                right: parent.right
+                rightMargin: Theme.narrow ? search.width : bar.width + Theme.s4
+                verticalCenter: parent.verticalCenter
+            }
+            text: bar.page?.subject ?? ""
+            font: Theme.label
+            color: Theme.textSoft
+            visible: text
+            Accessible.role: Accessible.Notification
         }
         IconButton {
             id: search

@@ -168,6 +168,56 @@ TEST_F(TileViewTest, ForgetsWhatWasChosenWithItsRow) {
     EXPECT_FALSE(view->IsSelecting());
 }
 
+TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
+    const auto chosen = Async::Make<Tavu::SelectedItems>();
+    QTest::keyClick(&window, Qt::Key_Right, Qt::ShiftModifier);
+    EXPECT_EQ(view->CurrentIndex(), 0) << "in a list without a selection";
+    view->SetSelection(chosen.get());
+    const auto selected = [&] {
+        std::vector<int> places;
+        for (int row = 0; row < 16; ++row)
+            if (chosen->Contains(*(*rows)[row])) places.push_back(row);
+        EXPECT_EQ(int(places.size()), chosen->Count());
+        return places;
+    };
+    const auto click = [&](int row, Qt::KeyboardModifier modifier) {
+        const QPoint middle = view->TileAt(row)->mapToScene({50, 50}).toPoint();
+        QTest::mouseClick(&window, Qt::LeftButton, modifier, middle);
+    };
+    using Places = std::vector<int>;
+    int opened = 0;
+    QObject::connect(view, &TileView::itemClicked, view, [&] { ++opened; });
+
+    QTest::keyClick(&window, Qt::Key_Right);
+    for (const auto key : {Qt::Key_Right, Qt::Key_Down}) QTest::keyClick(&window, key, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (Places{1, 2, 3, 4, 5, 6}));
+    QTest::keyClick(&window, Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (Places{1, 2})) << "the range becomes shorter again";
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&window, Qt::Key_Left, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (Places{0, 1})) << "and goes on to the other side of its start";
+    QTest::keyClick(&window, Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (Places{0, 1}));
+
+    click(9, Qt::ControlModifier);
+    EXPECT_EQ(selected(), (Places{0, 1, 9}));
+    click(11, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), (Places{0, 1, 9, 10, 11}));
+    click(10, Qt::NoModifier);
+    EXPECT_EQ(selected(), (Places{0, 1, 9, 11}));
+    chosen->Clear();
+    click(5, Qt::ControlModifier);
+    EXPECT_EQ(selected(), Places{5}) << "Ctrl begins a selection";
+    EXPECT_EQ(opened, 0);
+
+    int changes = 0;
+    QObject::connect(chosen.get(), &Tavu::ListModel::countChanged, view, [&] { ++changes; });
+    view->SelectAll();
+    EXPECT_EQ(chosen->Count(), rows->Count());
+    rows->Clear();
+    EXPECT_TRUE(chosen->IsEmpty());
+    EXPECT_LE(changes, 3) << "a change for each of thousands of items would take minutes";
+}
+
 TEST_F(TileViewTest, TellsATileThatComesBackWhatHappenedMeanwhile) {
     const auto chosen = Async::Make<Tavu::SelectedItems>();
     view->SetSelection(chosen.get());

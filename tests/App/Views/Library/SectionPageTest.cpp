@@ -84,6 +84,29 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
         << "the first item with the letter has the focus";
 }
 
+TEST_F(SectionPageTest, SelectsAllThatItMayLoad) {
+    Browse(4);
+    ASSERT_TRUE(Eventually([&] { return ItemAt(0) != nullptr; }));
+    QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
+    auto& selection = Data().property("playQueue").value<PlayQueueableDataSource*>()->Selection();
+    const int loaded = selection.Count();
+    EXPECT_GT(loaded, 0);
+    EXPECT_LT(loaded, 500) << "a long library is not loaded for this";
+    EXPECT_TRUE(Shows(QString("%1 of 2000 selected").arg(loaded)));
+    TakePicture(Window(), "section-selection");
+
+    selection.SelectRows(*Data().ItemList(), 0, 299);
+    EXPECT_TRUE(Eventually([&] { return selection.Count() == 300; })) << "a range is";
+    for (const auto& tile : selection) EXPECT_TRUE(dynamic_cast<ITavuItemDataSource&>(*tile).Item());
+    server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    selection.SelectRows(*Data().ItemList(), 0, 599);
+    EXPECT_TRUE(Page()->OnBackPress());
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return ItemAt(310) != nullptr; }));
+    EXPECT_TRUE(selection.IsEmpty()) << "what arrives late belongs to no selection any more";
+}
+
 TEST_F(SectionPageTest, GivesTheKeyboardToTheFirstTile) {
     const auto isAtFirstTile = [&] {
         const auto* tile = qobject_cast<Tile*>(Window().activeFocusItem());
