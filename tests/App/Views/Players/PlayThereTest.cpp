@@ -1,5 +1,6 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Details/Music/AlbumPage.h>
@@ -20,14 +21,23 @@
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
+#include <Net/Tools/Cancellation.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
+#include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
 namespace {
+
+/// Stands in for the program that plays the music of this device: it ends when the music goes elsewhere, and Tavu
+/// starts it again when it is needed.
+Async::Task<> PlayMusicHereAsync(Process* process, std::stop_token end) {
+    while (!end.stop_requested())
+        co_await Async::Make<AudioPlayerBackgroundTask>(Platform::Mpv::Options{{"ao", "null"}})->RunAsync(process, end);
+}
 
 /// Playback moves between this device and a player named "Den".
 class PlayThereTest : public WindowTest {
@@ -732,6 +742,27 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
         const auto photo = PageAs<PhotoGalleryPage>()->DataSource().GetSelectedItem();
         return photo && photo->GetTitle() == photos[5]->GetTitle();
     }));
+}
+
+/// The player plays one thing at a time, so it stops the music when it gets the photos.
+TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerStopsIt) {
+    std::stop_source end;
+    const auto run = PlayMusicHereAsync(&program->process, end.get_token());
+    const auto isMusicHere = [] { return IMusicPlayer::Current()->IsPlaying(); };
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(isMusicHere));
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    ASSERT_TRUE(Eventually(
+        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
+
+    Await(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Got("playMedia", 2));
+    EXPECT_TRUE(den->Log("/player/playback/playMedia").front().target.contains("type=music"));
+    EXPECT_TRUE(Shows("Den can’t play music at the same time. The music continues on this device."));
+    EXPECT_TRUE(Eventually(isMusicHere));
+    EXPECT_TRUE(Page().IsRemoteControlPage()) << "the photos stay there";
+    end.request_stop();
+    Await(AwaitAndIgnoreCancellation(run));
 }
 
 TEST_F(PlayThereTest, PhotosEndWhereTheyAreControlledToo) {
