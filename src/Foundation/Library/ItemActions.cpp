@@ -1,5 +1,6 @@
 #include "ItemActions.h"
 
+#include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -28,6 +29,24 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
     if (copy) co_await LocalViewStateManager::Current()->SetItemWatchedAsync(copy, isWatched, serverKnows);
     auto* events = EventManager::Current();
     emit events->itemWatched(item, isWatched ? item->ViewCount() + 1 : 0);
+}
+
+bool CanSetWatched(const TavuItem& item, bool isWatched) {
+    if (!item.IsDirectory()) return isWatched ? item.CanMarkAsWatched() : item.CanMarkAsUnwatched();
+    const int watched = item.Get<int>("viewedLeafCount");
+    return item.IsPersonalizableItem() && (isWatched ? watched < item.Get<int>("leafCount") : watched > 0);
+}
+
+Async::Task<> SetItemsWatchedAsync(std::vector<std::shared_ptr<TavuItem>> items, bool isWatched, UserSession user) {
+    constexpr std::size_t batchSize = 4;
+    std::erase_if(items, [&](const auto& item) { return item->IsDirectory() || !CanSetWatched(*item, isWatched); });
+    for (std::size_t begin = 0; begin < items.size(); begin += batchSize) {
+        if (user.IsOver()) break;  // another user has signed in, who has not watched it
+        std::vector<Async::Task<>> batch;
+        for (std::size_t i = begin; i < std::min(begin + batchSize, items.size()); ++i)
+            batch.push_back(SetItemWatchedAsync(items[i], isWatched));
+        co_await Async::All(std::move(batch));
+    }
 }
 
 Async::Task<std::shared_ptr<TavuItem>> GetSiblingAsync(std::shared_ptr<TavuItem> item, int offset,

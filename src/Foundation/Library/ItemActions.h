@@ -1,7 +1,10 @@
 #pragma once
 
 #include <Async/Task.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Model/TavuItem.h>
+
+#include <vector>
 
 /// Actions of pages and players on an item of a library, wherever the item is stored. Main thread only.
 namespace Tavu {
@@ -10,6 +13,14 @@ namespace Tavu {
 /// `EventManager::itemWatched` for the pages that show it. Fails, and changes nothing here, when the server refuses; a
 /// server that cannot be reached is told later, if there is a copy.
 Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuNet::TavuItem> item, bool isWatched, std::stop_token token = {});
+
+/// Whether anything is left to mark of a film or an episode, or of the episodes in a show or season. Some items can be
+/// marked either way.
+bool CanSetWatched(const TavuNet::TavuItem& item, bool isWatched);
+/// Marks the films and episodes among these items, except those that are marked already. Ends with the first failure,
+/// or with the session of `user`; what was marked before stays marked.
+Async::Task<> SetItemsWatchedAsync(std::vector<std::shared_ptr<TavuNet::TavuItem>> items, bool isWatched,
+                                   TavuNet::UserSession user);
 
 /// The season or episode after `item` for an offset of 1, the one before for -1. The first follows the last.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetSiblingAsync(std::shared_ptr<TavuNet::TavuItem> item, int offset,

@@ -75,11 +75,18 @@ TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list) {
 std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list) {
     Menu menu(list);
     AddCommandsForSelection(menu, list);
+    const auto mark = [&list](bool isWatched) { return [&list, isWatched] { list.MarkSelectedItems(isWatched); }; };
+    Command& markWatched = menu.Add(QObject::tr("Mark watched"), "check-lg", mark(true));
+    Command& markUnwatched = menu.Add(QObject::tr("Mark unwatched"), "eye-slash", mark(false));
     const auto leave = [&list] { list.Selection().Clear(); };
     menu.Add(QObject::tr("Clear selection"), "x-lg", leave);
     auto commands = Async::Make<PageCommands>();
     commands->leave = leave;
-    const auto update = [&list, &commands = *commands] { commands.SetSubject(list.CountOfSelection()); };
+    const auto update = [&list, &markWatched, &markUnwatched, &commands = *commands] {
+        markWatched.SetHidden(!list.CanMarkSelectedItems(true));
+        markUnwatched.SetHidden(!list.CanMarkSelectedItems(false));
+        commands.SetSubject(list.CountOfSelection());
+    };
     QObject::connect(&list, &BindableBase::propertiesChanged, commands.get(), update);
     update();
     for (auto& command : menu.Take()) commands->Add(std::move(command));

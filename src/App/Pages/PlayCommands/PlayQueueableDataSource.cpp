@@ -9,6 +9,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Window/InputMode.h>
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/PlayQueues/PlayQueueCreation.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
@@ -17,6 +18,8 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopeGuard>
 
 namespace Tavu {
 
@@ -128,6 +131,13 @@ bool PlayQueueableDataSource::IsAddToUpNextEnabled() const {
     return source_.Item() && PlayQueueManager::Get()->CanAddToUpNext(source_.Container(), GetLeafMediaType());
 }
 
+bool PlayQueueableDataSource::CanMarkSelectedItems(bool isWatched) const {
+    return GetLeafMediaType() == MediaType::Video && std::ranges::any_of(*selection_, [&](const auto& tile) {
+               const Item item = ItemOf(tile);
+               return item && CanSetWatched(*item, isWatched);
+           });
+}
+
 bool PlayQueueableDataSource::CanChildrenBeAddedToPlaylist() const {
     const Container container = source_.Container();
     // Playlists of photos are listed nowhere.
@@ -159,6 +169,10 @@ void PlayQueueableDataSource::AddItemToUpNext(Item item, Place place) {
 
 void PlayQueueableDataSource::AddSelectedItemsToUpNext(Place place) {
     Begin(CannotAdd(), [this, place] { return AddSelectionAsync(place); });
+}
+
+void PlayQueueableDataSource::MarkSelectedItems(bool isWatched) {
+    Begin(QObject::tr("Error"), [this, isWatched] { return MarkSelectionAsync(isWatched); });
 }
 
 void PlayQueueableDataSource::PlayDirectory(Container parent, QString key) {
@@ -330,6 +344,20 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
         if (selection_->Contains(*tile)) selection_->Toggle(*tile);
     }
     OpenPlayer();
+}
+
+Async::Task<> PlayQueueableDataSource::MarkSelectionAsync(bool isWatched) {
+    const Container page = source_.Container();
+    if (!page || std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
+    const auto end = qScopeGuard([this] { isMarking_ = false; });
+    const UserSession user;
+    const std::vector tiles(selection_->begin(), selection_->end());
+    const auto selected = std::make_shared<TavuContainer>(*page, GetSelectedItems());
+    co_await SetItemsWatchedAsync((co_await ResolveAsync(selected, {}))->Children(), isWatched, user);
+    // The user may have selected others meanwhile.
+    selection_->RemoveAll([&](const BindableBase& tile) {
+        return std::ranges::find(tiles, &tile, &std::shared_ptr<BindableBase>::get) != tiles.end();
+    });
 }
 
 /// Opens the page that shows the queue, unless the user has left this page meanwhile.

@@ -61,6 +61,8 @@ public:
     bool IsAddToUpNextVisible() const;
     /// There is a queue to which the items can be added.
     bool IsAddToUpNextEnabled() const;
+    /// Whether anything is left to mark of the selected items.
+    bool CanMarkSelectedItems(bool isWatched) const;
     /// A playlist holds nothing of channels.
     bool CanChildrenBeAddedToPlaylist() const;
 
@@ -77,6 +79,8 @@ public:
     void AddToUpNext(Place place);
     void AddItemToUpNext(Item item, Place place);
     void AddSelectedItemsToUpNext(Place place);
+    /// Marks the selected films and episodes, and those in the selected shows and seasons. Then deselects them.
+    void MarkSelectedItems(bool isWatched);
     // These ask for the playlist, at a place in the window.
 
     /// Adds the selected items, or else the whole page.
@@ -113,6 +117,7 @@ private:
     Async::Task<> AddPageAsync(Place place);
     Async::Task<> AddItemAsync(Item item, Place place);
     Async::Task<> AddSelectionAsync(Place place);
+    Async::Task<> MarkSelectionAsync(bool isWatched);
     Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters request, std::shared_ptr<const PlayRequest> press = {});
     void OpenPlayer();
     enum class PlaylistKind { Usual, Smart };
@@ -123,6 +128,7 @@ private:
     const IPlayQueueableDataSource& source_;
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();
+    bool isMarking_ = false;
     std::shared_ptr<PageCommands> pageCommands_;  ///< the page's own, while the commands for the selection replace them
 };
 

@@ -1,8 +1,6 @@
 #include "WatchedStatusDataSource.h"
 
-#include <Async/Together.h>
 #include <Foundation/Library/ItemActions.h>
-#include <Net/Devices/UserToken.h>
 #include <Net/Http/TavuClient.h>
 
 #include <QScopeGuard>
@@ -10,16 +8,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-
-namespace {
-
-constexpr std::size_t batchSize = 4;
-
-bool CanMarkItem(const TavuItem& item, bool isWatched) {
-    return isWatched ? item.CanMarkAsWatched() : item.CanMarkAsUnwatched();
-}
-
-}  // namespace
 
 void WatchedStatusDataSource::SetItem(Item item) {
     item_ = std::move(item);
@@ -33,13 +21,9 @@ void WatchedStatusDataSource::SetDirectoryContainer(Container container) {
 
 bool WatchedStatusDataSource::CanMark(bool isWatched) const {
     if (!item_) return false;
-    if (!item_->IsDirectory()) return CanMarkItem(*item_, isWatched);
-    if (item_->Type() == TavuItemType::ShowDirectory) {
-        const int watched = item_->Get<int>("viewedLeafCount");
-        return item_->IsPersonalizableItem() && (isWatched ? watched < item_->Get<int>("leafCount") : watched > 0);
-    }
+    if (!item_->IsDirectory() || item_->Type() == TavuItemType::ShowDirectory) return CanSetWatched(*item_, isWatched);
     return directoryContainer_ && std::ranges::any_of(directoryContainer_->Children(), [&](const auto& child) {
-               return CanMarkItem(*child, isWatched);
+               return !child->IsDirectory() && CanSetWatched(*child, isWatched);
            });
 }
 
@@ -65,15 +49,7 @@ Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     if (std::exchange(isMarking_, true)) co_return;  // the server would count each request as a viewing
     const auto end = qScopeGuard([this] { isMarking_ = false; });
     const UserSession user;
-    Items items = co_await GetLeafItemsAsync();
-    std::erase_if(items, [&](const Item& item) { return !CanMarkItem(*item, isWatched); });
-    for (std::size_t begin = 0; begin < items.size(); begin += batchSize) {
-        if (user.IsOver()) break;  // another user has signed in, who has not watched it
-        std::vector<Async::Task<>> batch;
-        for (std::size_t i = begin; i < std::min(begin + batchSize, items.size()); ++i)
-            batch.push_back(SetItemWatchedAsync(items[i], isWatched));
-        co_await Async::All(std::move(batch));
-    }
+    co_await SetItemsWatchedAsync(co_await GetLeafItemsAsync(), isWatched, user);
     OnPropertiesChanged();
 }
 

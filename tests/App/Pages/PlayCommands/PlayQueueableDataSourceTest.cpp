@@ -275,6 +275,41 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
     Press("OK");
 }
 
+TEST_F(PlayQueueableDataSourceTest, MarksWhatIsChosenAsWatched) {
+    StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    std::vector<int> unwatched;
+    for (int row = 0; row < Data().Items().Count(); ++row)
+        if (Data().Items()[row]->Item()->ViewCount() == 0) unwatched.push_back(row);
+    ASSERT_GE(unwatched.size(), 8u);
+
+    server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.status = 500; });
+    for (int i = 0; i < 6; ++i) Choose({unwatched[std::size_t(i)]});
+    EXPECT_FALSE(IsShown("Mark unwatched"));
+    Press("Mark watched");
+    Press("OK");
+    EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); })) << "one message for all of them";
+    EXPECT_EQ(List().Selection().Count(), 6) << "they stay selected for another try";
+
+    server.EndDisturbances();
+    server.ClearLog();
+    Press("Mark watched");
+    EXPECT_TRUE(Eventually([] { return !List().HasSelectedItems(); }));
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 6u);
+
+    Open("/library/sections", "Shows");
+    ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
+    const auto show = Data().Items()[0]->Item();
+    const int left = show->Get<int>("leafCount") - show->Get<int>("viewedLeafCount");
+    ASSERT_GT(left, 0);
+    server.ClearLog();
+    Choose({0});
+    Press("Mark watched");
+    EXPECT_TRUE(Eventually([] { return !List().HasSelectedItems(); }));
+    EXPECT_EQ(server.Log("/:/scrobble").size(), std::size_t(left)) << "each episode that was left";
+}
+
 TEST_F(PlayQueueableDataSourceTest, AddsEverythingInTheNameOfWhoChoseItThoughAnotherUserTakesOver) {
     StandIn::MediaServer server;
     const auto come = [&](const QString& token) {
