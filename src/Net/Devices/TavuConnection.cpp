@@ -173,6 +173,8 @@ void TavuConnection::InformCommunicationSuccessful() const {
     if (!AreUnknown(Capabilities())) *lastSuccess_ = Async::Clock::Current().Now();
 }
 
+bool TavuConnection::IsIdentified() const { return identification_->network == GetNetworkNumber(); }
+
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {
     auto clone = std::make_shared<TavuConnection>(*this);
     clone->lastSuccess_ = TavuConnection().lastSuccess_;
