@@ -130,7 +130,10 @@ public:
     /// Whether the device has answered at this address with its own identifier since this start and in the present
     /// network; in another one, a stranger's device may have the address. Shared by all copies, on any thread.
     bool IsIdentified() const;
-    void SetIdentified(bool isIdentified) { identification_->network = isIdentified ? GetNetworkNumber() : 0; }
+    /// Whether another device has answered there instead. Requests then fail, until this one answers a question of
+    /// `IdentifyAsync` again.
+    bool IsOfAnotherDevice() const;
+    void SetIdentified(bool isIdentified);
     /// Asks without a token who is there, and returns whether it is this device. Fails when nobody answers, or when the
     /// answer is refused. A call during another one waits for that one. Main thread only, but for any copy.
     Async::Task<bool> IdentifyAsync(std::stop_token token);
@@ -162,6 +165,7 @@ private:
 
     struct Identification {
         std::atomic<std::size_t> network = 0;       ///< the number of the network in which the device was there
+        std::atomic<std::size_t> foreign = 0;       ///< the same, but another device was there
         std::optional<Async::Task<bool>> question;  ///< while it is being asked
     };
 

@@ -139,7 +139,8 @@ struct ConnectionTests {
         const auto end = qScopeGuard([identification] { identification->question.reset(); });
         const std::size_t network = GetNetworkNumber();
         const auto anonymous = connection->Clone();
-        const auto device = std::make_shared<TavuServer>(connection->DeviceId());  // has no token either
+        anonymous->identification_ = std::make_shared<TavuConnection::Identification>();  // or it would wait for itself
+        const auto device = std::make_shared<TavuServer>(connection->DeviceId());         // has no token either
         anonymous->accessToken = QString();
         anonymous->SetDevice(device);
         const QString answer = co_await AskForIdentifier(TavuClient(anonymous, TimeoutOf(*connection)), token);
@@ -199,6 +200,7 @@ struct ConnectionTests {
                 const TavuClient client(connection, timeout);
                 answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
                 if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
+                if (device && !isPlayer) connection->SetIdentified(answer->Get("machineIdentifier") == device->id);
             }
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();

@@ -75,9 +75,11 @@ QString FindAccessToken(const TavuConnection& connection, const QString& address
     return token.isEmpty() || !IsSafeToSendAccessToken(connection, url) ? QString() : token;
 }
 
-/// Whether it is known who answers. A certificate proves it; a connection without a device leads to whoever is there.
+/// Whether it is known who answers. A certificate proves it, as long as nobody else has answered; a connection without
+/// a device leads to whoever is there.
 bool IsRecipientKnown(const TavuConnection& connection) {
-    return IsSecure(connection) || connection.DeviceId().isEmpty() || connection.IsIdentified();
+    return !connection.IsOfAnotherDevice() &&
+           (IsSecure(connection) || connection.DeviceId().isEmpty() || connection.IsIdentified());
 }
 
 /// Whether the recipient is the account service, or a server that belongs to the user or the home.
@@ -168,7 +170,8 @@ Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token to
 }
 
 bool MustBeIdentified(const TavuConnection& connection) {
-    return !IsRecipientKnown(connection) && !FindAccessToken(connection, SafeToString(connection.address)).isEmpty();
+    return connection.IsOfAnotherDevice() ||
+           (!IsRecipientKnown(connection) && !FindAccessToken(connection, SafeToString(connection.address)).isEmpty());
 }
 
 QString AddAccessToken(const TavuConnection& connection, const QString& address) {

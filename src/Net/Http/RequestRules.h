@@ -90,7 +90,7 @@ Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token to
 ///
 /// Any other address comes back as it is.
 QString AddAccessToken(const TavuConnection& connection, const QString& url);
-/// Whether requests over this connection get their token only after the device has proved that it is there.
+/// Whether requests over this connection have to wait until the device has proved that it is there.
 bool MustBeIdentified(const TavuConnection& connection);
 
 /// Whether `address`, which the server at `recipient` is to fetch from another server, contains a token that this

@@ -90,7 +90,11 @@ Async::Task<TavuClient::Response> Send(TavuClient client, HttpVerb verb, QString
 Async::Task<> Identify(TavuClient client, std::stop_token token) {
     if (!MustBeIdentified(client.Connection())) co_return;
     const auto connection = std::make_shared<TavuConnection>(client.Connection());
-    co_await Async::RunAt(Async::Home::Main(), [connection, token] { return connection->IdentifyAsync(token); });
+    const bool isThere =
+        co_await Async::RunAt(Async::Home::Main(), [connection, token] { return connection->IdentifyAsync(token); });
+    if (isThere) co_return;
+    const HttpRequestException failure(QNetworkReply::ConnectionRefusedError, "Another device has this address");
+    throw TavuException(failure.what(), std::make_exception_ptr(failure));  // as if the server were off
 }
 
 DocumentSender SenderOf(const QUrl& url) {

@@ -265,8 +265,36 @@ TEST_F(TavuConnectionTest, TellsTheTokenOnlyWhoIsIdentifiedInThePresentNetwork) 
 
     ++network.lostAddresses;
     server->On("/identity", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"));
-    EXPECT_GT(ask(client), 0);
+    server->ClearLog();
+    EXPECT_THROW(Await(client.GetContainerAsync("/x")), TavuException);
     EXPECT_EQ(server->Tokens(), std::set<QByteArray>());
+    EXPECT_TRUE(server->Log("/x").empty()) << "its pages are not those of the server";
+}
+
+/// Such as when a router forwards the port to another machine now: the certificate may be valid for both.
+TEST_F(TavuConnectionTest, AsksNothingOfAnotherDeviceThatAnswersSecurely) {
+    const auto server = Serve("127.0.0.2", true);
+    const auto connection = Add(server->Url());
+    connection->origin = ConnectionOrigin::MyTavu;
+    connection->accessToken = "secret";
+    const TavuClient client(connection);
+    server->On("/x", HttpAnswer::Xml("<MediaContainer/>"));
+    Await(client.GetContainerAsync("/x"));
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>{"secret"});
+    EXPECT_TRUE(server->Log("/identity").empty()) << "a certificate proves enough";
+
+    const HttpAnswer stranger = HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>");
+    const HttpAnswer right = HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>");
+    for (const char* path : {"/", "/identity"}) server->On(path, stranger);
+    Await(connection->TestConnectionAsync(TestForce::Always, {}));
+    server->ClearLog();
+    EXPECT_THROW(Await(client.GetContainerAsync("/x")), TavuException);
+    EXPECT_TRUE(server->Log("/x").empty());
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>());
+
+    for (const char* path : {"/", "/identity"}) server->On(path, right);
+    Await(client.GetContainerAsync("/x"));
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>{"secret"}) << "the server is back";
 }
 
 /// A page that is left takes back its request, while others still wait for the same server.
