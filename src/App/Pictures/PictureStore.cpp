@@ -69,6 +69,12 @@ QUrl AddressOf(const PictureRequest& request) {
     return TranscodedImageSource::FromKey(request.source).ToAddress(request.EvenSize(), request.fit);
 }
 
+Async::Task<QByteArray> DownloadFromServerAsync(PictureRequest request, std::stop_token token) {
+    const auto server = TranscodedImageSource::FromKey(request.source).Server();
+    if (server) co_await server->IdentifyServerAsync(token);
+    co_return co_await DownloadPictureAsync(AddressOf(request), token);
+}
+
 Found FindPicture(PictureRequest request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
     auto source = TranscodedImageSource::FromKey(request.source);
     if (source.IsEmpty()) return {};
@@ -251,7 +257,7 @@ Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
         const std::stop_token user = userToken_;
         const auto download = Async::RunAt(thread_, [request, user] {
             // Made only now, since the user's token may have changed during a long wait.
-            return DownloadPictureAsync(AddressOf(request), user);
+            return DownloadFromServerAsync(request, user);
         });
         const auto isWanted = [&] { return !user.stop_requested() || Token().stop_requested(); };
         try {

@@ -74,6 +74,10 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     return source;
 }
 
+TavuClient::Pointer TranscodedImageSource::Server() const {
+    return deviceId.isEmpty() ? nullptr : ChoosePhotoTranscodeClient(*FindClient(deviceId));
+}
+
 QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit) const {
     QUrl url = ParseAddress(address);
     if (!deviceId.isEmpty()) {

@@ -65,8 +65,9 @@ Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality
     if (IsLocallySyncedItem(*decision->item))
         co_return MediaSource{co_await GetFileOfCopyAsync(decision->part->Address()), TavuClient::FromSelf()};
     if (decision->directPlay) {
-        const QString address = GetDirectPlayPartUri();
         const Client server = TavuClient::FromItem(*decision->item);
+        co_await server->IdentifyServerAsync(token).Ended();
+        const QString address = GetDirectPlayPartUri();
         if (address.isEmpty() || !co_await MayPlayFromAsync(server, ParseAddress(address), token))
             co_return std::nullopt;
         co_return MediaSource{address, server};
@@ -100,7 +101,9 @@ QString PartPlaybackQuality::GetDirectPlayPartUri() const {
 
 Async::Task<TavuClient::Pointer> PartPlaybackQuality::GetClientForTranscodeAsync(std::stop_token token) {
     if (decision->directPlay || !co_await EnsureItemConnectionIsAvailableAsync(token)) co_return nullptr;
-    co_return GetClientForTranscodeFromServerManager();
+    const Client transcoder = GetClientForTranscodeFromServerManager();
+    if (transcoder) co_await transcoder->IdentifyServerAsync(token).Ended();
+    co_return transcoder;
 }
 
 TavuClient::Pointer PartPlaybackQuality::GetClientForTranscodeFromServerManager() const {

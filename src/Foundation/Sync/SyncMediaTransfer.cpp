@@ -190,6 +190,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Tar
             syncOperationLog.Warning("Attempting fallback to http after secure transfer failure");
             syncOperationLog.Warning("Attempting fallback to {0}", client->Address());
         }
+        co_await client->IdentifyServerAsync(run_.StopToken()).Ended();
         const HttpBinaryTransfer transfer{.address = client->MakeAbsoluteUrl(path),
                                           .file = target.temporaryFile,
                                           .size = target.size,

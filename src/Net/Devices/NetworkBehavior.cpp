@@ -43,6 +43,11 @@ bool IsNetworkMetered() {
            GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular;
 }
 
+std::size_t GetNetworkNumber() {
+    const auto* network = Platform::NetworkInformation::Current();
+    return network ? qHashMulti(1, network->LostAddresses(), network->Subnets()) : 1;
+}
+
 bool HasCellularNIC() {
     const auto* network = Platform::NetworkInformation::Current();
     return network && network->HasCellularAdapter();

@@ -33,6 +33,9 @@ bool HasLocalConnectivity();
 /// The internet can be reached without restrictions.
 bool HasInternetConnectivity();
 
+/// Another number whenever this machine has joined or left a network, even when it gets the same addresses there.
+std::size_t GetNetworkNumber();
+
 /// Whether this machine has a cellular adapter, in use or not.
 bool HasCellularNIC();
 /// The IPv4 addresses at which others may find this machine.

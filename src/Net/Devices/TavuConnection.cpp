@@ -173,6 +173,16 @@ void TavuConnection::InformCommunicationSuccessful() const {
     if (!AreUnknown(Capabilities())) *lastSuccess_ = Async::Clock::Current().Now();
 }
 
+bool TavuConnection::IsIdentified() const { return identification_->network == GetNetworkNumber(); }
+
+bool TavuConnection::IsOfAnotherDevice() const { return identification_->foreign == GetNetworkNumber(); }
+
+void TavuConnection::SetIdentified(bool isIdentified) {
+    const std::size_t network = GetNetworkNumber();
+    identification_->network = isIdentified ? network : 0;
+    identification_->foreign = isIdentified ? 0 : network;
+}
+
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {
     auto clone = std::make_shared<TavuConnection>(*this);
     clone->lastSuccess_ = TavuConnection().lastSuccess_;

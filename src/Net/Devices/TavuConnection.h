@@ -1,5 +1,6 @@
 #pragma once
 
+#include "NetworkBehavior.h"
 #include "UserToken.h"
 
 #include <Async/Clock.h>
@@ -50,8 +51,7 @@ enum class TestForce { WhenWorthwhile, Always };
 /// What was wrong when somebody answered a test, but not as the device would.
 enum class WrongAnswer {
     None,
-    Insecure,        ///< no valid certificate, only plain http is spoken there, or the router hides the secure name
-    OfAnotherDevice  ///< which has the address now
+    Insecure  ///< no valid certificate, only plain http is spoken there, or the router hides the secure name
 };
 
 /// One address of a device, or of a host without one. Main thread only; other threads get copies, which nobody changes.
@@ -127,6 +127,16 @@ public:
     Async::Task<Container> TestConnectionAsync(TestForce force, std::stop_token token);
     /// The same, but sends nothing over a connection that has just been used successfully, whatever `force`.
     Async::Task<> TryTestConnectionAsync(TestForce force, std::stop_token token);
+    /// Whether the device has answered at this address with its own identifier since this start and in the present
+    /// network; in another one, a stranger's device may have the address. Shared by all copies, on any thread.
+    bool IsIdentified() const;
+    /// Whether another device has answered there instead. Requests then fail, until this one answers a question of
+    /// `IdentifyAsync` again.
+    bool IsOfAnotherDevice() const;
+    void SetIdentified(bool isIdentified);
+    /// Asks without a token who is there, and returns whether it is this device. Fails when nobody answers, or when the
+    /// answer is refused. A call during another one waits for that one. Main thread only, but for any copy.
+    Async::Task<bool> IdentifyAsync(std::stop_token token);
     /// False when the name of a secure direct host cannot be resolved: some routers filter the names of local machines.
     Async::Task<bool> IsDnsAddressResolvedCorrectlyAsync();
 
@@ -153,6 +163,12 @@ private:
         RunningTest(const RunningTest&) : std::optional<Async::Task<Container>>() {}
     };
 
+    struct Identification {
+        std::atomic<std::size_t> network = 0;       ///< the number of the network in which the device was there
+        std::atomic<std::size_t> foreign = 0;       ///< the same, but another device was there
+        std::optional<Async::Task<bool>> question;  ///< while it is being asked
+    };
+
     bool IsRecentlySuccessful() const;
 
     ConnectionState state_ = ConnectionState::Untested;
@@ -165,6 +181,7 @@ private:
     static constexpr auto never = Async::Clock::Time::min();
     std::shared_ptr<std::atomic<Async::Clock::Time>> lastSuccess_ =
         std::make_shared<std::atomic<Async::Clock::Time>>(never);
+    std::shared_ptr<Identification> identification_ = std::make_shared<Identification>();
 };
 
 }  // namespace TavuNet

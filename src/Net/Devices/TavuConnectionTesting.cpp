@@ -82,6 +82,11 @@ std::chrono::milliseconds StartDelay(const TavuConnection& connection) {
     return delay;
 }
 
+std::chrono::milliseconds TimeoutOf(const TavuConnection& connection) {
+    return connection.type == TavuConnectionType::Remote ? Timeouts::TestRemoteConnection
+                                                         : Timeouts::TestLocalConnection;
+}
+
 bool HasFailed(const TavuConnection& connection) { return !IsAvailableOrUntested(connection.State()); }
 
 /// Whether `condition` holds for a secure connection of the same server that would be preferred to `plain`. Nobody can
@@ -114,25 +119,34 @@ struct ConnectionTests {
             connection->SetConnectionState(ConnectionState::Unavailable);
     }
 
-    /// Asks without a token who is there, since others can read requests over plain http, and the address may be
-    /// another device's by now. A server that refuses such a question may still be the right one, and one that does not
-    /// know the first question answers the second.
-    static Async::Task<bool> IsOfAnotherDevice(Connection connection, Device device, std::chrono::milliseconds timeout,
-                                               std::stop_token token) {
-        const auto way = connection->Clone();
-        way->wrongAnswer_ = WrongAnswer::OfAnotherDevice;  // so that it gets no token
-        const TavuClient client(way, timeout);
-        for (const char* question : {"/identity", "/"}) {
-            try {
-                const auto answer = co_await client.GetContainerAsync(question, token);
-                co_return answer->Get("machineIdentifier") != device->id;
-            } catch (...) {
-                const auto failure = std::current_exception();
-                if (IsSilence(failure)) throw;
-                if (IsRefusal(failure)) co_return false;
-            }
+    /// Old servers, and proxies that pass only some paths, do not know the first question but answer the second.
+    static Async::Task<QString> AskForIdentifier(TavuClient client, std::stop_token token) {
+        try {
+            co_return (co_await client.GetContainerAsync("/identity", token))->Get("machineIdentifier");
+        } catch (...) {
+            if (IsSilence(std::current_exception())) throw;
         }
-        co_return true;
+        try {
+            co_return (co_await client.GetContainerAsync("/", token))->Get("machineIdentifier");
+        } catch (...) {
+            if (IsSilence(std::current_exception()) || IsRefusal(std::current_exception())) throw;
+        }
+        co_return QString();
+    }
+
+    static Async::Task<bool> Identify(Connection connection, std::stop_token token) {
+        const auto identification = connection->identification_;
+        const auto end = qScopeGuard([identification] { identification->question.reset(); });
+        const std::size_t network = GetNetworkNumber();
+        const auto anonymous = connection->Clone();
+        anonymous->identification_ = std::make_shared<TavuConnection::Identification>();  // or it would wait for itself
+        const auto device = std::make_shared<TavuServer>(connection->DeviceId());         // has no token either
+        anonymous->accessToken = QString();
+        anonymous->SetDevice(device);
+        const QString answer = co_await AskForIdentifier(TavuClient(anonymous, TimeoutOf(*connection)), token);
+        const bool isHere = answer == device->id && network == GetNetworkNumber();
+        connection->SetIdentified(isHere);
+        co_return isHere;
     }
 
     static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
@@ -172,8 +186,7 @@ struct ConnectionTests {
             connection->SetConnectionState(ConnectionState::Untested);
             co_return nullptr;
         }
-        const auto timeout = connection->type == TavuConnectionType::Remote ? Timeouts::TestRemoteConnection
-                                                                            : Timeouts::TestLocalConnection;
+        const auto timeout = TimeoutOf(*connection);
         connectionLog.Debug("Testing connection to {0} with a timeout of {1}", connection->address,
                             GetCompensatedTimeout(timeout));
         const bool isPlayer = std::dynamic_pointer_cast<TavuPlayer>(device) != nullptr;
@@ -183,14 +196,11 @@ struct ConnectionTests {
         try {
             const bool isTokenAtRisk = device && !isPlayer && !IsSecure(*connection) &&
                                        !(connection->accessToken.IsEmpty() && device->GetAnyAccessToken().isEmpty());
-            if (isTokenAtRisk && co_await IsOfAnotherDevice(connection, device, timeout, token)) {
-                wrongAnswer = WrongAnswer::OfAnotherDevice;
-            } else {
-                if (connection->WrongAnswer() != WrongAnswer::None)
-                    connection->SetConnectionState(connection->State(), nullptr, WrongAnswer::None);
+            if (!isTokenAtRisk || co_await connection->IdentifyAsync(token)) {
                 const TavuClient client(connection, timeout);
                 answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
                 if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
+                if (device && !isPlayer) connection->SetIdentified(answer->Get("machineIdentifier") == device->id);
             }
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
@@ -207,17 +217,17 @@ struct ConnectionTests {
         co_return answer;
     }
 
-    /// Waits for a test that is under way, and starts another one when that is canceled.
-    static Async::Task<Container> Join(Async::Task<Container> test, Connection connection, TestForce force,
-                                       std::stop_token token) {
+    /// Waits for a task that is under way for another caller, and begins anew when that is canceled.
+    template <class T, class Again>
+    static Async::Task<T> Join(Async::Task<T> task, Again again, std::stop_token token) {
         const Async::Completion<> never;
-        co_await Async::First(test, never.Awaited(token));
+        co_await Async::First(task, never.Awaited(token));
         try {
-            co_return co_await test;
+            co_return co_await task;
         } catch (const Async::OperationCanceled&) {
             Async::ThrowIfCanceled(token);
         }
-        co_return co_await connection->TestConnectionAsync(force, token);
+        co_return co_await again();
     }
 
     static Async::Task<> TryTest(Connection connection, TestForce force, std::stop_token token) {
@@ -364,7 +374,8 @@ bool TavuConnection::ShouldTestConnection(std::optional<bool> recentlySuccessful
 }
 
 Async::Task<TavuConnection::Container> TavuConnection::TestConnectionAsync(TestForce force, std::stop_token token) {
-    if (test_) return ConnectionTests::Join(*test_, shared_from_this(), force, token);
+    const auto again = [self = shared_from_this(), force, token] { return self->TestConnectionAsync(force, token); };
+    if (test_) return ConnectionTests::Join(*test_, again, token);
     const auto test = ConnectionTests::Test(shared_from_this(), force, token);
     if (!test.IsDone()) test_ = test;
     return test;
@@ -372,6 +383,15 @@ Async::Task<TavuConnection::Container> TavuConnection::TestConnectionAsync(TestF
 
 Async::Task<> TavuConnection::TryTestConnectionAsync(TestForce force, std::stop_token token) {
     return ConnectionTests::TryTest(shared_from_this(), force, token);
+}
+
+Async::Task<bool> TavuConnection::IdentifyAsync(std::stop_token token) {
+    auto& question = identification_->question;
+    const auto again = [self = shared_from_this(), token] { return self->IdentifyAsync(token); };
+    if (question) return ConnectionTests::Join(*question, again, token);
+    const auto identify = ConnectionTests::Identify(shared_from_this(), token);
+    if (!identify.IsDone()) question = identify;
+    return identify;
 }
 
 Async::Task<bool> TavuConnection::IsDnsAddressResolvedCorrectlyAsync() {

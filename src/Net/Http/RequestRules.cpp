@@ -49,15 +49,6 @@ bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* de
            !(server && server->IsInSecureDomain(connection.address));
 }
 
-/// Whether the last test found another device at the address. The connection may be an older copy, so what its device
-/// knows of the same address counts as well.
-bool IsOfAnotherDevice(const TavuConnection& connection, const TavuDevice* device) {
-    const auto isWrong = [](const TavuConnection& way) { return way.WrongAnswer() == WrongAnswer::OfAnotherDevice; };
-    return isWrong(connection) || (device && std::ranges::any_of(device->Connections(), [&](const auto& way) {
-                                       return way->address == connection.address && isWrong(*way);
-                                   }));
-}
-
 /// Checks both the connection and the address, since a document from a secure server may contain a plain http address.
 bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
     // The device as it is known now: when the connection was copied, we may still have been in its network.
@@ -66,9 +57,29 @@ bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) 
     if (IsAnnouncedByAnybody(connection, device.get())) return false;
     if (IsSecure(connection) && IsSecure(url)) return true;
     if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
-    if (IsOfAnotherDevice(connection, device.get())) return false;
     if (device) return AllowDowngradeToInsecureConnection(*device, connection);
     return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with its own token
+}
+
+/// The token for a request to `address`, once it is known who answers there; empty when there is none.
+QString FindAccessToken(const TavuConnection& connection, const QString& address) {
+    const QUrl url = ParseAddress(address);
+    if (url.isEmpty() || ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return {};
+    if (url.host() != connection.address.host() && !MyTavuHosts::IsAuthenticatedMyTavuHost(url.host())) return {};
+    if (!IsAccessTokenRequired(connection, url)) return {};
+
+    QString token = connection.accessToken;
+    const auto device = connection.Device();  // a document may name it with a stranger's address
+    if (token.isEmpty() && device && device->GetConnectionForAddress(connection.address))
+        token = device->GetAnyAccessToken();
+    return token.isEmpty() || !IsSafeToSendAccessToken(connection, url) ? QString() : token;
+}
+
+/// Whether it is known who answers. A certificate proves it, as long as nobody else has answered; a connection without
+/// a device leads to whoever is there.
+bool IsRecipientKnown(const TavuConnection& connection) {
+    return !connection.IsOfAnotherDevice() &&
+           (IsSecure(connection) || connection.DeviceId().isEmpty() || connection.IsIdentified());
 }
 
 /// Whether the recipient is the account service, or a server that belongs to the user or the home.
@@ -158,18 +169,14 @@ Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token to
     if (!IsWellKnown(address)) co_await CheckNotNearerAsync(referrer, address, token);
 }
 
-QString AddAccessToken(const TavuConnection& connection, const QString& address) {
-    const QUrl url = ParseAddress(address);
-    if (url.isEmpty() || ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return address;
-    if (url.host() != connection.address.host() && !MyTavuHosts::IsAuthenticatedMyTavuHost(url.host())) return address;
-    if (!IsAccessTokenRequired(connection, url)) return address;
+bool MustBeIdentified(const TavuConnection& connection) {
+    return connection.IsOfAnotherDevice() ||
+           (!IsRecipientKnown(connection) && !FindAccessToken(connection, SafeToString(connection.address)).isEmpty());
+}
 
-    QString token = connection.accessToken;
-    const auto device = connection.Device();  // a document may name it with a stranger's address
-    if (token.isEmpty() && device && device->GetConnectionForAddress(connection.address))
-        token = device->GetAnyAccessToken();
-    if (token.isEmpty() || !IsSafeToSendAccessToken(connection, url)) return address;
-    return ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
+QString AddAccessToken(const TavuConnection& connection, const QString& address) {
+    const QString token = IsRecipientKnown(connection) ? FindAccessToken(connection, address) : QString();
+    return token.isEmpty() ? address : ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
 }
 
 bool WouldTellToken(const TavuConnection& recipient, const QString& address) {

@@ -85,10 +85,13 @@ Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token to
 ///   domain,
 /// - the address was not found on this machine, where a program of another user may answer,
 /// - nobody can listen in, or the user has allowed plain http for this device. The account service never gets its token
-///   over plain http.
+///   over plain http,
+/// - over plain http: the device has proved that it is there (`TavuConnection::IsIdentified`).
 ///
 /// Any other address comes back as it is.
 QString AddAccessToken(const TavuConnection& connection, const QString& url);
+/// Whether requests over this connection have to wait until the device has proved that it is there.
+bool MustBeIdentified(const TavuConnection& connection);
 
 /// Whether `address`, which the server at `recipient` is to fetch from another server, contains a token that this
 /// server must not learn: it belongs to a stranger, or others could listen in.

@@ -121,6 +121,11 @@ public:
     /// server may not name that address (`RequestRules.h`).
     QString MakeAbsoluteUrl(const QString& path) const;
 
+    /// Over plain http a server gets the token only after it has proved who it is. Waits for that where it is
+    /// necessary, and fails when nobody answers, or another device. Requests do this by themselves; others do it before
+    /// `MakeAbsoluteUrl`.
+    Async::Task<> IdentifyServerAsync(std::stop_token token) const;
+
     // Requests. They fail with a `TavuException` when no answer comes. The caller has to check the status of the
     // response.
 

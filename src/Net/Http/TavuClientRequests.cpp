@@ -5,6 +5,7 @@
 #include "TavuHeaders.h"
 #include "UnreadableAnswer.h"
 
+#include <Async/Thread.h>
 #include <Async/Together.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -75,6 +76,7 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
 
 Async::Task<TavuClient::Response> Send(TavuClient client, HttpVerb verb, QString path, RequestOptions options,
                                        std::stop_token token, std::source_location caller) {
+    co_await client.IdentifyServerAsync(token);
     TavuHttpRequest request = MakeRequest(client, verb, path, options);
     request.headers = options.headers;
     if (!options.rawEncoding.isEmpty()) request.headers.Add("Accept-Encoding", options.rawEncoding);
@@ -83,6 +85,16 @@ Async::Task<TavuClient::Response> Send(TavuClient client, HttpVerb verb, QString
                               .followRedirects = options.followRedirects,
                               .bodySent = options.bodySent};
     co_return co_await Send(client, http, std::move(request), token, caller);
+}
+
+Async::Task<> Identify(TavuClient client, std::stop_token token) {
+    if (!MustBeIdentified(client.Connection())) co_return;
+    const auto connection = std::make_shared<TavuConnection>(client.Connection());
+    const bool isThere =
+        co_await Async::RunAt(Async::Home::Main(), [connection, token] { return connection->IdentifyAsync(token); });
+    if (isThere) co_return;
+    const HttpRequestException failure(QNetworkReply::ConnectionRefusedError, "Another device has this address");
+    throw TavuException(failure.what(), std::make_exception_ptr(failure));  // as if the server were off
 }
 
 DocumentSender SenderOf(const QUrl& url) {
@@ -124,6 +136,7 @@ Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl u
 
 Async::Task<TavuClient::Container> Download(TavuClient client, HttpVerb verb, QString path, RequestOptions options,
                                             std::stop_token token, std::source_location caller) {
+    co_await client.IdentifyServerAsync(token);
     TavuHttpRequest request = MakeRequest(client, verb, path, options);
     request.priority = QNetworkRequest::HighPriority;
     if (client.IsMyTavu()) request.headers.Add("Accept", "text/xml");
@@ -186,6 +199,8 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
 }
 
 }  // namespace
+
+Async::Task<> TavuClient::IdentifyServerAsync(std::stop_token token) const { return Identify(*this, token); }
 
 Async::Task<TavuClient::Response> TavuClient::SendAsync(HttpVerb verb, QString path, RequestOptions options,
                                                         std::stop_token token, Caller caller) const {

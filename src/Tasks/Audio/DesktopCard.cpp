@@ -34,6 +34,7 @@ Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client,
         if (!client) co_return copy;
         address = original->path;
     }
+    co_await client->IdentifyServerAsync(token);
     const QUrl source = GetPhotoTranscodeUri(*client, ThumbnailResolution, PhotoFit::Within, address);
     if (!source.isValid()) co_return {};
     const TavuHttpClient http{.sendTavuHeaders = false};

@@ -42,6 +42,7 @@ enum Trouble {
     BadCertificateOnly,  ///< and no plain http
     NoCertificate,       ///< though the account service lists https
     InACafe,
+    MovesToACafe,  ///< while the application runs
     Late
 };
 enum Friend { Nobodys, Open, WithoutCertificate };
@@ -159,6 +160,7 @@ const Home homes[] = {
      {},
      PacketsVanish},
     {"AnotherServerHasItsAddress", Http, AtHome, Both, JaneOfLastTime, OnSameNetwork, "Can’t reach Attic", {}, InACafe},
+    {"AnotherServerGetsItsAddress", Http, AtHome, Account, Jane, OnSameNetwork, films, {}, MovesToACafe},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
@@ -446,13 +448,20 @@ TEST_P(Homes, ComeToTheirFilms) {
     if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
-    if (home.trouble == InACafe) {
+    if (home.trouble == MovesToACafe) {
+        EXPECT_FALSE(plain.Tokens().empty()) << "the user has allowed that at home";
+        const auto attic = TavuClient::FromServer(plain.Identifier());
+        MoveToTheCafe();
+        ++network->lostAddresses;
+        Await(attic->GetContainerAsync("/library/sections"));
+        EXPECT_FALSE(stranger.Log("/library/sections").empty());
+        emit network->networkStatusChanged();
+    }
+    if (home.trouble == InACafe || home.trouble == MovesToACafe) {
         LetTwoMinutesPass();
         EXPECT_FALSE(stranger.Log().empty());
-        // The restored home page asks for its pictures before anybody knows who has the address now.
         for (const HttpRequest& request : stranger.Log())
-            if (!request.Line().contains("/photo/"))
-                EXPECT_FALSE(request.head.contains("jane-")) << request.Line().toStdString();
+            EXPECT_FALSE(request.head.contains("jane-")) << request.Line().toStdString();
         return;
     }
     secure.EndDisturbances();

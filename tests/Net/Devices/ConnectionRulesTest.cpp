@@ -134,6 +134,7 @@ TEST(ConnectionRules, TheSameNetworkHasToContainTheAddress) {
         server->isOnOurNetwork = true;
         const auto connection = Connect(server, address, ConnectionOrigin::MyTavu);
         connection->accessToken = "secret";
+        connection->SetIdentified(true);
         EXPECT_EQ(JudgeUse(*server, *connection, setting) == ConnectionUse::Allowed, isAllowed)
             << address << " from " << subnet;
         allowInsecureConnections = setting;

@@ -1,3 +1,4 @@
+#include <Async/Together.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/RequestRules.h>
@@ -217,27 +218,97 @@ TEST_F(TavuConnectionTest, TellsNoStrangerTheTokenOverPlainHttp) {
     const struct {
         const char* name;
         HttpAnswer identity, root;
-        bool isTokenSent;
+        ConnectionState state;  ///< only a server that is available gets the token
     } cases[] = {
-        {"the server itself", attic, attic, true},
-        {"a server that wants a token first", HttpAnswer::Xml("", 401), attic, true},
-        {"a server that does not know the question", HttpAnswer::Html("", 404), attic, true},
-        {"another server", stranger, stranger, false},
-        {"a printer", HttpAnswer::Html("", 404), HttpAnswer::Html("<html><body>Ready</body></html>"), false},
+        {"the server itself", attic, attic, Available},
+        {"a server that refuses the first question", HttpAnswer::Xml("", 401), attic, Available},
+        {"a server that does not know the question", HttpAnswer::Html("", 404), attic, Available},
+        {"another server", stranger, stranger, Unavailable},
+        {"a printer", HttpAnswer::Html("", 404), HttpAnswer::Html("<html><body>Ready</body></html>"), Unavailable},
+        {"a router that wants a password", HttpAnswer::Html("", 401), HttpAnswer::Html("", 401), Unauthorized},
     };
     const auto server = Serve("127.0.0.1", false);
     const auto connection = Add(Outside(*server));
     connection->accessToken = "secret";
-    for (const auto& [name, identity, root, isTokenSent] : cases) {
+    for (const auto& [name, identity, root, state] : cases) {
+        const bool isTokenSent = state == Available;
         server->ClearLog();
         server->On("/identity", identity);
         server->On("/", root);
         Await(connection->TestConnectionAsync(TestForce::Always, {}));
-        EXPECT_EQ(connection->State(), isTokenSent ? Available : Unavailable) << name;
+        EXPECT_EQ(connection->State(), state) << name;
         EXPECT_EQ(server->Tokens().contains("secret"), isTokenSent) << name;
         EXPECT_EQ(AddAccessToken(*connection, connection->address.toString() + "/x").contains("secret"), isTokenSent)
             << "in later requests to " << name;
     }
+}
+
+TEST_F(TavuConnectionTest, TellsTheTokenOnlyWhoIsIdentifiedInThePresentNetwork) {
+    const auto server = Serve("127.0.0.1", false);
+    server->On("/x", HttpAnswer::Xml("<MediaContainer/>"));
+    const auto connection = Add(Outside(*server));
+    const auto ask = [&](const TavuClient& client) {
+        server->ClearLog();
+        Await(Async::All(client.GetContainerAsync("/x"), client.GetContainerAsync("/x")));
+        return server->Log("/identity").size();
+    };
+    EXPECT_EQ(ask(TavuClient(connection)), 0) << "nothing is secret yet";
+
+    connection->accessToken = "secret";
+    const TavuClient client(connection);
+    EXPECT_EQ(ask(client), 1) << "both requests wait for the same answer";
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>{"secret"});
+    EXPECT_EQ(ask(client), 0);
+    ++network.lostAddresses;
+    EXPECT_EQ(ask(client), 1);
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>{"secret"});
+
+    ++network.lostAddresses;
+    server->On("/identity", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"));
+    server->ClearLog();
+    EXPECT_THROW(Await(client.GetContainerAsync("/x")), TavuException);
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>());
+    EXPECT_TRUE(server->Log("/x").empty()) << "its pages are not those of the server";
+}
+
+/// Such as when a router forwards the port to another machine now: the certificate may be valid for both.
+TEST_F(TavuConnectionTest, AsksNothingOfAnotherDeviceThatAnswersSecurely) {
+    const auto server = Serve("127.0.0.2", true);
+    const auto connection = Add(server->Url());
+    connection->origin = ConnectionOrigin::MyTavu;
+    connection->accessToken = "secret";
+    const TavuClient client(connection);
+    server->On("/x", HttpAnswer::Xml("<MediaContainer/>"));
+    Await(client.GetContainerAsync("/x"));
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>{"secret"});
+    EXPECT_TRUE(server->Log("/identity").empty()) << "a certificate proves enough";
+
+    const HttpAnswer stranger = HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>");
+    const HttpAnswer right = HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>");
+    for (const char* path : {"/", "/identity"}) server->On(path, stranger);
+    Await(connection->TestConnectionAsync(TestForce::Always, {}));
+    server->ClearLog();
+    EXPECT_THROW(Await(client.GetContainerAsync("/x")), TavuException);
+    EXPECT_TRUE(server->Log("/x").empty());
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>());
+
+    for (const char* path : {"/", "/identity"}) server->On(path, right);
+    Await(client.GetContainerAsync("/x"));
+    EXPECT_EQ(server->Tokens(), std::set<QByteArray>{"secret"}) << "the server is back";
+}
+
+/// A page that is left takes back its request, while others still wait for the same server.
+TEST_F(TavuConnectionTest, IsIdentifiedForOthersWhenOneGivesUp) {
+    const auto server = Serve("127.0.0.1", false);
+    const auto connection = Add(Outside(*server));
+    server->Disturb("/identity", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    std::stop_source first;
+    const auto one = connection->IdentifyAsync(first.get_token()), other = connection->IdentifyAsync({});
+    ASSERT_TRUE(Eventually([&] { return !server->Log("/identity").empty(); }));
+    server->EndDisturbances();
+    first.request_stop();
+    EXPECT_THROW(Await(one), Async::OperationCanceled);
+    EXPECT_TRUE(Await(other));
 }
 
 TEST_F(TavuConnectionTest, LeavesAloneWhatWaitsForTheUser) {

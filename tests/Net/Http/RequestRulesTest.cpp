@@ -152,6 +152,7 @@ TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
         const auto connection = std::make_shared<TavuConnection>(QUrl(address));
         connection->accessToken = "secret";
         connection->origin = ConnectionOrigin::MyTavu;
+        connection->SetIdentified(true);
         if (device) device->AddOrReplaceConnection(connection);
 
         const QString url = TavuClient(connection).MakeAbsoluteUrl(asked);
@@ -175,6 +176,8 @@ TEST(AccessToken, FollowsTheDeviceAndTheUser) {
     manager.AddServer(server);
 
     const auto client = TavuClient::FromServer("a1b2");
+    EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x") << "somebody else may be there";
+    plain->SetIdentified(true);
     EXPECT_EQ(client->MakeAbsoluteUrl("/x?a=1"), "http://10.0.0.5:32400/x?a=1&X-Tavu-Token=a%26b")
         << "the token of another way to the same server";
     server->isOnOurNetwork = false;

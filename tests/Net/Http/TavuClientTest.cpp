@@ -30,6 +30,7 @@ struct TavuClientTest : testing::Test {
         connection->accessToken = token;
         connection->ownership = ConnectionOwnership::Owned;
         connection->SetConnectionState(ConnectionState::Available);
+        connection->SetIdentified(true);
         server->AddOrReplaceConnection(connection);
         manager.AddServer(server);
         return server;

@@ -75,6 +75,7 @@ bool IsNothingOrPage(const QByteArray& file) {
 
 /// The address may lead to any host, so the request does not identify the user or this device.
 Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
+    if (photo->Client()) co_await TavuClient::FromItem(*photo)->IdentifyServerAsync(token);
     const QUrl address = GetPhotoAddress(*photo);
     if (address.isEmpty()) throw TavuException(QObject::tr("The server doesn’t have this photo’s file"));
     Async::Scope exchange(token);
