@@ -9,8 +9,9 @@
 #include "Transcoder.h"
 #include "Uploads.h"
 
+#include <Async/Clock.h>
+
 #include <QCryptographicHash>
-#include <QDateTime>
 #include <QVersionNumber>
 
 #include <algorithm>
@@ -268,6 +269,16 @@ void ServeItems(HttpServer& server, Shared library) {
     });
 }
 
+/// The time by the clock that Tavu goes by, which a test may have set.
+QByteArray Now() {
+    const auto now = Async::Clock::Current().Now().time_since_epoch();
+    return Number(std::chrono::floor<std::chrono::seconds>(now).count());
+}
+
+/// The attribute that has the position where an item was left. Tavu does not know that of songs: a server tells it only
+/// in libraries whose owner wants that, as for audio books.
+const char* PositionAttribute(Item item) { return Text(item, "type") == "track" ? "heardOffset" : "viewOffset"; }
+
 /// Marking items as watched, rating them, and the progress that players report.
 void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues,
                   std::shared_ptr<Transcoder> transcoder) {
@@ -281,10 +292,10 @@ void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues
         });
     };
     const auto setWatched = [=](Item item, bool isWatched) {
-        const QByteArray now = Number(QDateTime::currentSecsSinceEpoch());
+        const QByteArray now = Now();
         for (Item leaf : Leaves(item)) {
             library->Set(leaf, "viewCount", isWatched ? Number(leaf.attribute("viewCount").as_int() + 1) : "");
-            library->Set(leaf, "viewOffset", "");
+            library->Set(leaf, PositionAttribute(leaf), "");
             for (Item seen = leaf; isWatched && IsItem(seen); seen = seen.parent())
                 library->Set(seen, "lastViewedAt", now);
         }
@@ -301,12 +312,12 @@ void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues
         if (!item) return HttpAnswer{.status = 404};
         queues->Follow(address);
         const int time = address.Value("time").toInt(), duration = item.attribute("duration").as_int();
-        const bool isNews = item.attribute("viewOffset") || !item.attribute("viewCount");
+        const bool isNews = item.attribute(PositionAttribute(item)) || !item.attribute("viewCount");
         if (duration && time > duration * 0.9) {
             if (isNews) setWatched(item, true);
         } else {
-            library->Set(item, "viewOffset", time ? Number(time) : "");
-            library->Set(item, "lastViewedAt", Number(QDateTime::currentSecsSinceEpoch()));
+            library->Set(item, PositionAttribute(item), time ? Number(time) : "");
+            library->Set(item, "lastViewedAt", Now());
         }
         return transcoder->AnswerTimeline(request);
     });

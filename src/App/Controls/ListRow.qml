@@ -9,9 +9,10 @@ AbstractButton {
     property string glyph
     property bool chosen: false
     property bool highlighted: false
+    property int mostLines: 1                  // for a text that is longer than the row
 
     implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
-    implicitHeight: Theme.control
+    implicitHeight: Math.max(Theme.control, words.implicitHeight + 2 * Theme.s2)
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: text
 
@@ -43,6 +44,8 @@ AbstractButton {
         font: Theme.label
         color: Theme.text
         elide: Text.ElideRight
+        wrapMode: row.mostLines > 1 ? Text.Wrap : Text.NoWrap
+        maximumLineCount: row.mostLines
         horizontalAlignment: Text.AlignLeft
     }
     Icon {

@@ -4,6 +4,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/Paths.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/TavuContainer.h>
@@ -13,10 +14,13 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched, std::stop_token token) {
+Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched, std::optional<qint64> userId,
+                                  std::stop_token token) {
     using enum LocalViewStateManager::ServerKnows;
+    const qint64 user = userId.value_or(TavuServerManager::Current()->MyTavuAccount().id);
     const auto copy = co_await GetLocallySyncedItemAsync(item);
     auto serverKnows = No;
+    std::exception_ptr loss;
     try {
         const auto client = TavuClient::FromItem(*item);
         if (!client->IsSecondaryServer() || (client->IsSelf() && !copy)) {
@@ -24,9 +28,13 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
             serverKnows = Yes;
         }
     } catch (const TavuException& failure) {
-        if (!copy || IsRefusal(failure) || IsOperationCanceledException(std::current_exception())) throw;
+        loss = std::current_exception();
+        if (IsRefusal(failure) || IsOperationCanceledException(loss)) throw;
     }
-    if (copy) co_await LocalViewStateManager::Current()->SetItemWatchedAsync(copy, isWatched, serverKnows);
+    auto* states = LocalViewStateManager::Current();  // null when the process ends
+    const bool isKept =
+        states && co_await states->SetItemWatchedAsync(copy ? copy : item, isWatched, serverKnows, user);
+    if (loss && !isKept) std::rethrow_exception(loss);
     auto* events = EventManager::Current();
     emit events->itemWatched(item, isWatched ? item->ViewCount() + 1 : 0);
 }

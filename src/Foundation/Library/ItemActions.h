@@ -11,8 +11,9 @@ namespace Tavu {
 
 /// Marks an item as watched or unwatched on its server and in the copy on this device, and then raises
 /// `EventManager::itemWatched` for the pages that show it. Fails, and changes nothing here, when the server refuses; a
-/// server that cannot be reached is told later, if there is a copy.
-Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuNet::TavuItem> item, bool isWatched, std::stop_token token = {});
+/// server that cannot be reached is told later. `userId` is who has watched it; by default the present user.
+Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuNet::TavuItem> item, bool isWatched,
+                                  std::optional<qint64> userId = {}, std::stop_token token = {});
 
 /// Whether anything is left to mark of a film or an episode, or of the episodes in a show or season. Some items can be
 /// marked either way.

@@ -19,6 +19,7 @@ constexpr auto viewStateColumns =
     "Key, ContainerKey, Identifier, AudioStreamId, SubtitleStreamId, AreStreamsDirty, UserId FROM LocalViewState "
     "LEFT JOIN LocalStreamChoices AS Choices ON Choices.ViewStateId = Id "
     "LEFT JOIN LocalViewStateUsers AS Users ON Users.ViewStateId = Id ";
+constexpr auto deleteViewState = "DELETE FROM LocalViewState WHERE Id = ?";
 /// The view states that their servers know.
 const std::string cleanViewStates =
     "FROM LocalViewState WHERE IsDirty = 0 AND "
@@ -195,26 +196,34 @@ Async::Task<QList<LocalViewState>> LocalDatabase::GetLocalViewStatesAsync() {
     });
 }
 
-Async::Task<> LocalDatabase::ChangeLocalViewStateAsync(qint64 syncItemId, QString ratingKey,
+Async::Task<> LocalDatabase::ChangeLocalViewStateAsync(LocalViewState fresh,
                                                        std::function<bool(LocalViewState&)> change) {
     return RunAsync([=](SqliteDatabase& database) {
         Platform::SqliteTransaction transaction(database);
-        LocalViewState state{.syncItemId = syncItemId, .ratingKey = ratingKey};
+        LocalViewState state = fresh;
+        state.id = 0;
         {
-            auto find =
-                database.Prepare((std::string(viewStateColumns) + "WHERE SyncItemId = ? AND RatingKey = ?").c_str());
-            find.Bind(1, syncItemId);
-            find.Bind(2, ratingKey);
+            auto find = database.Prepare(
+                (std::string(viewStateColumns) + "WHERE RatingKey = ? AND ServerId = ? AND UserId = ?").c_str());
+            find.Bind(1, fresh.ratingKey);
+            find.Bind(2, fresh.serverId);
+            find.Bind(3, fresh.userId);
             if (find.Next()) state = ReadViewState(find);
         }
         if (!change(state)) return;
-        WriteViewState(database, state);
+        if (state.syncItemId || state.IsAwaited()) {
+            WriteViewState(database, state);
+        } else {
+            auto remove = database.Prepare(deleteViewState);
+            remove.Bind(1, state.id);
+            remove.Run();
+        }
         transaction.Commit();
     });
 }
 
 Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
-    return DeleteLocalViewStatesAsync(ids, "DELETE FROM LocalViewState WHERE Id = ?");
+    return DeleteLocalViewStatesAsync(ids, deleteViewState);
 }
 
 Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync(QList<qint64> ids) {

@@ -21,10 +21,10 @@ struct LocalSyncError {
     SyncTransferOutcome error = SyncTransferOutcome::Success;
 };
 
-/// What the user did with a synced item on this device: how far it was watched, and which streams were chosen.
+/// What the user did with an item on this device: how far it was watched, and which streams were chosen.
 struct LocalViewState {
-    qint64 id = 0;  ///< the row; 0 for a state that is not stored yet
-    qint64 syncItemId = 0;
+    qint64 id = 0;          ///< the row; 0 for a state that is not stored yet
+    qint64 syncItemId = 0;  ///< 0 for an item without a copy on this device
     QString ratingKey;
     QString serverId;
     qint64 userId = TavuNet::MyTavuAccount::InvalidUserId;  ///< who did that
@@ -47,7 +47,7 @@ struct LocalViewState {
     bool IsAwaited() const { return isDirty || areStreamsDirty; }  ///< by its server
 };
 
-/// What only this device knows of synced items: which downloads failed, and what was watched while the server was away.
+/// What only this device knows: which downloads failed, and what was watched while its server was away.
 /// Any thread with an event loop; the thread pool does the work, in the order of the calls. Failures are
 /// SqliteExceptions.
 class LocalDatabase : public Platform::ProcessWide<LocalDatabase> {
@@ -69,10 +69,10 @@ public:
     // View states.
 
     Async::Task<QList<LocalViewState>> GetLocalViewStatesAsync();
-    /// Calls `change` with the state of this item, or with a new one, and saves the state unless `change` returns
-    /// false. All of this is one transaction. `change` runs on the thread pool.
-    Async::Task<> ChangeLocalViewStateAsync(qint64 syncItemId, QString ratingKey,
-                                            std::function<bool(LocalViewState&)> change);
+    /// Calls `change` with the stored state of the same item and user, or with `fresh` when there is none, and saves it
+    /// unless `change` returns false. Without a copy, a state is needed only until its server has it, and is deleted
+    /// then. All of this is one transaction. `change` runs on the thread pool.
+    Async::Task<> ChangeLocalViewStateAsync(LocalViewState fresh, std::function<bool(LocalViewState&)> change);
     Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids);
     /// Keeps the rows that have yet to be sent to their servers.
     Async::Task<> DeleteCleanLocalViewStatesAsync(QList<qint64> ids);

@@ -32,20 +32,7 @@ namespace {
 constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
 constexpr auto longestWait = std::chrono::days(365);  ///< for a server that may be gone for good
-
-/// The state of a copy that was neither watched nor changed yet.
-LocalViewState FromItem(const TavuItem& copy, const SyncedItemKey& key) {
-    const auto original = ExtractOriginalPath(copy.Address());
-    return {.syncItemId = key.syncItemId,
-            .ratingKey = key.ratingKey,
-            .serverId = original ? original->serverId : QString(),
-            .duration = copy.Duration(),
-            .guid = copy.Get("guid"),
-            .url = copy.Get("url"),
-            .key = ServerPathToOriginalServerPath(copy.Address()),
-            .containerKey = ServerPathToOriginalServerPath(StripQueryString(copy.containerAddress)),
-            .identifier = copy.containerProperties.Get("identifier")};
-}
+constexpr auto clockTolerance = 1h;                   ///< the clock of a server may be wrong by this much
 
 TimelineData ToTimeline(const LocalViewState& state) {
     TimelineData timeline;
@@ -81,6 +68,20 @@ Async::Task<> SelectStreamsAsync(TavuClient::Pointer client, LocalViewState stat
     for (const auto& [type, id] : GetStreams(state))
         if (const auto media = id ? FindMediaWithStream(*item, type, *id) : nullptr)
             item = co_await SelectStreamAsync(item, media, type, *id, token);
+}
+
+/// Whether the user has watched the item elsewhere since, so that the server has the newer state.
+Async::Task<bool> WasViewedSinceAsync(TavuClient::Pointer client, LocalViewState state, std::stop_token token) {
+    try {
+        const auto container = co_await client->GetContainerAsync(state.key, token);
+        const std::chrono::seconds changed(state.updatedAt);
+        co_return std::ranges::any_of(container->Children(), [&](const auto& item) {
+            return std::chrono::seconds(item->template Get<qint64>("lastViewedAt")) > changed + clockTolerance;
+        });
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(token);
+        co_return false;  // the server's answer to the change itself decides
+    }
 }
 
 void Apply(const LocalViewState& state, TavuItem& item) {
@@ -185,21 +186,22 @@ void LocalViewStateManager::Follow(SyncOperationManager& runs) {
 
 // Changes on this device.
 
-Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows) {
+Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item item, bool isWatched, ServerKnows serverKnows,
+                                                             std::optional<qint64> userId) {
     viewStateLog.Debug("Setting item {1} in local view state: {0}", isWatched ? "watched" : "unwatched",
-                       copy->Address());
-    const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
+                       item->Address());
+    const bool isKept = co_await TryChangeAsync(item, userId, [=](LocalViewState& state) {
         const bool hasUnknownMark = state.isDirty && state.viewCountDelta;
         state.isDirty = serverKnows == ServerKnows::No || hasUnknownMark;
         state.viewOffset.reset();
         state.viewCountDelta = isWatched ? std::max(state.viewCountDelta.value_or(0), 0) + 1 : -1;
     });
-    if (isKept) UploadWhenAvailable(*copy);  // what the server knows may follow something that it does not
+    if (isKept) UploadWhenAvailable(*item);  // what the server knows may follow something that it does not
     co_return isKept;
 }
 
 Async::Task<bool> LocalViewStateManager::SetStreamAsync(Item copy, TavuStreamType type, int id) {
-    const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
+    const bool isKept = co_await TryChangeAsync(copy, {}, [=](LocalViewState& state) {
         (type == TavuStreamType::Audio ? state.audioStreamId : state.subtitleStreamId) = id;
         state.areStreamsDirty = true;
     });
@@ -207,41 +209,62 @@ Async::Task<bool> LocalViewStateManager::SetStreamAsync(Item copy, TavuStreamTyp
     co_return isKept;
 }
 
-Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item copy, TimelineData timeline, ServerKnows serverKnows) {
-    if (timeline.ratingKey != copy->Get("ratingKey")) co_return false;
+Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item item, TimelineData timeline, ServerKnows serverKnows,
+                                                           std::optional<qint64> userId) {
+    if (timeline.ratingKey != item->Get("ratingKey")) co_return false;
     if (!timeline.position) co_return true;  // playback failed: keep the earlier position
-    const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
+    const bool isKept = co_await TryChangeAsync(item, userId, [=](LocalViewState& state) {
         if (serverKnows == ServerKnows::No) {
             if (!state.isDirty) state.viewCountDelta.reset();  // or the server would count that view twice
             state.isDirty = true;
+        } else if (!state.viewCountDelta) {
+            state.isDirty = false;  // an earlier position, which the server did not get, is out of date
         }
         state.duration = timeline.duration;
         state.viewOffset = timeline.position;
     });
     const bool isOver = timeline.playState == TimelineState::Stopped;
-    if (isKept && isOver && serverKnows == ServerKnows::No) UploadWhenAvailable(*copy);
+    if (isKept && isOver && serverKnows == ServerKnows::No) UploadWhenAvailable(*item);
     co_return isKept;
 }
 
-Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item copy, std::function<void(LocalViewState&)> change) {
-    const auto key = GetPrimaryKey(*copy);
-    if (!key) {
-        viewStateLog.Error("Unable to get local view state primary key for item {0}", copy->Address());
-        co_return false;
-    }
+/// The state of an item that the user has neither watched nor changed yet. None for an item that is no copy,
+/// and whose server keeps no such state.
+std::optional<LocalViewState> LocalViewStateManager::FromItem(const TavuItem& item,
+                                                              std::optional<qint64> userId) const {
+    const bool isCopy = IsLocallySyncedItem(item);
+    const auto key = isCopy ? GetPrimaryKey(item) : SyncedItemKey{.ratingKey = item.Get("ratingKey")};
+    if (!key) viewStateLog.Error("Unable to get local view state primary key for item {0}", item.Address());
+    const auto [serverId, address] = OriginalKeyOf(item);
+    const auto server = servers_.FindServer(serverId);
+    if (!key || key->ratingKey.isEmpty() || (!isCopy && (!server || server->IsSecondary()))) return std::nullopt;
+    const QString container = StripQueryString(item.containerAddress);
+    return LocalViewState{.syncItemId = key->syncItemId,
+                          .ratingKey = key->ratingKey,
+                          .serverId = serverId,
+                          .userId = userId.value_or(servers_.MyTavuAccount().id),
+                          .duration = item.Duration(),
+                          .guid = item.Get("guid"),
+                          .url = item.Get("url"),
+                          .key = address,
+                          .containerKey = isCopy ? ServerPathToOriginalServerPath(container) : container,
+                          .identifier = item.containerProperties.Get("identifier")};
+}
+
+Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item item, std::optional<qint64> userId,
+                                                        std::function<void(LocalViewState&)> change) {
+    const auto fresh = FromItem(*item, userId);
+    if (!fresh) co_return false;
     const qint64 now = std::chrono::floor<std::chrono::seconds>(clock_.Now().time_since_epoch()).count();
-    const LocalViewState fresh = FromItem(*copy, *key);
-    const qint64 user = servers_.MyTavuAccount().id;
     try {
-        co_await database_.ChangeLocalViewStateAsync(key->syncItemId, key->ratingKey, [=](LocalViewState& state) {
-            if (!state.id) state = fresh;
+        co_await database_.ChangeLocalViewStateAsync(*fresh, [=](LocalViewState& state) {
+            if (fresh->syncItemId) state.syncItemId = fresh->syncItemId;  // it was synced after its server was away
             change(state);
-            state.userId = user;
             state.updatedAt = now;
             return true;
         });
     } catch (const Platform::SqliteException&) {
-        viewStateLog.Failed("while updating local view state from item {0}", copy->Address());
+        viewStateLog.Failed("while updating local view state from item {0}", item->Address());
         co_return false;
     }
     co_return true;
@@ -282,9 +305,8 @@ Async::Task<bool> LocalViewStateManager::SendSecondaryTimelineAsync(TimelineData
 
 // Uploads to the servers.
 
-void LocalViewStateManager::UploadWhenAvailable(const TavuItem& copy) {
-    const auto original = ExtractOriginalPath(copy.Address());
-    const auto server = original ? servers_.FindServer(original->serverId) : nullptr;
+void LocalViewStateManager::UploadWhenAvailable(const TavuItem& item) {
+    const auto server = servers_.FindServer(OriginalKeyOf(item).first);
     if (!server) return;
     lastCheckedTime_.remove(server->id);
     const auto connection = server->ActiveConnection();
@@ -376,8 +398,7 @@ Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadStreamsA
         state.areStreamsDirty = false;
         return true;
     };
-    if (answer == Answer::Decision)
-        co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
+    if (answer == Answer::Decision) co_await database_.ChangeLocalViewStateAsync(sent, settle);
     co_return answer;
 }
 
@@ -385,7 +406,10 @@ Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadViewStat
                                                                                        LocalViewState sent,
                                                                                        std::stop_token token) {
     Answer answer = Answer::Decision;
-    if (sent.viewCountDelta) {
+    const auto age = clock_.Now() - Async::Clock::Time(std::chrono::seconds(sent.updatedAt));
+    const bool isOutdated = age > clockTolerance && co_await WasViewedSinceAsync(client, sent, token);
+    if (isOutdated) viewStateLog.Debug("Item {0} was viewed since on server {1}", sent.ratingKey, client->DeviceName());
+    if (sent.viewCountDelta && !isOutdated) {
         const bool isWatched = *sent.viewCountDelta > 0;
         viewStateLog.Debug("Marking item {0} as {2} from local view state on server {1}", sent.ratingKey,
                            client->DeviceName(), isWatched ? "watched" : "unwatched");
@@ -394,7 +418,7 @@ Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadViewStat
                                     "marking", sent.ratingKey, client->DeviceName());
         if (answer != Answer::Decision) co_return answer;
     }
-    if (sent.viewOffset) {
+    if (sent.viewOffset && !isOutdated) {
         viewStateLog.Debug("Sending local view state timeline with position {0} for item {1}", sent.viewOffset->count(),
                            sent.ratingKey);
         answer = co_await GetAnswerAsync(SendAsync(client, ToTimeline(sent)), "sending local view state timeline for",
@@ -407,7 +431,7 @@ Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadViewStat
         else if (isSameMark) state.viewCountDelta.reset();  // or the server would count it twice
         return true;
     };
-    co_await database_.ChangeLocalViewStateAsync(sent.syncItemId, sent.ratingKey, settle);
+    co_await database_.ChangeLocalViewStateAsync(sent, settle);
     co_return answer;
 }
 

@@ -22,9 +22,9 @@ namespace Tavu {
 class SyncListManager;
 class SyncOperationManager;
 
-/// Keeps what the user did with synced copies: how far they were watched, which were marked as watched, which audio and
-/// subtitle streams were chosen. This device shows that with the copies, and uploads it to their original servers as
-/// soon as those can be reached. Main thread only.
+/// Keeps what the user did with synced copies, and with other items whose server was away: how far they were watched,
+/// which were marked as watched, which audio and subtitle streams were chosen. This device shows that with the items,
+/// and uploads it to their servers as soon as those can be reached. Main thread only.
 class LocalViewStateManager : public QObject,
                               public Async::Object,
                               public Platform::ProcessWide<LocalViewStateManager> {
@@ -42,22 +42,28 @@ public:
     /// syncs.
     void Follow(SyncOperationManager& runs);
 
-    // These return whether the change was saved; if not, the log says why.
+    // These return whether the change was saved; if not, the log says why. `item` is the copy if there is one. Without
+    // a copy, only a change that the server does not know has to be kept, and only for the server that has the item.
+    // `userId` is who has watched it; by default the present user.
 
-    Async::Task<bool> SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows);
+    Async::Task<bool> SetItemWatchedAsync(Item item, bool isWatched, ServerKnows serverKnows,
+                                          std::optional<qint64> userId = {});
     /// Saves the choice of an audio or subtitle stream, and uploads it.
     Async::Task<bool> SetStreamAsync(Item copy, TavuNet::TavuStreamType type, int id);
-    /// Saves how far the copy was played.
-    Async::Task<bool> SendTimelineAsync(Item copy, TavuNet::TimelineData timeline, ServerKnows serverKnows);
+    /// Saves how far the item was played.
+    Async::Task<bool> SendTimelineAsync(Item item, TavuNet::TimelineData timeline, ServerKnows serverKnows,
+                                        std::optional<qint64> userId = {});
     /// The same for a timeline from another device that plays one of our copies. Also true for items that are no
     /// copies.
     Async::Task<bool> SendSecondaryTimelineAsync(TavuNet::TimelineData timeline);
 
 private:
-    Async::Task<bool> TryChangeAsync(Item copy, std::function<void(LocalViewState&)> change);
+    std::optional<LocalViewState> FromItem(const TavuNet::TavuItem& item, std::optional<qint64> userId) const;
+    Async::Task<bool> TryChangeAsync(Item item, std::optional<qint64> userId,
+                                     std::function<void(LocalViewState&)> change);
 
-    /// Uploads the changes of the copy's server: now when it is available, otherwise once it is.
-    void UploadWhenAvailable(const TavuNet::TavuItem& copy);
+    /// Uploads the changes of the item's server: now when it is available, otherwise once it is.
+    void UploadWhenAvailable(const TavuNet::TavuItem& item);
     void OnServerAvailable(const TavuNet::TavuServer& server);
     Async::Task<> ProcessDirtyRowsAsync(QString serverId);
     Async::Task<> TryLaterAsync(QString serverId);

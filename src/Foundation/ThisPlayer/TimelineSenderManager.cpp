@@ -32,8 +32,10 @@ constexpr auto shortestView = 1min;
 using Item = std::shared_ptr<TavuItem>;
 using ServerKnows = LocalViewStateManager::ServerKnows;
 
-/// The answer of the server; null when it is empty, or the server cannot be reached.
-Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client, TimelineData timeline, Item copy) {
+/// The answer of the server; null when it is empty, or the server cannot be reached. Then the position is saved for
+/// later. `played` is the item or, if that plays in its place, the copy.
+Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client, TimelineData timeline, Item played) {
+    const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;  // another one may be here after the request
     std::shared_ptr<TavuContainer> answer;
     auto serverKnows = ServerKnows::No;
     try {
@@ -42,7 +44,8 @@ Async::Task<std::shared_ptr<TavuContainer>> SendAsync(TavuClient::Pointer client
     } catch (const TavuException&) {
         senderLog.Failed("sending timeline to server {0}", client->Address());
     }
-    if (copy) co_await LocalViewStateManager::Current()->SendTimelineAsync(copy, timeline, serverKnows);
+    auto* states = LocalViewStateManager::Current();  // null when the process ends
+    if (states) co_await states->SendTimelineAsync(played, timeline, serverKnows, user);
     co_return answer;
 }
 
@@ -224,7 +227,7 @@ void TimelineSenderManager::OnUserLeaving() {
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServerAsync(Report report) {
     senderLog.Debug("Sending timeline to server");
     return report.client->IsSelf() ? SaveLocallyAsync(report.item, report.timeline)
-                                   : SendAsync(report.client, report.timeline, report.copy);
+                                   : SendAsync(report.client, report.timeline, report.copy ? report.copy : report.item);
 }
 
 Async::Task<> TimelineSenderManager::WaitForReportsAsync(QString server, std::stop_token token) {

@@ -34,8 +34,8 @@ public:
     TimelineSenderManager(std::shared_ptr<ControllerSubscriptions> subscriptions, EventManager& events,
                           const AppLifetimeStatus& lifetime, Async::Clock& clock);
 
-    /// Null for an item of an unknown server. When a copy on this device plays in its place, the positions that the
-    /// server does not get are saved for the copy.
+    /// Null for an item of an unknown server. The positions that the server does not get are saved for later: for the
+    /// copy on this device when that plays in place of the item.
     std::shared_ptr<TimelineSendContext> AddContext(std::shared_ptr<TavuNet::TavuItem> item,
                                                     std::shared_ptr<TavuNet::TavuItem> copy = nullptr);
 

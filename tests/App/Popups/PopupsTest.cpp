@@ -523,6 +523,19 @@ TEST(ModelessMessage, ErrorsComeNextAmongToasts) {
     EXPECT_EQ(texts, QStringList({"Copied", "Disk full", "No network", "Shared"}));
 }
 
+TEST(ToastTest, WaitsForTheAnswerToAQuestion) {
+    Async::ManualClock clock;
+    const auto dialogs = Async::Make<Dialogs>();
+    const auto toast = Async::Make<Toast>(clock);
+    Toast::Show({.content = "Disconnected from Den"});
+    const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Disconnect from Den", "Play the video here?"));
+    Async::Home::Settle();
+    EXPECT_EQ(toast->Messages()->Count(), 0) << "it would cover the buttons";
+    dialogs->Shown()->Answer(0);
+    Await(question);
+    EXPECT_TRUE(Eventually([&] { return toast->Messages()->Count() == 1; }));
+}
+
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
     Async::ManualClock clock;

@@ -39,9 +39,9 @@ TEST_F(LocalDatabaseTest, TellsTheWorstErrorOfAnItem) {
 }
 
 TEST_F(LocalDatabaseTest, KeepsWhatWasWatchedUntilTheServerKnows) {
-    const auto watch = [this](auto change) { Await(database.ChangeLocalViewStateAsync(7, "42", change)); };
+    const LocalViewState fresh{.syncItemId = 7, .ratingKey = "42", .serverId = "attic"};
+    const auto watch = [&](auto change) { Await(database.ChangeLocalViewStateAsync(fresh, change)); };
     watch([](LocalViewState& state) {
-        state.serverId = "attic";
         state.viewOffset = 90s;
         state.isDirty = true;
         return true;

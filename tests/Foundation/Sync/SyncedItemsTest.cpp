@@ -1,5 +1,6 @@
 #include "SyncTest.h"
 
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/OtherPlayers/HttpTimelineRequestHandler.h>
@@ -407,6 +408,78 @@ TEST_F(OfflineMarks, WaitForTheirServerAndTheirUser) {
         }));
         EXPECT_EQ(Marks().size(), isDecision ? attempts : attempts + 1);
         for (const auto& mark : Marks()) EXPECT_TRUE(mark.head.contains("jane")) << mark.head.constData();
+    }
+}
+
+TEST_F(OfflineMarks, AreKeptForFilmsWithoutCopies) {
+    Come("jane", "harbour");
+    film = Films()->Children().back();
+    ASSERT_FALSE(Copy());
+    const QString key = film->Get("ratingKey");
+    const auto comesTrue = [this](auto condition) {
+        return Eventually([&] {
+            clock.Advance(100ms);  // between two attempts
+            return condition();
+        });
+    };
+    const auto watch = [&] {
+        Reach(ConnectionState::Unavailable);
+        attic.Disturb("/:/*", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        TimelineData timeline;
+        timeline.ratingKey = key;
+        timeline.position = 10min;
+        EXPECT_TRUE(
+            Await(process->viewStates->SendTimelineAsync(film, timeline, LocalViewStateManager::ServerKnows::No)));
+        const auto mark = SetItemWatchedAsync(film, true);
+        EXPECT_TRUE(comesTrue([&] { return mark.IsDone(); }));
+        attic.EndDisturbances();
+        attic.ClearLog();
+    };
+    const auto states = [this] { return Await(process->localDatabase.GetLocalViewStatesAsync()); };
+    const auto isViewedBy = [&](const QByteArray& user) {
+        return Eventually([&] { return Marks().size() == 1; }) && Marks().front().head.contains(user);
+    };
+
+    watch();
+    ASSERT_EQ(states().size(), 1);
+    const auto page = Films();
+    const int counted = page->Children().back()->ViewCount();
+    Await(ApplyDirtyViewStateAsync(page));
+    EXPECT_EQ(page->Children().back()->ViewCount(), counted + 1);
+    Come("mia", "rabbit");
+    Async::Home::Settle();
+    EXPECT_TRUE(Marks().empty());
+    watch();
+    EXPECT_EQ(states().size(), 2) << "each user has a state of the film";
+    for (const auto& [user, password] : {std::pair("mia", "rabbit"), {"jane", "harbour"}}) {
+        attic.ClearLog();
+        Come(user, password);
+        EXPECT_TRUE(isViewedBy(user));
+    }
+    EXPECT_TRUE(Eventually([&] { return states().isEmpty(); })) << "the server has them";
+
+    watch();
+    attic.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.status = 404; });
+    Reach(ConnectionState::Available);
+    EXPECT_TRUE(comesTrue([&] { return states().isEmpty(); })) << "the film was deleted";
+
+    watch();
+    clock.Advance(24h);
+    const auto elsewhere = attic.Url("/:/timeline?state=stopped&time=1200000&ratingKey=" + key.toUtf8());
+    EXPECT_EQ(Await(TavuHttpClient().SendAsync({.url = elsewhere}))->StatusCode(), 200);
+    Reach(ConnectionState::Available);
+    EXPECT_TRUE(Eventually([&] { return states().isEmpty(); }));
+    EXPECT_TRUE(Marks().empty());
+    EXPECT_EQ(Films()->Children().back()->ViewOffset(), 20min) << "the server has a newer position";
+
+    // What the server hears itself replaces what was kept for it.
+    Reach(ConnectionState::Unavailable);
+    for (const auto serverKnows : {LocalViewStateManager::ServerKnows::No, LocalViewStateManager::ServerKnows::Yes}) {
+        TimelineData timeline;
+        timeline.ratingKey = key;
+        timeline.position = 30min;
+        Await(process->viewStates->SendTimelineAsync(film, timeline, serverKnows));
+        EXPECT_EQ(states().isEmpty(), serverKnows == LocalViewStateManager::ServerKnows::Yes);
     }
 }
 

@@ -2,12 +2,36 @@
 
 #include <Foundation/Texts/DisplayTexts.h>
 
+#include <QRegularExpression>
+
 namespace Tavu {
 
 using TavuNet::TavuStream;
 
+namespace {
+
+/// Whether a stream's title names a purpose, such as a commentary or subtitles for the deaf. Many titles only repeat
+/// the language and the format.
+bool NamesPurpose(const QString& title) {
+    static const QRegularExpression purposes(
+        R"([ck]omm?enta|description|descriptive|hearing|\b(sdh|cc|forced|signs?|songs?|lyrics|karaoke)\b)",
+        QRegularExpression::CaseInsensitiveOption);
+    return title.contains(purposes);
+}
+
+}  // namespace
+
 StreamDataSource::StreamDataSource(const TavuStream& stream)
-    : id_(stream.Id()), language_(stream.Get("language").isEmpty() ? tr("Unknown") : stream.Get("language")) {}
+    : id_(stream.Id()),
+      language_(stream.Get("language").isEmpty() ? tr("Unknown") : stream.Get("language")),
+      title_(stream.Get("title").simplified()) {}
+
+QString StreamDataSource::FormattedTitle() const {
+    const QString description = Description();
+    const bool isTitleNeeded = isAmbiguous_ || NamesPurpose(title_);
+    if (!isTitleNeeded || description.contains(title_, Qt::CaseInsensitive)) return description;
+    return QStringLiteral("%1 · %2").arg(description, title_);
+}
 
 bool StreamDataSource::operator==(const StreamDataSource& other) const {
     return metaObject() == other.metaObject() && id_ == other.id_ && language_ == other.language_ &&
@@ -17,7 +41,7 @@ bool StreamDataSource::operator==(const StreamDataSource& other) const {
 AudioStreamDataSource::AudioStreamDataSource(const TavuStream& stream)
     : StreamDataSource(stream), codec_(stream.Get("codec")), channels_(stream.Get<int>("channels")) {}
 
-QString AudioStreamDataSource::FormattedTitle() const {
+QString AudioStreamDataSource::Description() const {
     QStringList form{ToFriendlyCodecName(codec_)};
     if (channels_ == 2) form.append(tr("Stereo"));
     if (channels_ == 6) form.append("5.1");
@@ -28,7 +52,7 @@ QString AudioStreamDataSource::FormattedTitle() const {
 SubtitleStreamDataSource::SubtitleStreamDataSource(const TavuStream& stream)
     : StreamDataSource(stream), format_(stream.SubtitleFormat()), isForced_(stream.IsForced()) {}
 
-QString SubtitleStreamDataSource::FormattedTitle() const {
+QString SubtitleStreamDataSource::Description() const {
     if (Id() == TavuStream::NoStreamId) return tr("None");
     QString form = ToFriendlyCodecName(format_);
     if (isForced_) form = tr("%1 Forced").arg(form).trimmed();

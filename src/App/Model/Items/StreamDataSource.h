@@ -16,7 +16,10 @@ public:
     int Id() const { return id_; }
     /// "Unknown" when the file does not say.
     const QString& Language() const { return language_; }
-    virtual QString FormattedTitle() const = 0;
+    /// What `Description` says, and the stream's own title where that is needed: "English (AAC Stereo) · Commentary".
+    QString FormattedTitle() const;
+    /// Another line has the same description, so only the stream's own title tells them apart.
+    void SetAmbiguous(bool isAmbiguous) { isAmbiguous_ = isAmbiguous; }
 
     bool IsSelected() const { return isSelected_; }
     void SetSelected(bool isSelected) { SetProperty(isSelected_, isSelected, &StreamDataSource::isSelectedChanged); }
@@ -30,12 +33,15 @@ signals:
 protected:
     explicit StreamDataSource(const TavuNet::TavuStream& stream);
 
+    virtual QString Description() const = 0;
     /// The values in which two streams with equal identifiers and languages may still differ.
     virtual std::pair<QString, int> Form() const = 0;
 
 private:
     const int id_;
     const QString language_;
+    const QString title_;
+    bool isAmbiguous_ = false;
     bool isSelected_ = false;
 };
 
@@ -46,10 +52,9 @@ class AudioStreamDataSource : public StreamDataSource {
 public:
     explicit AudioStreamDataSource(const TavuNet::TavuStream& stream);
 
-    /// "English (AC-3 5.1)".
-    QString FormattedTitle() const override;
-
 protected:
+    /// "English (AC-3 5.1)".
+    QString Description() const override;
     std::pair<QString, int> Form() const override { return {codec_, channels_}; }
 
 private:
@@ -65,10 +70,9 @@ public:
     /// Without a stream it is the line for no subtitles.
     explicit SubtitleStreamDataSource(const TavuNet::TavuStream& stream = {});
 
-    /// "English (SRT Forced)".
-    QString FormattedTitle() const override;
-
 protected:
+    /// "English (SRT Forced)".
+    QString Description() const override;
     std::pair<QString, int> Form() const override { return {format_, 0}; }
 
 private:

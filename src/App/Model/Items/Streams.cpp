@@ -92,6 +92,9 @@ std::vector<std::shared_ptr<StreamDataSource>> GetStreamDataSources(const TavuMe
         if (MayChoose(media) || streams.empty()) lines.push_back(Async::Make<SubtitleStreamDataSource>());
         for (const StreamPointer& stream : streams) lines.push_back(Async::Make<SubtitleStreamDataSource>(*stream));
     }
+    QHash<QString, int> counts;
+    for (const auto& line : lines) ++counts[line->FormattedTitle()];
+    for (const auto& line : lines) line->SetAmbiguous(counts.value(line->FormattedTitle()) > 1);
     return lines;
 }
 

@@ -16,6 +16,7 @@ Row {
         id: chip
         flat: true
         text: choice.selector.description
+        mostTextWidth: Theme.narrow ? 240 : 400
         endGlyph: choice.selector.canSelect ? "chevron-down" : ""
         enabled: choice.selector.canSelect
         opacity: 1

@@ -52,6 +52,7 @@ KeyboardScroller {
                 required property int index
                 width: choices.width
                 text: item[choices.textRole]
+                mostLines: 3                   // the title of a stream stands at the end
                 chosen: item.isSelected
                 onActiveFocusChanged: if (activeFocus) choices.row = index
                 onClicked: choices.chosen(index)

@@ -86,6 +86,26 @@ TEST(Streams, KnowsWhetherPeopleCanChoose) {
     }
 }
 
+TEST(Streams, ShowTheirTitlesWhereTheseAreNeeded) {
+    const QByteArray media =
+        "<Media><Part>"
+        "<Stream id='1' streamType='2' language='French' codec='aac' title='Surround sound'/>"
+        "<Stream id='2' streamType='2' language='French' codec='aac' title='Commentary by the director'/>"
+        "<Stream id='3' streamType='3' language='German' codec='srt'/>"
+        "<Stream id='4' streamType='3' language='German' codec='srt' title='beside the film'/>"
+        "<Stream id='5' streamType='3' language='German' codec='srt' title='German'/>"
+        "<Stream id='6' streamType='3' language='English' codec='srt' title='My upload'/>"
+        "<Stream id='7' streamType='3' language='Danish' codec='srt' title='SDH'/>"
+        "<Stream id='8' streamType='3' language='Danish' codec='srt' forced='1' title='Forced'/>"
+        "</Part></Media>";
+    const auto film = FilmWithMedia(media, {.type = TavuConnectionType::Local});
+    EXPECT_EQ(Titles(GetStreamDataSources(*film->Media().at(0), TavuStreamType::Audio)),
+              QStringList({"French (AAC)", "French (AAC) · Commentary by the director"}));
+    EXPECT_EQ(Titles(GetStreamDataSources(*film->Media().at(0), TavuStreamType::Subtitle)),
+              QStringList({"None", "German (SRT)", "German (SRT) · beside the film", "German (SRT)", "English (SRT)",
+                           "Danish (SRT) · SDH", "Danish (SRT Forced)"}));
+}
+
 TEST(Streams, OffersWhatPeopleMayChoose) {
     const QByteArray subtitles =
         "<Stream id='3' streamType='3' language='English' format='srt' forced='1'/>"

@@ -57,7 +57,10 @@ MoviePageState MoviePageDataSource::SaveState() const {
 
 bool MoviePageDataSource::RestoreState(const MoviePageState& state) {
     if (!VideoPreplayPageDataSource::RestoreState(state)) return false;
-    if (auto extras = ToContainer(state.extras)) ShowExtras(std::move(extras));
+    if (auto extras = ToContainer(state.extras)) {
+        ShowExtras(std::move(extras));
+        areExtrasFromLastRun_ = true;
+    }
     return true;
 }
 
@@ -69,7 +72,7 @@ Async::Task<> MoviePageDataSource::LoadItemAsync(std::stop_token token) {
 /// The saved state has no extras if the program ended before they were loaded.
 void MoviePageDataSource::OnResumedState() {
     VideoPreplayPageDataSource::OnResumedState();
-    if (!extrasContainer_) LoadExtras();
+    if (!extrasContainer_ || areExtrasFromLastRun_) LoadExtras();
 }
 
 void MoviePageDataSource::LoadExtras() { LogExceptionIfFaulted(LoadMovieExtrasAsync(extrasLoad_.Begin())); }
@@ -87,8 +90,11 @@ Async::Task<> MoviePageDataSource::LoadMovieExtrasAsync(std::stop_token token) {
         if (IsOperationCanceledException(exception)) throw;
         Trace().Failed(exception, "loading extras");
     }
-    haveExtrasFailed_ = !answer;
-    if (answer) ShowExtras(answer);
+    haveExtrasFailed_ = !answer && !areExtrasFromLastRun_;
+    if (answer) {
+        areExtrasFromLastRun_ = false;
+        ShowExtras(answer);
+    }
     emit extrasChanged();
 }
 

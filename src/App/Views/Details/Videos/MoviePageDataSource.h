@@ -142,6 +142,7 @@ private:
     const std::shared_ptr<TavuHubs> relatedHubs_ = Async::Make<TavuHubs>();
     std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;  ///< the answer to the second request
     bool haveExtrasFailed_ = false;
+    bool areExtrasFromLastRun_ = false;  ///< the films among them may have been watched since
     int selectedPivotIndex_ = 0;
     Async::Latest extrasLoad_{Token()};
 };

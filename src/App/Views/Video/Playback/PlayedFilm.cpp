@@ -33,8 +33,9 @@ constexpr int FailuresOfABadFile = 2;
 
 /// Waits for the last timeline, because the server would store its position after this, and resume in the credits.
 Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, std::shared_ptr<TavuItem> item) {
+    const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
     co_await lastTimeline.Ended();
-    co_await SetItemWatchedAsync(item, true);
+    co_await SetItemWatchedAsync(item, true, user);
 }
 
 /// Waits for a server that may be away for a moment. False when it has not come back within `RetryPeriod`.
