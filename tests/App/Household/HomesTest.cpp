@@ -9,6 +9,7 @@
 #include <Platform/Desktop/Listen.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
+#include <Support/CameraFolder.h>
 #include <Support/FakeNetwork.h>
 
 #include <QSslConfiguration>
@@ -26,6 +27,7 @@ enum KnownBy {
     Account,       ///< the account service lists it, and announcements do not get through
     Both,
     Address,  ///< somebody has typed it in
+    AddressAndAccount,
 };
 enum Who { Nobody, Jane, JaneOfLastTime, JaneLater, Mia };
 using enum AutoDowngradeToInsecureConnection;
@@ -90,6 +92,7 @@ const Home homes[] = {
     {"SignedInAndAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films},
     {"SignedInLastTime", Http, AtHome, Both, JaneOfLastTime, Never, closed, {"Connect", "Always"}},
     {"SignsInLater", Http, AtHome, Both, JaneLater, Never, closed, {"Connect", "Always"}},
+    {"TypedInAndSignsInLater", Http, AtHome, AddressAndAccount, JaneLater, Never, closed, {"Connect", "Always"}},
     {"SignedInBehindAFirewall", Http, AtHome, Account, Jane, Never, closed, {"Connect", "Always"}},
     {"AnotherUser", Http, AtHome, Both, Mia, Never, closed, {"Connect", "Always"}},
     {"InAnotherSubnet", Http, OtherSubnet, Account, Jane, Never, closed, {"Connect", "Always"}},
@@ -136,16 +139,8 @@ const Home homes[] = {
      closed,
      {"Connect", "On the same network as the server"},
      BadCertificate},
-    {"AsleepSinceItsLastAnnouncement",
-     Https,
-     AtHome,
-     Both,
-     Jane,
-     Never,
-     "Attic will appear as soon as it’s available.",
-     {},
-     Asleep},
-    {"Asleep", Https, AtHome, Account, Jane, Never, "Attic will appear as soon as it’s available.", {}, Asleep},
+    {"AsleepSinceItsLastAnnouncement", Https, AtHome, Both, Jane, Never, "Can’t reach Attic", {}, Asleep},
+    {"Asleep", Https, AtHome, Account, Jane, Never, "Can’t reach Attic", {}, Asleep},
     {"AsleepSinceLastTime", Https, AtHome, Account, JaneOfLastTime, Never, "Can’t reach Attic", {"Refresh"}, Asleep},
     {"BehindARelay", Https, Elsewhere, Account, Jane, Never, films, {}, OnlyItsRelayWorks},
     {"BehindARelayForAnotherUser", Https, Elsewhere, Account, Mia, Never, films, {}, OnlyItsRelayWorks},
@@ -161,7 +156,7 @@ const Home homes[] = {
      PacketsVanish},
     {"AnotherServerHasItsAddress", Http, AtHome, Both, JaneOfLastTime, OnSameNetwork, "Can’t reach Attic", {}, InACafe},
     {"AnotherServerGetsItsAddress", Http, AtHome, Account, Jane, OnSameNetwork, films, {}, MovesToACafe},
-    {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Can’t use Attic. Version 0.9.8.14 is required.", {}, TooOld},
+    {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
     {"SlowBesideAFriendsWithACertificate", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, Open},
@@ -175,16 +170,7 @@ const Home homes[] = {
      {},
      OnlyItsRelayWorks,
      WithoutCertificate},
-    {"AsleepBesideAFriends",
-     Https,
-     AtHome,
-     Account,
-     Jane,
-     Never,
-     "Attic will appear as soon as it’s available.",
-     {},
-     Asleep,
-     WithoutCertificate},
+    {"AsleepBesideAFriends", Https, AtHome, Account, Jane, Never, "Can’t reach Attic", {}, Asleep, WithoutCertificate},
     {"ClosedBesideAFriends", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, Fine, Open},
 };
 
@@ -280,7 +266,8 @@ protected:
                             {"https://relay.example", secure.Url()},
                             {FriendsAddress(), boathouse.Url()}};
         newAccessManager = [] { return new Internet; };
-        if (home.known == Account || home.known == Both) account.List(Listed());
+        pictures.Add("Beach.jpg", "photo");  // as nearly everybody has one
+        if (home.known == Account || home.known == Both || home.known == AddressAndAccount) account.List(Listed());
         if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
         if (home.trouble == LetsOnlyItsOwnerIn)
@@ -363,8 +350,8 @@ protected:
     void Enter() {
         const auto& session = [&]() -> MyTavuSession& { return Manager().Session(); };
         switch (GetParam().who) {
-            case Nobody: return LaunchShell();
-            case Jane: return SignIn();
+            case Nobody: LaunchShell(); break;
+            case Jane: SignIn(); break;
             case JaneOfLastTime:
                 SignIn();
                 EXPECT_TRUE(ShowsInTime(GetParam().speaks == Https || GetParam().trouble == InACafe ? films : closed));
@@ -377,13 +364,15 @@ protected:
                 return Press("Jane");
             case JaneLater:
                 LaunchShell();
-                ASSERT_TRUE(ShowsInTime(closed));
-                return Await(session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+                ASSERT_TRUE(ShowsInTime(GetParam().known == AddressAndAccount ? films : closed));
+                Await(session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+                break;
             case Mia:
                 SignIn();
                 ASSERT_TRUE(ShowsInTime(GetParam().says));
-                return Await(session().SwitchHomeUserAsync(1003, {}, 15s));
+                Await(session().SwitchHomeUserAsync(1003, {}, 15s));
         }
+        start = program->clock.Uptime();
     }
 
     bool IsAnyServerAsked() {
@@ -422,8 +411,9 @@ protected:
     HttpServer dead{{.address = "127.0.0.5", .isSecure = true}};
     HttpServer mistrusted{{.address = "127.0.0.10", .isSecure = true}};  // the certificate is for other addresses
     StandIn::MediaServer stranger{{.address = "127.0.0.7"}, {.name = "Cafe"}};
+    const CameraFolder pictures;
     bool isAtHome = true;
-    std::optional<std::chrono::milliseconds> start;  ///< of the second time
+    std::chrono::milliseconds start{};  ///< when the user came to the home page
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
 };
@@ -432,7 +422,7 @@ TEST_P(Homes, ComeToTheirFilms) {
     const Home& home = GetParam();
     if (home.trouble == Asleep && home.who == Jane) secure.Disturb("/**", HangUp);
     Begin();
-    if (home.known == Address) Await(AddServerAddressAsync(Host(), "32400", {}, {}));
+    if (home.known == Address || home.known == AddressAndAccount) Await(AddServerAddressAsync(Host(), "32400", {}, {}));
     if (home.trouble == Slow)
         secure.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Enter();
@@ -444,7 +434,9 @@ TEST_P(Homes, ComeToTheirFilms) {
         secure.Release();
     }
     ASSERT_TRUE(ShowsInTime(home.says));
-    if (home.trouble == PacketsVanish && start) EXPECT_LT(program->clock.Uptime() - *start, 8s);
+    // The account service might yet name a secure connection to a server that it does not know.
+    if ((home.says != films && home.trouble != Unclaimed) || home.trouble == PacketsVanish)
+        EXPECT_LT(program->clock.Uptime() - start, 8s);
     if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
@@ -453,8 +445,8 @@ TEST_P(Homes, ComeToTheirFilms) {
         const auto attic = TavuClient::FromServer(plain.Identifier());
         MoveToTheCafe();
         ++network->lostAddresses;
-        Await(attic->GetContainerAsync("/library/sections"));
-        EXPECT_FALSE(stranger.Log("/library/sections").empty());
+        EXPECT_THROW(Await(attic->GetContainerAsync("/library/sections")), TavuException);
+        EXPECT_TRUE(stranger.Log("/library/sections").empty()) << "its films are not those of the server";
         emit network->networkStatusChanged();
     }
     if (home.trouble == InACafe || home.trouble == MovesToACafe) {

@@ -49,7 +49,7 @@ PopupFrame {
                 readOnly: frame.popup.isBusy
                 focus: true
                 onTextEdited: frame.popup.host = text
-                onAccepted: port.forceActiveFocus(Qt.TabFocusReason)
+                onAccepted: port.text ? frame.popup.Send() : port.forceActiveFocus(Qt.TabFocusReason)
                 Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
             }
             TextBox {

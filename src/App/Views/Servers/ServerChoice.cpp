@@ -62,6 +62,8 @@ Async::Task<> ExplainDnsRebindingProtectionAsync(std::shared_ptr<TavuConnection>
     if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes) QDesktopServices::openUrl(article);
 }
 
+bool HasSyncedItems() { return SyncStorage::Current()->UsedSyncStorageSpace().value_or(0) > 0; }
+
 /// Whether the setting allows plain http to any address of the server.
 bool IsOpenedBy(const TavuServer& server, AutoDowngradeToInsecureConnection setting) {
     return std::ranges::any_of(server.Connections(), [&](const auto& connection) {
@@ -121,7 +123,7 @@ TavuServerViewModel* ServerChoice::ClosedServer() const {
 }
 
 TavuServerViewModel* ServerChoice::AwaitedServer() const {
-    const Server awaited = IsStandIn() ? FindAwaitedServer(manager_) : nullptr;
+    const Server awaited = IsStandIn() || !manager_.PrimaryServer() ? FindAwaitedServer(manager_) : nullptr;
     return awaited ? servers_->Find(awaited->id) : nullptr;
 }
 
@@ -137,9 +139,14 @@ void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
     Toast::Show({.content = tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn->name)});
 }
 
+bool ServerChoice::IsServerMissing() const {
+    const Server server = manager_.PrimaryServer();
+    return server && server->IsSelf() && IsStandIn() && !HasSyncedItems();
+}
+
 bool ServerChoice::CanBrowseThisDevice() const {
     const Server self = manager_.SelfServer();
-    return self && self != manager_.PrimaryServer() && SyncStorage::Current()->UsedSyncStorageSpace().value_or(0) > 0;
+    return self && self != manager_.PrimaryServer() && HasSyncedItems();
 }
 
 void ServerChoice::BrowseThisDevice() { manager_.RevertToSelfServer(); }

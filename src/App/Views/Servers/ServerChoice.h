@@ -36,8 +36,11 @@ public:
     TavuServerViewModel* ClosedServer() const;
     /// Whether the primary server only stands in for the user's choice until that can be reached.
     bool IsStandIn() const { return manager_.IsPrimaryServerStandIn(); }
-    /// The user's choice, while another one stands in for it; else null.
+    /// The user's choice, while another one stands in for it, or there is no primary server yet; else null.
     TavuServerViewModel* AwaitedServer() const;
+    /// Whether this device is shown only because there is no server. Its own photos do not replace one, but synced
+    /// items do.
+    bool IsServerMissing() const;
     /// Whether this device has synced items, and another server is shown.
     bool CanBrowseThisDevice() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }

@@ -12,6 +12,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
@@ -68,6 +69,22 @@ bool IsOwnServerExpected(const TavuServerManager& manager) {
         });
     };
     return isOwn(ServerAccess::Untested) && !isOwn(ServerAccess::Open) && !isOwn(ServerAccess::NeedsRelay);
+}
+
+/// The server may become the primary one in a moment. One in the home network that has failed there is not expected to
+/// answer from elsewhere, though such a test takes longer.
+bool MayAppear(const TavuServer& server) {
+    const auto isUntestedHere = [](const auto& connection) {
+        return connection->type == TavuConnectionType::Local && connection->State() == ConnectionState::Untested;
+    };
+    switch (JudgeAccess(server)) {
+        case ServerAccess::Open:
+        case ServerAccess::NeedsRelay: return true;
+        case ServerAccess::Untested:
+            return IsOwnedOrInHome(server.Ownership()) &&
+                   (!IsInLocalNetwork(server) || std::ranges::any_of(server.Connections(), isUntestedHere));
+        default: return false;
+    }
 }
 
 /// Null while the user is on another page.
@@ -140,7 +157,7 @@ void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerC
         menu_->RemoveSections();
         if (auto* home = HomeOnShow()) home->Clear();
     }
-    const bool isAwaited = step_ == Step::Server || step_ == Step::Search;  // the current run will use it
+    const bool isAwaited = step_ == Step::Server || IsSearching();  // the current run will use it
     if (!isAwaited) LogExceptionIfFaulted(RefreshStateAsync(isOther ? PrimaryServerSwitch : FullRefresh));
     else if (isOther && (reason_ != PageLoad || reason == PrimaryServerChangeReason::Picker) && !IsAtHome()) GoHome();
 }
@@ -167,11 +184,20 @@ bool ShellRefresh::IsServerReachable() const {
     return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable();
 }
 
+bool ShellRefresh::IsServerLost() const {
+    if (servers_->ClosedServer()) return false;  // the account service may yet name a secure connection
+    const auto mayAppear = [](const Server& server) { return !server->IsSelf() && MayAppear(*server); };
+    return FindAwaitedServer(manager_) && std::ranges::none_of(manager_.AllServers(), mayAppear);
+}
+
 /// Until the account service has listed the server of a user who is signed in, there may be a secure connection to it.
 bool ShellRefresh::IsConsentNeeded() const {
     const auto* closed = manager_.PrimaryServer() ? nullptr : servers_->ClosedServer();
     if (!closed) return false;
-    const auto isListed = [](const auto& connection) { return connection->origin == ConnectionOrigin::MyTavu; };
+    // If the service did not list an address that was typed in, the server would be open.
+    const auto isListed = [](const auto& connection) {
+        return connection->origin == ConnectionOrigin::MyTavu || connection->origin == ConnectionOrigin::Manual;
+    };
     return !manager_.MyTavuAccount().IsSignedIn() || std::ranges::any_of(closed->Shown()->Connections(), isListed);
 }
 
@@ -206,11 +232,15 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
     const bool isMissing = !IsServerReachable() && !(server && IsRelayUntried(*server));
     const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
     const auto loading = isWhole ? State::Refreshing : State::Loading;
+    if (step_ != Step::None && servers_->IsServerMissing()) return State::NoContent;
     switch (step_) {
         case Step::None: return State::NotLoaded;
         case Step::Server: return loading;
-        case Step::Search:
-        case Step::Content: return server && isMissing ? State::NoConnection : loading;
+        case Step::LongSearch:
+        case Step::Content:
+            if (!server && IsServerLost()) return State::NoConnection;
+            [[fallthrough]];
+        case Step::Search: return server && isMissing ? State::NoConnection : loading;
         case Step::Over:
             if (isMissing && (server || !manager_.IsDiscoveringServers() || servers_->ClosedServer()))
                 return State::NoConnection;
@@ -322,6 +352,8 @@ Async::Task<bool> ShellRefresh::FindServerAsync(PageRefreshReason reason, std::s
     if (IsServerReachable()) co_return false;
 
     GoTo(Step::Search);
+    QObject patience;
+    Async::Clock::Current().CallAfter(std::chrono::seconds(3), &patience, [this] { GoTo(Step::LongSearch); });
     std::optional<Async::Task<>> search;
     if (reason != PageRefreshReason::PrimaryServerSwitch) {
         LogStep(reason, "refreshing devices since primary server is not available...");
@@ -421,7 +453,7 @@ void ShellRefresh::OnPageChanged() {
     manager_.SetPageOpen(!IsAtHome());
     if (IsAtHome()) UpdateShellPageState();
     auto* home = HomeOnShow();
-    if (!home || step_ == Step::None || step_ == Step::Server || step_ == Step::Search) return;
+    if (!home || step_ == Step::None || step_ == Step::Server || IsSearching()) return;
     if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != State::Normal)
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
 }

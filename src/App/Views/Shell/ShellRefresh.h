@@ -32,7 +32,7 @@ public:
 
     State PageState() const { return pageState_; }
     /// The server is away, which the user is told at once. A search for it and for other servers is under way.
-    bool IsSearching() const { return step_ == Step::Search; }
+    bool IsSearching() const { return step_ == Step::Search || step_ == Step::LongSearch; }
 
     using BindableBase::RefreshStateAsync;
     /// Starts a run when all earlier ones are over. Fails only by cancellation.
@@ -60,7 +60,8 @@ private:
         None,      ///< before the first run
         Restored,  ///< before the first run, with pages from the program's last run
         Server,
-        Search,  ///< looks for the server, which does not answer, or for another one
+        Search,      ///< looks for the server, which does not answer, or for another one
+        LongSearch,  ///< the same, and most servers would have been found by now
         Content,
         Over,
     };
@@ -88,6 +89,8 @@ private:
     void ForgetUser();
     void ShowLibraryOfCameraUpload();
     bool IsServerReachable() const;
+    /// The user's own server is known, and cannot be used.
+    bool IsServerLost() const;
     /// The search can find nothing better than a server that waits for the user's consent.
     bool IsConsentNeeded() const;
     void GoTo(Step step);

@@ -189,7 +189,8 @@ FocusScope {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === ShellRefresh.Loading || shell.pageState === ShellRefresh.Refreshing ||
                 (shell.chrome?.progressBar.isBusy ?? false)
-                     || (warning.visible && shell.dataSource.refresh.isSearching)
+                || (warning.visible &&
+                    (shell.dataSource.refresh.isSearching || warning.servers.isDiscoveryInProgress))
         }
         LoadFailure {
             id: failure
@@ -201,46 +202,63 @@ FocusScope {
         PageMessage {
             id: warning
             readonly property ServerChoice servers: shell.dataSource.servers
-            readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
-            readonly property bool isClosed: servers.closedServer !== null
             readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent
-            readonly property bool isUnlisted: isThisDevice && !isClosed && servers.isStandIn &&
-                !servers.awaitedServer && servers.isListMissing
-            readonly property bool isEmpty: isThisDevice && !isUnlisted
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
+            // The server that would be shown here if it could be used.
+            readonly property TavuServerViewModel server: servers.closedServer ?? servers.awaitedServer ??
+                (isThisDevice ? null : servers.primaryServer)
+            readonly property string obstacle: server?.unavailabilityReason ?? ""
+
+            readonly property var connect: ({ text: qsTr("Connect"), act: () => servers.OpenClosedServer() })
+            readonly property var refresh: ({ text: qsTr("Refresh"), act: () => shell.page.RefreshPage() })
+            readonly property var add: ({ text: qsTr("Add a server"), act: () => servers.AddServer() })
+            readonly property var choose: ({ text: qsTr("Choose a server"),
+                act: () => shell.page.ShowPrimaryServerList() })
+            readonly property var signIn: canSignIn
+                ? { text: qsTr("Sign in"), act: () => shell.page.ShowAccount() } : null
+            readonly property var browse: servers.canBrowseThisDevice
+                ? { text: qsTr("Browse this device"), act: () => servers.BrowseThisDevice() } : null
+
+            readonly property var content: servers.closedServer ? {
+                glyph: "exclamation-triangle",
+                title: qsTr("%1 has no secure connection").arg(server.name),
+                text: qsTr("Others on the network may be able to see what you send. " +
+                    "Connect only if you trust this network."),
+                buttons: [connect, signIn]                        // the server may let only its owner in
+            } : server ? {
+                glyph: "wifi-off",
+                title: (obstacle ? qsTr("Can’t use %1") : qsTr("Can’t reach %1")).arg(server.name),
+                text: obstacle ? obstacle + "."
+                    : servers.awaitedServer ? qsTr("%1 will appear as soon as it’s available.").arg(server.name)
+                    : qsTr("It may be asleep, or this device may be offline."),
+                buttons: [refresh, browse ?? (servers.awaitedServer ? add : null)]
+            } : isThisDevice && servers.isStandIn && servers.isListMissing ? {
+                glyph: "wifi-off",
+                title: qsTr("Can’t load your servers"),
+                text: qsTr("The account service may have a problem, or this device may be offline."),
+                buttons: [refresh]
+            } : isThisDevice && !servers.isStandIn && !canSignIn ? {
+                glyph: "hdd-stack",
+                title: qsTr("Nothing on this device yet"),
+                text: qsTr("Media you sync appears here."),
+                buttons: [choose]
+            } : {
+                glyph: "hdd-stack",
+                title: isThisDevice && !servers.isStandIn ? qsTr("Nothing on this device yet") : qsTr("No server found"),
+                text: canSignIn ? qsTr("Sign in to see your servers, or add one by its address.")
+                    : qsTr("Servers on your network appear automatically. Add others by their address."),
+                buttons: [add, signIn ?? refresh]
+            }
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
             visible: (shell.pageState === ShellRefresh.NoConnection || isThisDevice) && shell.page.isMainPage
-            glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
-            title: isUnlisted ? qsTr("Can’t load your servers")
-                 : isEmpty && !isClosed ? qsTr("Nothing on this device yet")
-                 : !server ? qsTr("No server found")
-                 : (isClosed ? qsTr("%1 has no secure connection") : qsTr("Can’t reach %1")).arg(server.name)
-            text: isClosed ? qsTr("Others on the network may be able to see what you send. " +
-                    "Connect only if you trust this network.")
-                : isUnlisted ? qsTr("The account service may have a problem, or this device may be offline.")
-                : !isEmpty ? qsTr("It may be asleep, or this device may be offline.")
-                : servers.awaitedServer?.unavailabilityReason
-                    ? qsTr("Can’t use %1. %2.").arg(servers.awaitedServer.name)
-                                              .arg(servers.awaitedServer.unavailabilityReason)
-                : servers.awaitedServer
-                    ? qsTr("%1 will appear as soon as it’s available.").arg(servers.awaitedServer.name)
-                : canSignIn ? qsTr("Sign in to see your servers, or add one by address under “Servers”.")
-                : servers.isStandIn
-                    ? qsTr("Servers on your network appear automatically. Add others by their address.")
-                : qsTr("Media you sync appears here.")
-            action: isClosed ? qsTr("Connect") : !isEmpty ? qsTr("Refresh") : canSignIn ? qsTr("Sign in")
-                : servers.isStandIn ? qsTr("Add a server") : qsTr("Choose a server")
-            otherAction: isClosed && canSignIn ? qsTr("Sign in")     // the server may let only its owner in
-                : !isEmpty && servers.canBrowseThisDevice ? qsTr("Browse this device") : ""
-            onActionRequested: {
-                if (isClosed) servers.OpenClosedServer()
-                else if (!isEmpty) shell.page.RefreshPage()
-                else if (canSignIn) shell.page.ShowAccount()
-                else if (servers.isStandIn) servers.AddServer()
-                else shell.page.ShowPrimaryServerList()
-            }
-            onOtherActionRequested: isClosed && canSignIn ? shell.page.ShowAccount() : servers.BrowseThisDevice()
+            glyph: content.glyph
+            title: content.title
+            text: content.text
+            action: content.buttons[0].text
+            otherAction: content.buttons[1]?.text ?? ""
+            onActionRequested: content.buttons[0].act()
+            onOtherActionRequested: content.buttons[1].act()
         }
     }
     Connections {

@@ -13,6 +13,7 @@
 #include <Platform/Storage/SettingsStore.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
+#include <Support/CameraFolder.h>
 #include <Support/FakeNetwork.h>
 
 using namespace Tavu;
@@ -220,8 +221,30 @@ TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
     TakePictureAt({1440, 900}, "home-this-device");
     EXPECT_FALSE(IsShown("Select a library entry from the navigation menu to view content"))
         << "the menu has no libraries";
-    QTest::keyClick(&Window(), Qt::Key_Return);
+    Press("Sign in");
     EXPECT_TRUE(Eventually([] { return PopupHost::Current()->Find<SignInMyTavuPopup>() != nullptr; }));
+}
+
+TEST_F(HomePage, DoesNotTakeLocalPhotosForAServer) {
+    const CameraFolder pictures;
+    pictures.Add("Beach.jpg", "photo");
+    Start();
+    LaunchShell();
+    Manager().RevertToSelfServer();
+    ASSERT_TRUE(Shows("No server found"));
+    Press("Local Photos");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() != NavigationPage::Home; }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("No server found"); }));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("No server found"));
+    TakePictureAt({1440, 900}, "home-local-photos");
+    Press("Add a server");
+    EXPECT_TRUE(Shows("Add a new server"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+
+    Manager().SetPrimaryServer(Manager().SelfServer());
+    EXPECT_TRUE(Shows("Select a library entry from the navigation menu to view content"));
+    EXPECT_FALSE(IsShown("No server found")) << "the user has chosen this device";
 }
 
 TEST_F(HomePage, DoesNotTakeAFailedListOfServersForAnEmptyOne) {
@@ -233,12 +256,12 @@ TEST_F(HomePage, DoesNotTakeAFailedListOfServersForAnEmptyOne) {
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 1min));
     Manager().RevertToSelfServer();
     ASSERT_TRUE(Shows("Can’t load your servers"));
-    EXPECT_FALSE(IsShown("Nothing on this device yet"));
+    EXPECT_FALSE(IsShown("No server found"));
     TakePictureAt({1440, 900}, "home-no-list");
 
     program->finder->hasAccountServiceFailed = false;
     Manager().BeginServerDiscovery().reset();
-    EXPECT_TRUE(Shows("Nothing on this device yet"));
+    EXPECT_TRUE(Shows("No server found"));
 }
 
 TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {

@@ -85,7 +85,7 @@ TEST_F(BesidePlainServer, SaysWhichAnswerLeadsToAnotherNetwork) {
 TEST_F(BesidePlainServer, OffersAServerThatIsSwitchedOnLater) {
     LaunchShell();
     Manager().SelectBestPrimaryServer();
-    ASSERT_TRUE(Shows("Nothing on this device yet"));
+    ASSERT_TRUE(Shows("No server found"));
     Announce();
     EXPECT_TRUE(Shows("Attic has no secure connection"));
     Press("Connect");
@@ -119,15 +119,16 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     ASSERT_TRUE(Shows("Attic has no secure connection"));
     program->clock.Advance(15min);
     Manager().BeginServerDiscovery().reset();
-    EXPECT_TRUE(Shows("No server found"));
+    EXPECT_TRUE(Shows("Can’t reach Attic"));
 
-    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
-    Press("Add a server");
+    auto& shell = dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage());
+    shell.ShowPrimaryServerList();
+    shell.DataSource().Servers()->AddServer();
     ASSERT_TRUE(Shows("Add a new server"));
     ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; }))
         << "the form has taken the focus from the panel";
     Type("10.0.0.5");
-    for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Return);
+    QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Continue watching"));
 }
 
