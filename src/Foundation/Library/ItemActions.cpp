@@ -25,7 +25,12 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
     } catch (const TavuException& failure) {
         if (!copy || IsRefusal(failure) || IsOperationCanceledException(std::current_exception())) throw;
     }
-    if (copy) co_await LocalViewStateManager::Current()->SetItemWatchedAsync(copy, isWatched, serverKnows);
+    const bool isKept =
+        !copy || co_await LocalViewStateManager::Current()->SetItemWatchedAsync(copy, isWatched, serverKnows);
+    if (!isKept && serverKnows == No)
+        throw TavuException(QObject::tr("“%1” couldn’t be marked. This device’s disk may be full: free up some space, "
+                                        "then try again.")
+                                .arg(item->GetTitle()));
     auto* events = EventManager::Current();
     emit events->itemWatched(item, isWatched ? item->ViewCount() + 1 : 0);
 }
