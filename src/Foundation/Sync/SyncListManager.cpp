@@ -353,17 +353,30 @@ int SyncListManager::MissingCount(const TavuSyncItem& received) const {
                     std::min(received.itemsDownloadedCount.value_or(0), files->second.count) - files->second.present);
 }
 
+TavuSyncItem SyncListManager::Corrected(TavuSyncItem received) const {
+    if (const int missing = MissingCount(received)) {
+        *received.itemsDownloadedCount -= missing;
+        received.itemsReadyCount = received.itemsReadyCount.value_or(0) + missing;
+    }
+    return received;
+}
+
 TavuSyncList SyncListManager::Corrected(TavuSyncList received) const {
-    for (TavuSyncItem& item : received.syncItems)
-        if (const int missing = MissingCount(item)) {
-            *item.itemsDownloadedCount -= missing;
-            item.itemsReadyCount = item.itemsReadyCount.value_or(0) + missing;
-        }
+    for (TavuSyncItem& item : received.syncItems) item = Corrected(item);
     return received;
 }
 
 bool SyncListManager::MissesFiles() const {
     return list_ && std::ranges::any_of(list_->syncItems, [&](const auto& item) { return MissingCount(item) > 0; });
+}
+
+void SyncListManager::CountAwaited(qint64 id, int count) {
+    if (!list_) return;
+    const auto item = std::ranges::find(list_->syncItems, id, &TavuSyncItem::id);
+    if (item == list_->syncItems.end() || item->itemsReadyCount.value_or(0) <= count) return;
+    item->itemsDownloadedCount = item->itemsDownloadedCount.value_or(0) + *item->itemsReadyCount - count;
+    item->itemsReadyCount = count;
+    emit syncListUpdated();
 }
 
 void SyncListManager::CountDownload(qint64 id) {
