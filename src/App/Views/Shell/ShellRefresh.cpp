@@ -10,7 +10,9 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
@@ -113,6 +115,10 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     if (const auto* runs = SyncOperationManager::Current())
         Platform::Listen(runs, &SyncOperationManager::idle, context, refreshOwnLibrary);
     Platform::Listen(SyncStorage::Current(), &SyncStorage::changeEnded, context, refreshOwnLibrary);
+    Platform::Listen(SyncStorage::Current(), &SyncStorage::diskChanged, context, [this, refreshOwnLibrary] {
+        UpdateShellPageState();
+        refreshOwnLibrary();
+    });
     const auto* events = EventManager::Current();
     const auto& preferences = *Preferences::Current();
     Platform::Listen(events, &EventManager::preferenceChanged, context, [this, &preferences](const QString& name) {
@@ -219,6 +225,7 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
     }
     // This device acts as the server, and the menu has no libraries.
     const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
+    if (isEmpty && SyncStorage::Current()->IsDiskMissing() && SyncListManager::IsOwnerSignedIn()) return State::NoDisk;
     return isEmpty ? State::NoContent : State::Normal;
 }
 
@@ -233,7 +240,7 @@ void ShellRefresh::UpdateShellPageState() {
         const bool isStuck = state == State::NoConnection;
         userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
     }
-    if (state == State::Normal || state == State::NoContent)
+    if (state >= State::Normal && state != State::NoConnection)
         LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
 }
 

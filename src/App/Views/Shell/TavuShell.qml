@@ -203,7 +203,8 @@ FocusScope {
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
             readonly property bool isClosed: servers.closedServer !== null
-            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent
+            readonly property bool isDiskMissing: shell.pageState === ShellRefresh.NoDisk
+            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isDiskMissing
             readonly property bool isUnlisted: isThisDevice && !isClosed && servers.isStandIn &&
                 !servers.awaitedServer && servers.isListMissing
             readonly property bool isEmpty: isThisDevice && !isUnlisted
@@ -212,11 +213,13 @@ FocusScope {
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
             visible: (shell.pageState === ShellRefresh.NoConnection || isThisDevice) && shell.page.isMainPage
             glyph: isClosed ? "exclamation-triangle" : isEmpty ? "hdd-stack" : "wifi-off"
-            title: isUnlisted ? qsTr("Can’t load your servers")
+            title: isDiskMissing ? qsTr("The disk with your synced media is missing")
+                 : isUnlisted ? qsTr("Can’t load your servers")
                  : isEmpty && !isClosed ? qsTr("Nothing on this device yet")
                  : !server ? qsTr("No server found")
                  : (isClosed ? qsTr("%1 has no secure connection") : qsTr("Can’t reach %1")).arg(server.name)
-            text: isClosed ? qsTr("Others on the network may be able to see what you send. " +
+            text: isDiskMissing ? qsTr("Connect the disk, and your media appears automatically.")
+                : isClosed ? qsTr("Others on the network may be able to see what you send. " +
                     "Connect only if you trust this network.")
                 : isUnlisted ? qsTr("The account service may have a problem, or this device may be offline.")
                 : !isEmpty ? qsTr("It may be asleep, or this device may be offline.")
