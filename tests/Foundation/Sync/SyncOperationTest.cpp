@@ -985,6 +985,8 @@ TEST_F(SyncOperationTest, KnowsWhatAKilledRunHasDownloadedBeforeTheAccountDoes) 
         listed.status["itemsReadyCount"] = "2";
         listed.status["itemsDownloadedCount"] = "0";
     });
+    Await(lists.TryRefreshAsync());
+    EXPECT_EQ(lists.GetSyncItem(item.id)->itemsReadyCount, 2);
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_EQ(lists.GetSyncItem(item.id)->itemsReadyCount, 0);
     EXPECT_EQ(lists.GetSyncItem(item.id)->itemsDownloadedCount, 2);
