@@ -3,6 +3,7 @@
 #include "PartRanking.h"
 
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Model/IndirectMedia.h>
 #include <Net/Tools/EnumNames.h>
@@ -69,8 +70,13 @@ Async::Task<MediaChoice> MediaDecisionEngine::ChooseMediaAsync(std::optional<Ser
         engineLog.Info("Server said that Direct Play is not available, trying transcode");
         forceMediaDecision |= ForceMediaDecision::NoDirectPlay | ForceMediaDecision::NoDirectStream;
     }
-    if (std::ranges::all_of(choices, &MediaChoice::IsInaccessible))
+    if (std::ranges::all_of(choices, &MediaChoice::IsInaccessible)) {
+        if (IsLocallySyncedItem(*item_))
+            co_await Async::RunInBackground([path = item_->Address(), storage = SyncStorage::Current()] {
+                throw CopyNotFoundException(path, *storage);
+            });
         throw TavuException(QObject::tr("Media is inaccessible"));
+    }
     AnalyzeMedia(choices, serverDecision);
     engineLog.Crumb(TavuEventLevel::Info, "Selecting best from {0} possible choice(s):\n\t{1}", choices.size(),
                     Join(choices));

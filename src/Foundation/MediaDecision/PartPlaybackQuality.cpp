@@ -37,10 +37,11 @@ QString Describe(const TavuItem& item) {
 
 /// Players read the file of a copy directly: music goes on when the window has closed, and our own server with it.
 Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
-    const auto file = co_await Async::RunInBackground(
-        [serverPath, storage = SyncStorage::Current()] { return storage->TryGetFile(serverPath); });
-    if (!file) throw CopyNotFoundException(serverPath);
-    co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
+    const QString file = co_await Async::RunInBackground([serverPath, storage = SyncStorage::Current()] {
+        if (const auto found = storage->TryGetFile(serverPath)) return *found;
+        throw CopyNotFoundException(serverPath, *storage);
+    });
+    co_return QUrl::fromLocalFile(file).toString(QUrl::FullyEncoded);
 }
 
 /// Players refuse such an address, too (see `RouteTo`), but do not log why.

@@ -140,10 +140,23 @@ Async::Task<Container> CreateFromPlaylist(CreatePlayQueueParameters request, Med
     co_return queue;
 }
 
+/// Leaves out the videos that have yet to be downloaded, unless the user has chosen one of them, or none is here. Songs
+/// stay: their player loads the same list, and skips them itself.
+Async::Task<Container> WithoutMissingVideosAsync(Container copies, Item chosen) {
+    const auto downloaded = co_await FindDownloadedAsync(copies->Children());
+    TavuContainer::Items items = copies->Children();
+    std::erase_if(items, [&](const Item& copy) {
+        const bool isChosen = chosen && copy->Address() == chosen->Address();
+        return copy->IsVideoItem() && !isChosen && !std::ranges::count(downloaded, copy);
+    });
+    co_return items.empty() ? copies : std::make_shared<TavuContainer>(*copies, std::move(items));
+}
+
 Async::Task<Container> CreateHere(CreatePlayQueueParameters request, std::stop_token token) {
     Container items = request.container;
     if (!items->Children().empty() && IsLocallySyncedItem(*items->Children().front()))
-        items = co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token);
+        items = co_await WithoutMissingVideosAsync(
+            co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token), request.selectedItem);
     // Pages load long lists in parts, and the container may be such a part.
     else if (items->Get<int>("totalSize") > int(items->Children().size()))
         items = co_await TavuClient::FromItem(*items)->GetContainerAsync(items->address, token);

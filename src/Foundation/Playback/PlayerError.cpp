@@ -12,6 +12,8 @@ QString PlayerError::Message() const {
         case Cause::ConnectionLost: return "0x80072EFE (InternetConnectionAborted)";
         case Cause::ServerNotFound: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035 (ServerNotFound)";
         case Cause::Refused: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D2EE3 (BadRequest)";
+        case Cause::NotDownloaded:
+        case Cause::DiskMissing:
         case Cause::FileNotFound: return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D001A (FileNotFound)";
         case Cause::UnknownFormat:
             return "MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D36C4 (UnsupportedByteStreamType)";
@@ -32,6 +34,8 @@ QString PlayerError::Reason(const QString& server, bool hasPlayed) const {
             return server.isEmpty() ? QObject::tr("The server refused to send the file")
                                     : QObject::tr("%1 refused to send the file").arg(server);
         case Cause::FileNotFound: return QObject::tr("The file is no longer on %1").arg(name);
+        case Cause::NotDownloaded: return QObject::tr("This isn’t on this device yet");
+        case Cause::DiskMissing: return QObject::tr("The disk with your synced media is missing");
         case Cause::UnknownFormat:
         case Cause::NoDecoder:
         case Cause::Damaged:

@@ -13,6 +13,8 @@ struct PlayerError {
         ServerNotFound,
         Refused,  ///< the server refuses to send it
         FileNotFound,
+        NotDownloaded,  ///< the copy has yet to be transferred to this device
+        DiskMissing,    ///< the disk with the synced media is not connected
         UnknownFormat,
         NoDecoder,
         Damaged,

@@ -3,6 +3,7 @@
 #include "LocalDatabase.h"
 #include "MyTavuSyncClient.h"
 #include "ServerSyncClient.h"
+#include "SyncOperationManager.h"
 #include "SyncStorage.h"
 #include "SyncedItems.h"
 
@@ -30,6 +31,11 @@ std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->Extende
 auto QualityOf(const TavuSyncItem& item) {
     const MediaSettings& settings = item.settings;
     return std::tie(settings.videoQuality, settings.maxVideoBitrate, settings.musicBitrate, settings.photoQuality);
+}
+
+bool IsDownloading() {
+    const auto* runs = SyncOperationManager::Current();
+    return runs && runs->Operation() && runs->Operation()->State() == SyncOperationState::TransferringMedia;
 }
 
 /// Sends a command to a server. Any answer counts as success, whatever its status.
@@ -174,6 +180,10 @@ Async::Task<> SyncListManager::RefreshAsync() {
             return std::ranges::find(list.syncItems, item.id, &TavuSyncItem::id) == list.syncItems.end();
         };
         isLess = list_ && std::ranges::any_of(list_->syncItems, isGone);
+        // While a run downloads files, the service does not know yet how many have arrived.
+        for (TavuSyncItem& item : list.syncItems)
+            if (const auto known = GetSyncItem(item.id); known && known->version == item.version && IsDownloading())
+                item.TakeStatus(*known);
         list_ = std::move(list);
         if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
             SetCurrentSyncUser(account);
@@ -353,17 +363,30 @@ int SyncListManager::MissingCount(const TavuSyncItem& received) const {
                     std::min(received.itemsDownloadedCount.value_or(0), files->second.count) - files->second.present);
 }
 
+TavuSyncItem SyncListManager::Corrected(TavuSyncItem received) const {
+    if (const int missing = MissingCount(received)) {
+        *received.itemsDownloadedCount -= missing;
+        received.itemsReadyCount = received.itemsReadyCount.value_or(0) + missing;
+    }
+    return received;
+}
+
 TavuSyncList SyncListManager::Corrected(TavuSyncList received) const {
-    for (TavuSyncItem& item : received.syncItems)
-        if (const int missing = MissingCount(item)) {
-            *item.itemsDownloadedCount -= missing;
-            item.itemsReadyCount = item.itemsReadyCount.value_or(0) + missing;
-        }
+    for (TavuSyncItem& item : received.syncItems) item = Corrected(item);
     return received;
 }
 
 bool SyncListManager::MissesFiles() const {
     return list_ && std::ranges::any_of(list_->syncItems, [&](const auto& item) { return MissingCount(item) > 0; });
+}
+
+void SyncListManager::CountAwaited(qint64 id, int count) {
+    if (!list_) return;
+    const auto item = std::ranges::find(list_->syncItems, id, &TavuSyncItem::id);
+    if (item == list_->syncItems.end() || item->itemsReadyCount.value_or(0) <= count) return;
+    item->itemsDownloadedCount = item->itemsDownloadedCount.value_or(0) + *item->itemsReadyCount - count;
+    item->itemsReadyCount = count;
+    emit syncListUpdated();
 }
 
 void SyncListManager::CountDownload(qint64 id) {

@@ -72,6 +72,11 @@ public:
     Async::Task<> LookForFilesAsync();
     /// Whether files were missing when somebody looked last.
     bool MissesFiles() const;
+    /// The item with the files that are really here, whatever its server counts.
+    TavuSyncItem Corrected(TavuSyncItem received) const;
+    /// Call it when a run has found `count` files of the item to download. The account service may still count those
+    /// that an interrupted run has downloaded.
+    void CountAwaited(qint64 id, int count);
     /// Call it when a run has downloaded a file of the item, and its server knows. Without a signal: whoever shows the
     /// progress follows the run.
     void CountDownload(qint64 id);

@@ -239,6 +239,13 @@ Async::Task<> SyncOperation::WalkServerTreesAsync() {
     preferences.SyncLastSyncOperationResourceDownloadFailed.Set(results_.HasResourceFailures());
     syncOperationLog.Debug("Finished walking server metadata trees");
     results_.Dump();
+    std::map<qint64, int> counts;
+    for (const TavuSyncItem& item : syncItems_)
+        if (results_.ContainsServer(item.serverId) && !results_.IsIncomplete(item.serverId))
+            counts[item.id] = int(itemsToTransfer_[item.id].size());
+    co_await Async::RunAt(Async::Home::Main(), [counts] {
+        for (const auto& [id, count] : counts) SyncListManager::Current()->CountAwaited(id, count);
+    });
 }
 
 Async::Task<> SyncOperation::SyncMediaAsync() { return SyncMediaTransfer::TransferAllAsync(this); }

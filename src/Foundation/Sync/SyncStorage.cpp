@@ -5,6 +5,7 @@
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QDir>
@@ -72,7 +73,7 @@ std::optional<QString> SyncStorage::GetSyncFolder() const {
     // all synced content.
     if (!preferences_.AreRead()) return std::nullopt;
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
-    if (!IsThere(root, UsedSyncStorageSpace())) {  // the disk may be mounted again later
+    if (!IsDiskThere()) {  // the disk may be mounted again later
         storageLog.Warning("Unable to retrieve sync storage base folder");
         return std::nullopt;
     }
@@ -90,6 +91,13 @@ bool SyncStorage::IsStillThere() const {
 
 bool SyncStorage::MakeFolderFor(const QString& path) const {
     return QFileInfo(BaseFolder() + '/' + SyncRoot).isDir() && QDir().mkpath(QFileInfo(path).path());
+}
+
+void SyncStorage::LookForDisk() { LogExceptionIfFaulted(LookForDiskAsync(looking_.Begin())); }
+
+Async::Task<> SyncStorage::LookForDiskAsync([[maybe_unused]] std::stop_token token) {
+    const bool isMissing = co_await Async::RunInBackground([this] { return !IsDiskThere(); }, Async::DiskPool());
+    if (std::exchange(isDiskMissing_, isMissing) != isMissing) emit diskChanged();
 }
 
 QStringList SyncStorage::GetServers() const {
@@ -126,8 +134,7 @@ quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder, quint64 fre
 }
 
 quint64 SyncStorage::GetBufferedFreeDiskSpace(quint64 freed) const {
-    const QString root = RootFolder();
-    return IsThere(root, UsedSyncStorageSpace()) ? GetBufferedFreeDiskSpace(root, freed) : Unavailable;
+    return IsDiskThere() ? GetBufferedFreeDiskSpace(RootFolder(), freed) : Unavailable;
 }
 
 AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace(quint64 freed) const {

@@ -5,6 +5,7 @@
 
 #include <Async/Completion.h>
 #include <Async/Lock.h>
+#include <Async/Scope.h>
 #include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
@@ -47,6 +48,8 @@ public:
     /// Creates the parent folder for a synced file. False when that fails, or when the disk with the content was
     /// removed: then the path leads to another disk, where nothing is created.
     bool MakeFolderFor(const QString& path) const;
+    /// Whether the disk with the content is mounted. Creates nothing.
+    bool IsDiskThere() const { return IsThere(RootFolder(), UsedSyncStorageSpace()); }
     /// Whether the folder exists and can be written to.
     bool Initialized() const { return GetSyncFolder().has_value(); }
     /// The identifiers of the servers that have files here.
@@ -63,6 +66,13 @@ public:
     std::optional<quint64> UsedSyncStorageSpace() const;
     void SetUsedSyncStorageSpace(std::optional<quint64> bytes);
     void AddUsedSyncStorageSpace(qint64 bytes);
+
+    // Main thread.
+
+    /// Whether `IsDiskThere` was false when `LookForDisk` looked last.
+    bool IsDiskMissing() const { return isDiskMissing_; }
+    /// After `InitializeAsync`, this happens by itself whenever a disk is mounted or unmounted.
+    void LookForDisk();
 
     // Main thread. Each of these waits until nothing writes to the storage any more.
 
@@ -88,6 +98,8 @@ signals:
     void changeBegins(Async::Deferral deferral);
     void changeEnded();
     void storageLocationChanged();
+    /// The disk with the content was removed, or is back.
+    void diskChanged();
     void roomChanged();
 
 private:
@@ -107,6 +119,7 @@ private:
     static void UndoMove(const QString& from, const QString& to, bool hadContent);
 
     QString RootFolder() const;
+    Async::Task<> LookForDiskAsync(std::stop_token token);
     std::optional<QString> TryFind(const QString& serverPath, Find find) const;
 
     /// Emits `changeBegins`, and completes when nothing writes to the storage any more.
@@ -119,6 +132,8 @@ private:
     const QString dataFolder_;
     Async::Lock changing_;
     int changes_ = 0;
+    Async::Latest looking_{Token()};
+    bool isDiskMissing_ = false;
 };
 
 }  // namespace Tavu

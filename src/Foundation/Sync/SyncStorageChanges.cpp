@@ -5,7 +5,9 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Desktop/Listen.h>
 #include <Platform/Storage/Folders.h>
+#include <Platform/Storage/Mounts.h>
 
 #include <QDir>
 #include <QStorageInfo>
@@ -67,6 +69,9 @@ Async::Task<> SyncStorage::AnnounceChangeAsync() {
 }
 
 Async::Task<> SyncStorage::InitializeAsync() {
+    Platform::FollowMounts(this, [this] { LookForDisk(); });
+    Platform::Listen(this, &SyncStorage::storageLocationChanged, this, &SyncStorage::LookForDisk);
+    LookForDisk();
     const Change change(*this);
     const auto turn = co_await changing_.Obtain(Token());
     const auto target = InterruptedMove();

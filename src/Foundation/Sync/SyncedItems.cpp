@@ -8,6 +8,7 @@
 #include <Async/Clock.h>
 #include <Async/Scope.h>
 #include <Async/Together.h>
+#include <Foundation/Playback/PlayerError.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Compression.h>
 #include <Net/Http/Paths.h>
@@ -84,6 +85,7 @@ QString GetServerPathOf(const TavuItem& item) {
 
 /// A file gets its final name only when it is complete, so it suffices that it exists.
 bool IsFullyTransferred(const TavuItem& copy, const SyncStorage& storage) {
+    if (copy.Media().empty()) return false;
     for (const auto& media : copy.Media())
         for (const auto& part : media->Parts())
             if (part->Address().isEmpty() || !storage.TryGetFile(part->Address())) return false;
@@ -100,7 +102,7 @@ void SetAccessibility(const TavuItem& copy, const SyncStorage& storage) {
 Container ReadContainer(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
     const auto folder = storage.TryGetFolder(serverPath);
     QFile file(folder.value_or(QString()) + '/' + IndexFilename);
-    if (!folder || !file.open(QIODevice::ReadOnly)) throw CopyNotFoundException(serverPath);
+    if (!folder || !file.open(QIODevice::ReadOnly)) throw CopyNotFoundException(serverPath, storage);
     try {
         const QByteArray text = Inflate(file.readAll(), ContentCoding::GZip, Document::MaximumSize);
         const Container container = TavuContainer::FromXml(self, serverPath, text);
@@ -148,7 +150,7 @@ SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, s
                 lists << address;
             } else if (IsOf(*child, syncItemId)) {
                 ++leaves.count;
-                if (!child->Media().empty() && IsFullyTransferred(*child, storage)) present.push_back(child);
+                if (IsFullyTransferred(*child, storage)) present.push_back(child);
             }
         }
     }
@@ -227,8 +229,11 @@ QString GetLibrarySectionUuid(const TavuAddressableObject& object) {
 
 // Copies.
 
-CopyNotFoundException::CopyNotFoundException(const QString& serverPath)
-    : TavuFileNotFoundException(serverPath), message_(QObject::tr("This isn’t on this device.").toUtf8()) {}
+CopyNotFoundException::CopyNotFoundException(const QString& serverPath, const SyncStorage& storage)
+    : TavuFileNotFoundException(serverPath), isDiskMissing(!storage.IsDiskThere()) {
+    using enum PlayerError::Cause;
+    message_ = PlayerError{isDiskMissing ? DiskMissing : NotDownloaded}.Reason({}).toUtf8();
+}
 
 bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView(SyncRootPath)); }
 bool IsItemFromLocalLibrary(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/library")); }
@@ -256,6 +261,15 @@ Async::Task<Item> GetLocallySyncedItemAtOnceAsync(Item item, std::stop_token tok
     const auto copy = GetLocallySyncedItemAsync(item);
     co_await WaitForDiskAsync(copy, token);
     co_return copy.IsDone() ? copy.Get() : nullptr;
+}
+
+Async::Task<TavuContainer::Items> FindDownloadedAsync(TavuContainer::Items copies) {
+    co_return co_await Async::RunInBackground(
+        [copies, storage = SyncStorage::Current()]() mutable {
+            std::erase_if(copies, [&](const Item& copy) { return !IsFullyTransferred(*copy, *storage); });
+            return copies;
+        },
+        Async::DiskPool());
 }
 
 Async::Task<Container> GetSyncedContainerAsync(Item item) {

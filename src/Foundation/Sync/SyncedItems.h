@@ -9,6 +9,8 @@
 /// addresses than their original servers (see `SyncPaths.h`). For objects with a client. Any thread with an event loop.
 namespace Tavu {
 
+class SyncStorage;
+
 // Whether the user can sync an item.
 
 enum class SyncableStatus {
@@ -36,8 +38,11 @@ QString GetLibrarySectionUuid(const TavuNet::TavuAddressableObject& object);
 
 /// There is no such copy, or no such file of it. People read the message, which leaves out the path.
 struct CopyNotFoundException : TavuNet::TavuFileNotFoundException {
-    explicit CopyNotFoundException(const QString& serverPath);
+    /// Looks whether the disk is there, which may block.
+    CopyNotFoundException(const QString& serverPath, const SyncStorage& storage);
     const char* what() const noexcept override { return message_.constData(); }
+
+    const bool isDiskMissing;
 
 private:
     QByteArray message_;
@@ -59,6 +64,8 @@ Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAsync(std::s
 /// The same, but null when the disk does not answer at once: one that sleeps takes seconds.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAtOnceAsync(std::shared_ptr<TavuNet::TavuItem> item,
                                                                                 std::stop_token token);
+/// Those of the copies whose files are here.
+Async::Task<TavuNet::TavuContainer::Items> FindDownloadedAsync(TavuNet::TavuContainer::Items copies);
 /// The container that has the copy of an item. Fails with a `TavuException` when there is none: a
 /// `CopyNotFoundException`, unless this user has no copies at all.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(std::shared_ptr<TavuNet::TavuItem> item);

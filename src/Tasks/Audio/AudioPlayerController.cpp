@@ -277,7 +277,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     isPreparing_ = false;
     ShowOnDesktop();
 
-    bool isDeleted = false;
+    QString reason = tr("Unable to create audio track");
+    bool isOnlyThisLost = false;  // the other tracks of the list may still exist
     if (!playable) {
         if (!co_await CanOpenAsync(track, token))
             co_return Fail(Failure::ErrorCheckNetworkConnectionFailed,
@@ -285,26 +286,28 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
         audioControllerLog.Debug("Creating new track");
         try {
             playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
+        } catch (const CopyNotFoundException& failure) {
+            reason = failure.what();
+            isOnlyThisLost = !failure.isDiskMissing;
         } catch (const TavuHttpException&) {
-            isDeleted = true;
+            reason = tr("This song is no longer on the server");
+            isOnlyThisLost = true;
         }
         Async::ThrowIfCanceled(token);
-        if (!playable && !isDeleted && failures_.triedAgain != track) {  // the server may have gone since its last test
+        if (!playable && !isOnlyThisLost &&
+            failures_.triedAgain != track) {  // the server may have gone since its last test
             failures_.triedAgain = track;
             reachability_->Doubt();
             co_return co_await PlayTrackAsync(track, position, token);
         }
     }
-    // The other tracks of the list may still exist.
-    if (isDeleted && ++failures_.inARow < std::ssize(playlist_->Playlist())) {
+    if (isOnlyThisLost && ++failures_.inARow < std::ssize(playlist_->Playlist())) {
         if (const auto other = co_await TryFindReplacementAsync(token)) {
             failures_.skipped << track.Title();
             co_return LogExceptionIfFaulted(PlayTrackAsync(*other, 0ms));
         }
     }
-    if (!playable)
-        co_return Fail(Failure::ErrorCreateTrackFailed,
-                       isDeleted ? tr("This song is no longer on the server") : tr("Unable to create audio track"));
+    if (!playable) co_return Fail(Failure::ErrorCreateTrackFailed, reason);
 
     if (!track.item->Media().empty())
         ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});

@@ -65,10 +65,10 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
                                                                  std::stop_token token) {
     std::optional<ServerMediaDecision> serverDecision;
     auto item = track.item;
-    bool isCopyGone = false;
+    std::exception_ptr lossOfCopy;
     while (true) {
         try {
-            if (std::exchange(isCopyGone, false)) item = co_await GetOriginalAsync(item, token);
+            if (lossOfCopy && IsLocallySyncedItem(*item)) item = co_await GetOriginalAsync(item, token);
             const QUrl source = co_await GetSourceAsync(item, qualities, serverDecision, token);
             co_return source.isEmpty() ? std::nullopt : std::optional(Track{source, track});
         } catch (const TavuServerMediaDecisionErrorException& refusal) {
@@ -77,13 +77,14 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
                 co_return std::nullopt;
             }
             serverDecision = refusal.mediaDecision;  // decides again, with the server's answer in mind
-        } catch (const CopyNotFoundException&) {
-            isCopyGone = true;  // deleted after the playlist was loaded
+        } catch (const CopyNotFoundException&) {     // deleted after the playlist was loaded, or its disk was removed
+            if (std::exchange(lossOfCopy, std::current_exception())) throw;
         } catch (const std::exception& failure) {
             const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
             const bool isDeleted = refusal && refusal->statusCode == 404;
             if (isDeleted || IsOperationCanceledException(std::current_exception())) throw;
             trackLog.Warning("MDE threw {0}", GetTypesAndMessage());
+            if (lossOfCopy) std::rethrow_exception(lossOfCopy);  // its server, too, cannot send the song
             co_return std::nullopt;
         }
     }

@@ -11,7 +11,8 @@ struct Track {
     TavuAudioTrack origin;
 
     /// Decides how the track is played, and asks its server for consent. None when it cannot be played, which is
-    /// logged. Fails with the server's `TavuHttpException` when the track was deleted.
+    /// logged. Fails with the server's `TavuHttpException` when the track was deleted, and with a
+    /// `CopyNotFoundException` when this device has lost its copy and the server cannot send the track.
     static Async::Task<std::optional<Track>> FromTavuAudioTrackAsync(
         TavuAudioTrack track, std::shared_ptr<PartPlaybackQualityDecisionEngine> qualities, std::stop_token token);
 };

@@ -978,6 +978,20 @@ TEST_F(SyncOperationTest, BringsBackWhatWasLostWithItsDisk) {
     EXPECT_TRUE(GoesOn(clock, 2));
 }
 
+TEST_F(SyncOperationTest, KnowsWhatAKilledRunHasDownloadedBeforeTheAccountDoes) {
+    const TavuSyncItem item = Want(2);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    attic.SyncLists()->Change(int(item.id), [](auto& listed) {
+        listed.status["itemsReadyCount"] = "2";
+        listed.status["itemsDownloadedCount"] = "0";
+    });
+    Await(lists.TryRefreshAsync());
+    EXPECT_EQ(lists.GetSyncItem(item.id)->itemsReadyCount, 2);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(lists.GetSyncItem(item.id)->itemsReadyCount, 0);
+    EXPECT_EQ(lists.GetSyncItem(item.id)->itemsDownloadedCount, 2);
+}
+
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
     Want(4);
     std::minstd_rand random(7);

@@ -1,5 +1,6 @@
 #include "SyncTest.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
@@ -13,6 +14,7 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
 #include <StandIn/Library.h>
+#include <Support/FullDisk.h>
 
 using namespace TavuNet;
 using namespace Tavu;
@@ -287,6 +289,20 @@ TEST_F(SyncedItemsTest, KeepTheirPlaceWhenTheirFileFails) {
     failure.playState = TimelineState::Error;
     Await(process->viewStates->SendTimelineAsync(Copy(), failure, LocalViewStateManager::ServerKnows::No));
     EXPECT_EQ(Copy()->ViewOffset(), 10min);
+}
+
+TEST_F(SyncedItemsTest, AreNotShownAsWatchedWhenNobodyCouldRememberIt) {
+    const auto copy = Copy();
+    bool isShown = false;
+    QObject context;
+    QObject::connect(EventManager::Current(), &EventManager::itemWatched, &context, [&] { isShown = true; });
+    {
+        const FullDisk disk;
+        EXPECT_THROW(Await(SetItemWatchedAsync(copy, true)), TavuException);
+        EXPECT_FALSE(isShown);
+    }
+    Await(SetItemWatchedAsync(copy, true));
+    EXPECT_TRUE(isShown);
 }
 
 TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {

@@ -10,7 +10,9 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -130,6 +132,10 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     if (const auto* runs = SyncOperationManager::Current())
         Platform::Listen(runs, &SyncOperationManager::idle, context, refreshOwnLibrary);
     Platform::Listen(SyncStorage::Current(), &SyncStorage::changeEnded, context, refreshOwnLibrary);
+    Platform::Listen(SyncStorage::Current(), &SyncStorage::diskChanged, context, [this, refreshOwnLibrary] {
+        UpdateShellPageState();
+        refreshOwnLibrary();
+    });
     const auto* events = EventManager::Current();
     const auto& preferences = *Preferences::Current();
     Platform::Listen(events, &EventManager::preferenceChanged, context, [this, &preferences](const QString& name) {
@@ -232,7 +238,10 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
     const bool isMissing = !IsServerReachable() && !(server && IsRelayUntried(*server));
     const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
     const auto loading = isWhole ? State::Refreshing : State::Loading;
-    if (step_ != Step::None && servers_->IsServerMissing()) return State::NoContent;
+    const bool isDiskMissing = server && server->IsSelf() && SyncStorage::Current()->IsDiskMissing() &&
+                               SyncListManager::IsOwnerSignedIn();
+    const auto nothing = isDiskMissing ? State::NoDisk : State::NoContent;
+    if (step_ != Step::None && servers_->IsServerMissing()) return nothing;
     switch (step_) {
         case Step::None: return State::NotLoaded;
         case Step::Server: return loading;
@@ -247,9 +256,9 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
             break;
         case Step::Restored: break;
     }
-    // This device acts as the server, and the menu has no libraries.
+    // This device acts as the server, and the menu has no libraries, or only those of local media.
     const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
-    return isEmpty ? State::NoContent : State::Normal;
+    return isEmpty || isDiskMissing ? nothing : State::Normal;
 }
 
 void ShellRefresh::UpdateShellPageState() {
@@ -263,7 +272,7 @@ void ShellRefresh::UpdateShellPageState() {
         const bool isStuck = state == State::NoConnection;
         userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
     }
-    if (state == State::Normal || state == State::NoContent)
+    if (state >= State::Normal && state != State::NoConnection)
         LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
 }
 

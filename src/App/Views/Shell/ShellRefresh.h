@@ -22,7 +22,15 @@ class ShellRefresh : public BindableBase {
 
 public:
     /// What the window shows in place of the page, or beside it.
-    enum class State { NotLoaded, Loading, Refreshing, Normal, NoConnection, NoContent };
+    enum class State {
+        NotLoaded,
+        Loading,
+        Refreshing,
+        Normal,
+        NoConnection,
+        NoContent,
+        NoDisk,  ///< the disk with the synced media is missing
+    };
     Q_ENUM(State)
 
     /// The manager outlives this object.

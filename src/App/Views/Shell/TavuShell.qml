@@ -202,7 +202,8 @@ FocusScope {
         PageMessage {
             id: warning
             readonly property ServerChoice servers: shell.dataSource.servers
-            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent
+            readonly property bool isDiskMissing: shell.pageState === ShellRefresh.NoDisk
+            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isDiskMissing
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             // The server that would be shown here if it could be used.
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.awaitedServer ??
@@ -225,6 +226,11 @@ FocusScope {
                 text: qsTr("Others on the network may be able to see what you send. " +
                     "Connect only if you trust this network."),
                 buttons: [connect, signIn]                        // the server may let only its owner in
+            } : isDiskMissing ? {
+                glyph: "hdd-stack",
+                title: qsTr("The disk with your synced media is missing"),
+                text: qsTr("Connect the disk, and your media appears automatically."),
+                buttons: [choose]
             } : server ? {
                 glyph: "wifi-off",
                 title: (obstacle ? qsTr("Can’t use %1") : qsTr("Can’t reach %1")).arg(server.name),

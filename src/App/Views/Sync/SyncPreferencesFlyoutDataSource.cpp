@@ -137,7 +137,10 @@ void SyncPreferencesFlyoutDataSource::OnFolderPicked(const QUrl& folder) {
 Async::Task<> SyncPreferencesFlyoutDataSource::ResetAsync() {
     const auto question =
         SimpleYesNoDialog(tr("Move synced media back?"), tr("Synced media will be moved back to Tavu’s own folder."));
-    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return;
+    // When the disk with the media is missing, nothing can be moved, and `ResetSyncStorageFolderAsync` asks about that.
+    const bool isDiskThere =
+        co_await Async::RunInBackground([storage = SyncStorage::Current()] { return storage->IsDiskThere(); });
+    if (isDiskThere && co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return;
     StopLocalMusic();
     co_await ResetSyncStorageFolderAsync();
 }

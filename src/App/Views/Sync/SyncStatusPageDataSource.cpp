@@ -139,7 +139,8 @@ Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(Server 
 Async::Task<> SyncStatusPageDataSource::RefreshSyncItemStatusAsync(Row row, std::stop_token token) {
     const TavuSyncItem item = row->SyncItem();
     try {
-        row->Update(co_await ServerSyncClient(item.serverId).GetSyncItemStatusAsync(item.id, token));
+        const TavuSyncItem status = co_await ServerSyncClient(item.serverId).GetSyncItemStatusAsync(item.id, token);
+        row->Update(SyncListManager::Current()->Corrected(status));
         row->OnPropertiesChanged();
         OnPropertiesChanged();
     } catch (const std::exception&) {

@@ -24,9 +24,10 @@ QString PostPlayItem::BackgroundImage() const {
     return ToTranscodedImageSource(*Item(), {"art", "thumb"}, TranscodedImageSource::PlayerBackgroundOptions).Key();
 }
 
-PostPlayDataSource::PostPlayDataSource(Item previous, Item next)
+PostPlayDataSource::PostPlayDataSource(Item previous, Item next, Previous outcome)
     : previous_(Async::Make<PostPlayItem>(std::move(previous))),
-      next_(next ? Async::Make<PostPlayItem>(std::move(next)) : nullptr) {}
+      next_(next ? Async::Make<PostPlayItem>(std::move(next)) : nullptr),
+      outcome_(outcome) {}
 
 void PostPlayDataSource::Show(Countdown countdown) {
     hasCountdown_ = countdown == Countdown::Yes;

@@ -45,12 +45,15 @@ class PostPlayDataSource : public BindableBase {
     Q_PROPERTY(Tavu::PostPlayItem* nextItem READ NextItem CONSTANT)
     Q_PROPERTY(Tavu::ListModel* suggestions READ Suggestions CONSTANT)
     Q_PROPERTY(bool hasCountdown READ HasCountdown NOTIFY isShowingChanged)
+    Q_PROPERTY(bool hasPlayed READ HasPlayed CONSTANT)
 
 public:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
 
+    /// Whether the previous item was played, or failed to open.
+    enum class Previous { Played, Failed };
     /// `next` is null after the last item of the queue.
-    PostPlayDataSource(Item previous, Item next);
+    PostPlayDataSource(Item previous, Item next, Previous outcome);
 
     bool IsShowing() const { return isShowing_; }
     /// With a countdown the next item begins by itself.
@@ -60,6 +63,7 @@ public:
     bool HasCountdown() const { return hasCountdown_; }
 
     PostPlayItem* PreviousItem() const { return previous_.get(); }
+    bool HasPlayed() const { return outcome_ == Previous::Played; }
     PostPlayItem* NextItem() const { return next_.get(); }
 
     ListModel* Suggestions() const { return suggestions_.get(); }
@@ -71,6 +75,7 @@ signals:
 private:
     const std::shared_ptr<PostPlayItem> previous_;
     const std::shared_ptr<PostPlayItem> next_;
+    const Previous outcome_;
     const std::shared_ptr<ObservableCollection<PostPlayItem>> suggestions_ =
         Async::Make<ObservableCollection<PostPlayItem>>();
     bool hasCountdown_ = false;

@@ -152,11 +152,15 @@ FocusScope {
             Column {
                 spacing: Theme.s3
 
-                Heading { text: qsTr("Watched"); color: Theme.textSoft }
+                Heading {
+                    text: screen.postPlay?.hasPlayed ? qsTr("Watched") : qsTr("Not played")
+                    color: Theme.textSoft
+                }
                 Still {
                     id: previousTile
                     width: Math.min(288, choice.width)
-                    text: qsTr("Watch %1 again").arg(screen.previous?.title ?? "")
+                    text: (screen.postPlay?.hasPlayed ? qsTr("Watch %1 again") : qsTr("Try %1 again"))
+                        .arg(screen.previous?.title ?? "")
                     picture: screen.previous?.image ?? ""
                     onClicked: screen.page.ChoosePostPlayItem(screen.previous)
                 }

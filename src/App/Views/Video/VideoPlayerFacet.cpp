@@ -270,7 +270,9 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PlayedFilm::Next next,
     const bool isShort = data->GetItem()->Duration() < ShortestWithPostPlay;
     if (next == PlayedFilm::Next::AtOnce || (next == PlayedFilm::Next::PostPlay && isShort))
         co_return PlayItem(item, origin);
-    data->SetPostPlay(queue, item);
+    const bool hasFailed = film_->StopReason() == MediaStopReason::Failure;
+    data->SetPostPlay(queue, item,
+                      hasFailed ? PostPlayDataSource::Previous::Failed : PostPlayDataSource::Previous::Played);
     using enum PostPlayDataSource::Countdown;
     data->ShowPostPlay(next == PlayedFilm::Next::PostPlay ? Yes : No);
     const auto* shown = data->PostPlay();

@@ -284,8 +284,8 @@ void VideoPlayerPageDataSource::SetQualityLimitationReason(const QString& reason
     OnPropertiesChanged();
 }
 
-void VideoPlayerPageDataSource::SetPostPlay(const Queue& queue, Item next) {
-    postPlay_ = queue ? Async::Make<PostPlayDataSource>(item_, std::move(next)) : nullptr;
+void VideoPlayerPageDataSource::SetPostPlay(const Queue& queue, Item next, PostPlayDataSource::Previous outcome) {
+    postPlay_ = queue ? Async::Make<PostPlayDataSource>(item_, std::move(next), outcome) : nullptr;
     emit postPlayChanged();
 }
 

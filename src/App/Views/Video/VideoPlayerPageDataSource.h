@@ -107,7 +107,8 @@ public:
     /// Null without a queue.
     PostPlayDataSource* PostPlay() const { return postPlay_.get(); }
     bool IsPostPlayShowing() const { return postPlay_ && postPlay_->IsShowing(); }
-    void SetPostPlay(const Queue& queue, Item next);
+    void SetPostPlay(const Queue& queue, Item next,
+                     PostPlayDataSource::Previous outcome = PostPlayDataSource::Previous::Played);
     /// With `Countdown::Yes` the next item begins by itself, unless the user may have fallen asleep.
     void ShowPostPlay(PostPlayDataSource::Countdown countdown = PostPlayDataSource::Countdown::Yes);
     /// The user has chosen an item on the post-play screen, so somebody is still watching.

@@ -4,6 +4,7 @@
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
@@ -252,6 +253,24 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     EXPECT_NE(Source().host(), attic.Url().host());
     EXPECT_EQ(PlayQueueManager::Get()->GetPlayQueue(MediaType::Video)->SelectedItem()->GetTitle(),
               episodes.at(2)->GetTitle());
+
+    // The last episode has yet to be downloaded.
+    const auto copies = Await(GetSyncedContainerAsync(GetServerPath(attic.Identifier()) + season->Address()));
+    const auto last = copies->Children().back();
+    const QString file = *SyncStorage::Current()->TryGetFile(last->Media().front()->Parts().front()->Address());
+    ASSERT_TRUE(QFile::rename(file, file + ".tmp"));
+    const auto create = [&](const std::shared_ptr<TavuItem>& chosen) {
+        return Await(PlayQueueManager::Get()->CreatePlayQueueAsync({.container = copies, .selectedItem = chosen}));
+    };
+    EXPECT_EQ(create(nullptr)->ItemCount(), 2);
+    EXPECT_EQ(create(last)->SelectedItem()->GetTitle(), last->GetTitle()) << "so that its player says what is wrong";
+    const auto missing = Await(GetLocallySyncedItemAsync(episodes.at(2)));
+    try {
+        Await(Async::Make<MediaDecisionEngine>(missing)->ChooseMediaAsync({}, {}));
+        ADD_FAILURE();
+    } catch (const CopyNotFoundException& failure) {
+        EXPECT_STREQ(failure.what(), "This isn’t on this device yet");
+    }
 }
 
 TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
@@ -312,6 +331,25 @@ TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
     QTest::qWait(500);  // no signal tells that the page has looked for its copy
     EXPECT_EQ(PageNavigation::Current(), page);
     ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
+}
+
+TEST_F(SyncedFilmTest, ComesBackWithItsDisk) {
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    auto& storage = *SyncStorage::Current();
+    Await(storage.MoveSyncStorageFolderAsync(disk));
+    Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }) && Shows("Movies"));
+    const QString message = "The disk with your synced media is missing";
+    ASSERT_TRUE(QDir().rename(disk, away) && QDir().mkdir(disk));
+    storage.LookForDisk();  // as when a disk was unmounted
+    EXPECT_TRUE(Shows(message));
+    EXPECT_FALSE(IsShown("Movies"));
+    ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
+    storage.LookForDisk();
+    EXPECT_TRUE(Shows("Movies"));
+    EXPECT_FALSE(IsShown(message));
 }
 
 TEST_F(SyncedFilmTest, IsInNoListOnceEverythingIsDeleted) {
