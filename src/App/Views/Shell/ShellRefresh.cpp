@@ -238,8 +238,8 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
     const bool isMissing = !IsServerReachable() && !(server && IsRelayUntried(*server));
     const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
     const auto loading = isWhole ? State::Refreshing : State::Loading;
-    const bool isDiskMissing = server && server->IsSelf() && SyncStorage::Current()->IsDiskMissing() &&
-                               SyncListManager::IsOwnerSignedIn();
+    const bool isDiskMissing =
+        server && server->IsSelf() && SyncStorage::Current()->IsDiskMissing() && SyncListManager::IsOwnerSignedIn();
     const auto nothing = isDiskMissing ? State::NoDisk : State::NoContent;
     if (step_ != Step::None && servers_->IsServerMissing()) return nothing;
     switch (step_) {
