@@ -31,4 +31,10 @@ QString PhotoGalleryItemDataSource::Image() const {
     return client ? ToTranscodedImageSource(*client, media.front()->Parts().front()->Address()).Key() : QString();
 }
 
+bool PhotoGalleryItemDataSource::IsOutOfReach() const {
+    if (!hasFailed_ || !Item()->Client()) return false;
+    const auto server = TavuServerManager::Current()->FindServer(TavuClient::FromItem(*Item())->DeviceId());
+    return server && !server->IsAvailable();
+}
+
 }  // namespace Tavu

@@ -14,6 +14,8 @@ class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(bool isVideo READ IsVideo NOTIFY propertiesChanged)
     /// Set by the photo's view: the picture is loaded, or loading it has failed.
     Q_PROPERTY(bool isReady MEMBER isReady_ NOTIFY isReadyChanged)
+    /// Set by the photo's view: the picture could not be loaded. It may still arrive later.
+    Q_PROPERTY(bool hasFailed MEMBER hasFailed_ NOTIFY isReadyChanged)
 
 public:
     using TavuItemDataSource::TavuItemDataSource;
@@ -26,12 +28,15 @@ public:
     QString Image() const;
     bool IsVideo() const { return Item()->IsVideoItem(); }
     bool IsReady() const { return isReady_ && !isLooking_; }
+    /// The picture is missing because its server is away.
+    bool IsOutOfReach() const;
 
 signals:
     void isReadyChanged();
 
 private:
     bool isReady_ = false;
+    bool hasFailed_ = false;
     bool isLooking_ = false;
     std::shared_ptr<TavuNet::TavuItem> copy_;  ///< the synced copy; null without one, or if not preferred
 };

@@ -391,14 +391,20 @@ Async::Task<> PhotoGalleryPageDataSource::WaitForPictureAsync(int ahead, std::st
     while (!isReady()) co_await Async::Emitted(this, &PhotoGalleryPageDataSource::picturesChanged, token);
 }
 
+bool PhotoGalleryPageDataSource::IsNextOutOfReach() const {
+    const int next = SelectedPlace() + 1;
+    return next < nearby_->Count() && (*nearby_)[next]->IsOutOfReach();
+}
+
 /// `MoveNext` begins another run for the next photo, which ends this one. While the next photos are still loading it
-/// does nothing, and this run tries again.
+/// does nothing, and this run tries again, as it does while their server is away.
 Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token token) {
     co_await WaitForPictureAsync(0, token);
     while (true) {
         co_await Async::Clock::Current().DelayAsync(SlideshowInterval, token);
         co_await WaitForPictureAsync(1, token);
-        if (!Page()->Chrome().Flyout()) MoveNext();  // an open menu is for this photo
+        if (Page()->Chrome().Flyout()) continue;  // it is for this photo
+        if (!IsNextOutOfReach()) MoveNext();
     }
 }
 

@@ -160,6 +160,7 @@ private:
     Async::Task<> GoToFirstItemAsync(std::stop_token token);
     /// Waits until the picture that is `ahead` places after the shown one is ready.
     Async::Task<> WaitForPictureAsync(int ahead, std::stop_token token);
+    bool IsNextOutOfReach() const;
     Async::Task<> RunSlideshowAsync(std::stop_token token);
     Async::Task<> SkipNextAsync(std::stop_token token);
     Async::Task<> LookForRelatedPhotosAsync(std::stop_token token);

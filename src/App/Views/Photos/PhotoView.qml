@@ -10,7 +10,10 @@ Flickable {
     property real zoom: 1
     readonly property bool isZoomed: zoom > 1
     readonly property bool isReady: picture.isOpened || picture.hasFailed || !picture.source
-    onIsReadyChanged: photo.isReady = isReady
+    onIsReadyChanged: {
+        photo.hasFailed = picture.hasFailed
+        photo.isReady = isReady
+    }
 
     // The point of the photo at `place` stays there.
     function zoomTo(wanted: real, place: point) {

@@ -87,12 +87,11 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     EXPECT_EQ(List().Selection().Count(), 3);
     Press("Play Selected");
     ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
-    QStringList titles = TitlesOf(Queue()->GetContainer()->Children());
+    const QStringList titles = TitlesOf(Queue()->GetContainer()->Children());
     PageNavigation::Current()->GoBack();
     QStringList expected;
     for (const int row : {1, 4, 7}) expected << Data().Items()[row]->Title();
-    titles.sort();
-    EXPECT_EQ(titles, expected);
+    EXPECT_EQ(titles, expected) << "in the order of the page";
     EXPECT_FALSE(List().HasSelectedItems()) << "the selection ends with the visit";
 }
 

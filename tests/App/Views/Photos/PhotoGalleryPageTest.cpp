@@ -215,6 +215,38 @@ TEST_F(PhotoGalleryPageTest, SlideshowWaitsForThePictures) {
     EXPECT_TRUE(IsAt(photos[251]->GetTitle()));
 }
 
+TEST_F(PhotoGalleryPageTest, SlideshowStaysOnTheLastPictureWhileTheServerIsAway) {
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
+    Open(cameraRoll, 250, photos[250]->GetTitle());
+    const auto isNextReady = [] {
+        const auto* next = dynamic_cast<PhotoGalleryItemDataSource*>(Data().Nearby()->ObjectAt(2));
+        return next && next->IsReady();
+    };
+    ASSERT_TRUE(Eventually(isNextReady));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto isThere = [&] {
+        program->clock.Advance(10s);  // shorter failures do not count
+        const auto attic = TavuServerManager::Current()->PrimaryServer();
+        Await(attic->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+        return attic->IsAvailable();
+    };
+    ASSERT_TRUE(Eventually([&] { return !isThere(); }));
+    Data().StartSlideshow();
+    for (int i = 0; i < 6; ++i) {
+        program->clock.Advance(PhotoGalleryPageDataSource::SlideshowInterval);
+        Async::Home::Settle();
+        ASSERT_TRUE(Eventually(isNextReady)) << "its picture has failed";
+    }
+    EXPECT_EQ(Title(), photos[251]->GetTitle()) << "its picture was there before";
+
+    server.EndDisturbances();
+    ASSERT_TRUE(Eventually(isThere));
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Advance(1s);
+        return Title() == photos[252]->GetTitle();
+    }));
+}
+
 TEST_F(PhotoGalleryPageTest, AZoomedPhotoStaysInPlaceAndGetsItsDetails) {
     OpenPhotoOfThisDevice(home.filePath("Panorama.png"));
     for (int i = 0; i < 4; ++i) QTest::keyClick(&Window(), Qt::Key_Plus);
