@@ -24,17 +24,24 @@ namespace {
 
 using Shared = std::shared_ptr<Library>;
 
+/// Only Jane, who owns the server, may delete. Where nobody signs in, requests have no token.
+bool IsFromOwner(const HttpRequest& request) {
+    const QByteArray header = request.Header("X-Tavu-Token");
+    const QByteArray token = header.isEmpty() ? Address(request.target).Value("X-Tavu-Token") : header;
+    return token.isEmpty() || token.startsWith("jane");
+}
+
 void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
     const Attributes identity = {{"machineIdentifier", server.Identifier()}, {"version", server.Version()}};
     server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
     const auto isAtLeast = [version = QVersionNumber::fromString(server.Version())](const QVersionNumber& other) {
         return version >= other;
     };
-    server.On("/", [=, name = server.Name()](const HttpRequest&) {
+    server.On("/", [=, name = server.Name()](const HttpRequest& request) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document, identity);
-        Add(root,
-            {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "1"}});
+        Add(root, {{"friendlyName", name}, {"multiuser", "1"}, {"allowChannelAccess", "1"}});
+        if (IsFromOwner(request)) Add(root, {{"allowMediaDeletion", "1"}});
         if (isAtLeast({0, 9, 12, 5})) Add(root, {{"allowCameraUpload", "1"}});
         Add(root, account());
         if (isAtLeast({0, 9, 13, 0}))  // older versions do not have these attributes
@@ -259,6 +266,7 @@ void ServeItems(HttpServer& server, Shared library) {
     server.On("DELETE /library/metadata/*", [=](const HttpRequest& request) {
         const Item item = library->Find(request.wildcards[0]);
         if (!item) return HttpAnswer{.status = 404};
+        if (!IsFromOwner(request)) return HttpAnswer{.status = 403};
         library->Remove(item);
         return HttpAnswer();
     });

@@ -4,11 +4,14 @@
 #include <QQuickWindow>
 
 #include <algorithm>
+#include <ranges>
 
 namespace Tavu {
 
 QObject* FindAccessible(const QObject& control) {
-    const auto& parts = control.children();
+    // While a screen reader runs, a control that is checkable from the start has two: the first one, which its
+    // constructor has made, is never used.
+    const auto parts = control.children() | std::views::reverse;
     const auto found =
         std::ranges::find_if(parts, [](const QObject* part) { return part->inherits("QQuickAccessibleAttached"); });
     return found == parts.end() ? nullptr : *found;

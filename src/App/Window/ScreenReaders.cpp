@@ -14,22 +14,50 @@ namespace Tavu {
 
 namespace {
 
-/// The slider for the position in a film or song. Screen readers read its value as a number: 1.20 is a minute and
-/// twenty seconds. They are told of a new value only when the user has moved the slider, not several times a second.
-class TimeLine : public ItemInterface, public QAccessibleValueInterface {
+/// A slider. Screen readers move it as the user does, so that the page around it learns of the new value.
+class ValueSlider : public ItemInterface, public QAccessibleValueInterface {
 public:
-    explicit TimeLine(QQuickItem& slider) : ItemInterface(slider) {
-        const auto silence = [&slider] {
-            if (const QObject* accessible = FindAccessible(slider))
-                QObject::disconnect(&slider, SIGNAL(valueChanged()), accessible, nullptr);
-        };
-        QMetaObject::invokeMethod(&slider, silence, Qt::QueuedConnection);  // Qt connects them after this constructor
-    }
+    using ItemInterface::ItemInterface;
 
     QAccessible::Role role() const override { return QAccessible::Slider; }
     void* interface_cast(QAccessible::InterfaceType type) override {
         if (type == QAccessible::ValueInterface) return static_cast<QAccessibleValueInterface*>(this);
         return ItemInterface::interface_cast(type);
+    }
+
+    QStringList actionNames() const override { return {increaseAction(), decreaseAction(), setFocusAction()}; }
+    void doAction(const QString& action) override {
+        if (action == increaseAction()) Move([this] { QMetaObject::invokeMethod(&Item(), "increase"); });
+        else if (action == decreaseAction()) Move([this] { QMetaObject::invokeMethod(&Item(), "decrease"); });
+        else ItemInterface::doAction(action);
+    }
+
+    QVariant currentValue() const override { return Item().property("value"); }
+    QVariant minimumValue() const override { return Item().property("from"); }
+    QVariant maximumValue() const override { return Item().property("to"); }
+    QVariant minimumStepSize() const override { return Item().property("keyStep"); }
+    void setCurrentValue(const QVariant& value) override {
+        Move([&] { Item().setProperty("value", value); });
+    }
+
+private:
+    void Move(const auto& change) {
+        if (!Item().isEnabled()) return;
+        change();
+        QMetaObject::invokeMethod(&Item(), "moved");
+    }
+};
+
+/// The slider for the position in a film or song. Screen readers read its value as a number: 1.20 is a minute and
+/// twenty seconds. They are told of a new value only when the user has moved the slider, not several times a second.
+class TimeLine : public ValueSlider {
+public:
+    explicit TimeLine(QQuickItem& slider) : ValueSlider(slider) {
+        const auto silence = [&slider] {
+            if (const QObject* accessible = FindAccessible(slider))
+                QObject::disconnect(&slider, SIGNAL(valueChanged()), accessible, nullptr);
+        };
+        QMetaObject::invokeMethod(&slider, silence, Qt::QueuedConnection);  // Qt connects them after this constructor
     }
 
     QVariant currentValue() const override { return Spoken("value"); }
@@ -38,8 +66,7 @@ public:
     QVariant minimumStepSize() const override { return 0.01; }
     void setCurrentValue(const QVariant& value) override {
         const double minutes = std::floor(value.toDouble()), seconds = std::round((value.toDouble() - minutes) * 100);
-        Item().setProperty("value", (minutes * 60 + seconds) * 1000);
-        QMetaObject::invokeMethod(&Item(), "moved");
+        ValueSlider::setCurrentValue((minutes * 60 + seconds) * 1000);
     }
 
 private:
@@ -90,6 +117,8 @@ QAccessibleInterface* FollowControl(const QString& className, QObject* control) 
         QObject::connect(control, SIGNAL(moved()), &readers, SLOT(OnTimeMoved()), Qt::UniqueConnection);
         return new TimeLine(static_cast<QQuickItem&>(*control));
     }
+    if (className == "QQuickSlider" && control->property("keyStep").isValid())  // else it is still being made
+        return new ValueSlider(static_cast<QQuickItem&>(*control));
     if (className == "QQuickPopupItem" && ValueList::FindComboBox(*control))
         return new ValueList(static_cast<QQuickItem&>(*control));
     if (className != "QQuickAbstractButton" && className != "QQuickComboBox") return nullptr;

@@ -12,8 +12,12 @@ namespace Tavu {
 void ExecuteCommonPreferenceTasks(Preferences& preferences) {
     preferences.LogFileTraceLevel.Follow(&preferences,
                                          [&] { TavuNet::TavuTrace::SetDefaultLevel(preferences.LogFileTraceLevel()); });
-    preferences.AllowInsecureConnections.Follow(
-        &preferences, [&] { TavuNet::allowInsecureConnections = preferences.AllowInsecureConnections(); });
+    const auto allowInsecureConnections = [&] {
+        TavuNet::allowInsecureConnections = preferences.AllowInsecureConnections();
+    };
+    preferences.AllowInsecureConnections.Follow(&preferences, allowInsecureConnections);
+    // What a restricted user has allowed is not stored, and does not hold for the next user.
+    QObject::connect(&preferences, &Preferences::storeChanged, &preferences, allowInsecureConnections);
     preferences.DeviceName.Follow(&preferences, [&] {
         auto headers = TavuNet::TavuDefaultHttpHeaders::Current();
         headers.deviceName = preferences.DeviceName();

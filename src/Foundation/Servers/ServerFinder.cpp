@@ -29,7 +29,9 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     discovery_->SetAppLifetimeCancellationToken(lifetime);
 
     Platform::Listen(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
-        if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
+        if (!IsAnotherUser(change)) return;
+        CloseForbiddenConnections();  // the user before may have allowed them
+        LogExceptionIfFaulted(RefreshAsync());
     });
     Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, &context_, [this](const QString& name) {
         if (name == Preferences::Current()->AllowInsecureConnections.key) OnPlainHttpAllowedChanged();
@@ -40,14 +42,18 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     co_await RefreshAsync();
 }
 
-/// When the user forbids plain HTTP, the open connections of this kind are tested: the test closes them without sending
-/// anything, so that nobody can read along any longer. When the user allows it, the primary server may have become
-/// reachable.
-void ServerFinder::OnPlainHttpAllowedChanged() {
+/// Tests the open connections that the user does not allow: the test closes them without sending anything, so that
+/// nobody can read along any longer.
+void ServerFinder::CloseForbiddenConnections() {
     for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
         for (const auto& connection : server->Connections())
             if (connection->State() == ConnectionState::Available && IsForbidden(*server, *connection))
                 LogExceptionIfFaulted(connection->TestConnectionAsync(TestForce::Always, {}));
+}
+
+void ServerFinder::OnPlainHttpAllowedChanged() {
+    CloseForbiddenConnections();
+    // When the user allows plain HTTP, the primary server may have become reachable.
     const auto primary = manager_.PrimaryServer();
     if (!primary || !primary->IsAvailable()) LogExceptionIfFaulted(RefreshAsync());
 }

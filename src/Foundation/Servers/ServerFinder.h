@@ -54,6 +54,7 @@ public:
     void AdvertiseServer(bool advertise) override { servers_->SetAdvertise(advertise); }
 
 private:
+    void CloseForbiddenConnections();
     void OnPlainHttpAllowedChanged();
 
     TavuNet::TavuServerManager& manager_;

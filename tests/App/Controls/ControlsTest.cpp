@@ -11,6 +11,10 @@
 #include <QQmlEngine>
 #include <QStyleHints>
 
+#include <private/qguiapplication_p.h>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
+
 /// A window with the controls under test. `log` gets a word for everything that happens, and for each key that reaches
 /// the page around the controls.
 class Controls : public testing::Test {
@@ -51,6 +55,11 @@ protected:
         std::string words;
         for (const Qt::Key key : keys) words += (words.empty() ? "key" : " key") + std::to_string(key);
         return words;
+    }
+
+    /// `QAccessible::setActive` only announces the state; this changes it.
+    static void SetScreenReaderRunning(bool isRunning) {
+        QGuiApplicationPrivate::platformIntegration()->accessibility()->setActive(isRunning);
     }
 
     QQmlEngine engine;
@@ -388,19 +397,40 @@ TEST_F(Controls, APasswordIsNotReadAloud) {
 }
 
 TEST_F(Controls, AScreenReaderPressesWhatPeoplePress) {
-    const auto press = [&](const QByteArray& control, const QByteArray& state = {}) {
-        Show(control + "{ text: 'Play'; onClicked: note(checked); " + state + "}");
+    const QString press = QAccessibleActionInterface::pressAction();
+    const QString toggle = QAccessibleActionInterface::toggleAction();
+    const auto act = [&](const QString& action, const QByteArray& button, const QByteArray& state = {}) {
+        Show(button + "{ objectName: 'button'; text: 'Play'; onClicked: note(checked); " + state + "}");
         QAccessible::setActive(true);  // controls follow this state
-        auto* item = FindByText(window->contentItem(), "Play");
-        while (item && !item->inherits("QQuickAbstractButton")) item = item->parentItem();
-        QAccessible::queryAccessibleInterface(item)->actionInterface()->doAction(
-            QAccessibleActionInterface::pressAction());
+        auto* interface = QAccessible::queryAccessibleInterface(window->findChild<QQuickItem*>("button"));
+        interface->actionInterface()->doAction(action);
         return TakeLog();
     };
-    for (const char* button : {"ActionButton", "Chip", "ListRow", "NavEntry", "MenuLine"})
-        EXPECT_EQ(press(button), "false") << button;
-    for (const char* button : {"Choice", "TabPill"}) EXPECT_EQ(press(button), "true") << button;
-    EXPECT_EQ(press("ActionButton", "enabled: false"), "");
+    const auto end = qScopeGuard([] { SetScreenReaderRunning(false); });
+    for (const bool isRunning : {false, true}) {  // when the controls are made
+        SetScreenReaderRunning(isRunning);
+        for (const char* button : {"ActionButton", "Chip", "ListRow", "NavEntry", "MenuLine"})
+            EXPECT_EQ(act(press, button), "false") << button;
+        for (const char* button : {"Choice", "TabPill", "Toggle", "Tick"})
+            for (const QString& action : {press, toggle})
+                EXPECT_EQ(act(action, button), "true") << button << isRunning << qPrintable(action);
+        for (const char* button : {"ActionButton", "Toggle"})
+            EXPECT_EQ(act(press, button, "enabled: false; onCheckedChanged: note('moved')"), "") << button;
+    }
+}
+
+TEST_F(Controls, AScreenReaderMovesASliderAsPeopleDo) {
+    SetScreenReaderRunning(true);
+    const auto end = qScopeGuard([] { SetScreenReaderRunning(false); });
+    Show("Range { objectName: 'volume'; to: 100; value: 50; keyStep: 5; onMoved: note(value) }");
+    auto* volume = window->findChild<QQuickItem*>("volume");
+    auto* interface = QAccessible::queryAccessibleInterface(volume);
+    interface->valueInterface()->setCurrentValue(30);
+    interface->actionInterface()->doAction(QAccessibleActionInterface::increaseAction());
+    EXPECT_EQ(TakeLog(), "30 35");
+    volume->setEnabled(false);
+    interface->valueInterface()->setCurrentValue(80);
+    EXPECT_EQ(interface->valueInterface()->currentValue(), 35);
 }
 
 TEST_F(Controls, AScreenReaderHearsWhatIsChosen) {

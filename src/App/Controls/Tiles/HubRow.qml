@@ -112,6 +112,7 @@ FocusScope {
             isMirrored: LayoutMirroring.enabled
             tileWidth: Theme.posterWidth
             columnSpacing: Theme.narrow ? Theme.s3 : Theme.s4
+            onFocusedTileMoved: tile => area.reveal(tile)      // what was just watched comes first now
             onItemClicked: item => hub.itemClicked(item)
             onPlayRequested: item => hub.playRequested(item)
             onMenuRequested: (item, tile, place) => hub.menuRequested(item, tile, place)

@@ -133,8 +133,12 @@ void TileView::componentComplete() {
 void TileView::updatePolish() {
     // On a new page, the rows around may not be laid out yet, and then all of them seem to be in sight.
     for (QQuickItem* item = isStale_ ? parentItem() : nullptr; item; item = item->parentItem()) item->ensurePolished();
+    const bool hasMoved = HasFocusedTileMoved();
     FollowScrolling();
     Layout();
+    if (!hasMoved) return;
+    isScrollingToCurrent_ = true;
+    emit focusedTileMoved(CurrentTile());
 }
 
 void TileView::geometryChange(const QRectF& now, const QRectF& before) {
@@ -228,6 +232,17 @@ void TileView::FollowScrolling() {
     const qreal extent = isRow ? visibleArea_.width() : visibleArea_.height();
     if (distance * 500 > extent * qreal(sinceMove_.restart())) fastScroll_.start(100, this);
     else fastScroll_.stop();
+}
+
+bool TileView::HasFocusedTileMoved() const {
+    if (!hasActiveFocus() || current_ < 0) return false;
+    const auto isCurrent = [object = model_->ExistingObjectAt(current_)](const auto& entry) {
+        return entry.second.object == object;
+    };
+    const auto before = std::ranges::find_if(tiles_, isCurrent);
+    if (before == tiles_.end() || before->first == current_) return false;
+    const Tile& tile = *before->second.tile;
+    return visibleArea_.intersects({tile.position(), tile.size()});
 }
 
 void TileView::Layout(int rowBefore) {

@@ -84,6 +84,8 @@ signals:
     void layoutChanged();
     void backgroundChanged();
     void currentIndexChanged();
+    /// The list has moved the row of the tile that has the focus and was in sight.
+    void focusedTileMoved(QQuickItem* tile);
     void selectionChanged();
 
     void itemClicked(Tavu::BindableBase* item);
@@ -128,6 +130,8 @@ private:
 
     bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
     void FollowScrolling();
+    /// Whether the list has moved the row of the focused tile since the last layout, when the tile was in sight.
+    bool HasFocusedTileMoved() const;
     /// `rowBefore` keeps its tile, even out of sight.
     void Layout(int rowBefore = -1);
     void Measure();

@@ -5,6 +5,7 @@
 #include <App/Pages/PageDataSource.h>
 #include <App/Popups/TryOrTell.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
@@ -32,6 +33,11 @@ Question<DeleteMediaConfirmationDialogOutcome> DeleteMediaConfirmationDialog(con
             .destructive = Delete};
 }
 
+/// A restricted user may not delete what belongs to the whole home, even if the server would do it.
+bool MayDelete(const TavuItem& item) {
+    return item.CanDelete() && (item.IsMyTavuItem() || !TavuServerManager::Current()->MyTavuAccount().isRestricted);
+}
+
 /// Returns false when the item did not exist any more, for example because the answer to an earlier request was lost.
 Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
     std::exception_ptr refusal;
@@ -55,7 +61,7 @@ bool IsDataLoaded(const PageBase& page) {
 }  // namespace
 
 Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
-    if (!IsDataLoaded(page) || !item || !item->CanDelete()) co_return;
+    if (!IsDataLoaded(page) || !item || !MayDelete(*item)) co_return;
     const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
     if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
     const auto deletion = DeleteAsync(item);
@@ -73,7 +79,7 @@ DeleteCommand::DeleteCommand(PageBase& page) : Command("delete", tr("Delete"), "
 
 void DeleteCommand::SetItem(std::shared_ptr<TavuItem> item) {
     item_ = std::move(item);
-    const bool canDelete = item_ && item_->CanDelete();
+    const bool canDelete = item_ && MayDelete(*item_);
     SetToolTip(canDelete && !item_->IsMyTavuItem() ? tr("Delete from server") : QString());
     SetHidden(!canDelete);
     const auto client = canDelete ? TavuClient::FromItem(*item_) : nullptr;

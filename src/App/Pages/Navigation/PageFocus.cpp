@@ -94,6 +94,8 @@ QQuickItem* FindItem(QQuickItem& page, const BindableBase* object) {
     return nullptr;
 }
 
+bool IsInSight(QQuickItem& item) { return ViewportTracker(item).VisibleArea().intersects(item.boundingRect()); }
+
 /// The command of a button; null for any other item.
 Command* CommandOf(const QQuickItem& item) {
     return qobject_cast<Command*>(item.property("modelData").value<QObject*>());
@@ -243,12 +245,16 @@ bool PageFocus::Restore() {
     if (!row) return false;
     const QPointer<Command> command = toRestore_->command;
     const bool isScrolledAway = toRestore_->isScrolledAway;
+    const auto* tiles = qobject_cast<const TileView*>(focused);  // Qt's own lists scroll to their current item
+    const bool hasMoved = std::ranges::any_of(toRestore_->lists, [&](const auto& saved) {
+        return tiles && saved.path.Find(view_) == tiles && saved.index != tiles->CurrentIndex();
+    });
     toRestore_.reset();
     const bool hasGoneOn = *row >= 0 && *row != list.CurrentIndex();
     if (hasGoneOn) list.SetCurrentIndex(*row);
     if (list) focused = list.CurrentItem();
     if (!focused) return FocusFirstTile();
-    if (hasGoneOn) Focus(*focused, Scroll::AtOnce);
+    if (hasGoneOn || (hasMoved && !isScrolledAway && !IsInSight(*focused))) Focus(*focused, Scroll::AtOnce);
     else if (isScrolledAway) FocusItemInSight(*focused);
     else focused->forceActiveFocus(Qt::OtherFocusReason);
     if (!command) return true;
@@ -335,7 +341,7 @@ ScrollPositionBackState PageFocus::GetPosition() const {
         position.scrollers.push_back({ItemPath(view_, *item), content - BeginningOf(*item), SavePlace(*item)});
     }
     QQuickItem* last = LastFocused();
-    position.isScrolledAway = !ViewportTracker(*last).VisibleArea().intersects(last->boundingRect());
+    position.isScrolledAway = !IsInSight(*last);
     if (QQuickItem* list = OutermostList(last)) last = list;
     if (view_.isAncestorOf(last)) position.focused = ItemPath(view_, *last);
     return position;

@@ -18,7 +18,7 @@ FocusScope {
     property ItemProgressDataSource itemProgress
     property string parentTitle        // the show of a season, the artist of an album
     property string title
-    property var facts: []             // short texts, joined by dots; a line breaks before a dot, not after it
+    property var facts: []             // short texts, joined by dots; a line breaks after a dot, not before it
     property ItemRatings ratings
     property var badges: []            // pictures
     property var people: []            // pairs of a label and names
@@ -131,7 +131,7 @@ FocusScope {
                 TextMetrics {
                     id: facts
                     font: Theme.body
-                    text: head.facts.filter(fact => fact).map(head.isolate).join("  ·\u00a0\u00a0")
+                    text: head.facts.filter(fact => fact).map(head.isolate).join("\u00a0\u00a0·  ")
                 }
             }
             Ratings { ratings: head.ratings }

@@ -39,7 +39,8 @@ void PreplayFacet::AddShareCommand() {
 
 void PreplayFacet::OpenShareMenu(const QRectF& button) {
     auto lines = MakeShareMenu(GetShareData());
-    if (Item()->CanShare() && TavuNet::TavuServerManager::Current()->MyTavuAccount().IsSignedIn()) {
+    const auto& account = TavuNet::TavuServerManager::Current()->MyTavuAccount();
+    if (Item()->CanShare() && account.IsSignedIn() && !account.isRestricted) {
         const auto network = Async::Make<Command>("socialNetworks", QObject::tr("Social network"), "megaphone");
         QObject::connect(network.get(), &Command::triggered, &page_,
                          [this, button] { LogExceptionIfFaulted(ShareToSocialNetworkAsync(page_, Item(), button)); });

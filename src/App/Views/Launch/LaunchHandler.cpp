@@ -9,6 +9,7 @@
 #include <App/Pages/Playback/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/Views/Status/StatusPage.h>
@@ -57,6 +58,10 @@ bool IsPlayerWithoutMedia(const PageBase& page) {
     return page.IsMediaPlayerPage() && data && !data->IsDataLoaded();
 }
 
+void RefuseToOpen(const QString& argument) {
+    Toast::Show({.type = MessageType::Error, .content = QObject::tr("Tavu can’t open %1").arg(argument)});
+}
+
 }  // namespace
 
 void LaunchHandler::Follow(const QString& arguments, Launch launch) {
@@ -69,12 +74,14 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
             handlerLog.Error("{0} while parsing launch arguments. - {1}", GetInnerExceptionChainText(exception),
                              failure.what());
             CrashReportHelper::LogException(exception);
+            RefuseToOpen(arguments);
         }
     } else if (!arguments.isEmpty()) {
         const QString action = ParseQueryString(UnescapeDataString(arguments)).Get("action");
         if (action == LaunchArguments::OpenItem) LogExceptionIfFaulted(OpenItemAsync(arguments, BeginRequest()));
         else if (ToPivot(action, launch) || action == recommendation)
             LogExceptionIfFaulted(ActAsync(action, launch, BeginRequest()));
+        else if (action.isEmpty()) RefuseToOpen(arguments);  // a file, for example
     } else if (launch == Launch::Again) {
         LogExceptionIfFaulted(NavigateToActiveMediaPlayerAsync());
     }

@@ -218,8 +218,9 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
         if (IsOpenedBy(*server, setting)) co_return co_await OpenInsecurelyAsync(server, setting, selection);
-        auto& allowed = Preferences::Current()->AllowInsecureConnections;
-        if (setting < allowed()) allowed.Set(setting);
+        auto& preferences = *Preferences::Current();
+        if (preferences.AreProtectedPreferencesAvailable() && setting < preferences.AllowInsecureConnections())
+            preferences.AllowInsecureConnections.Set(setting);
         const QString distance = ExplainDistance(*server);
         if (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && !distance.isEmpty())
             Toast::Show({.content = distance});
@@ -230,15 +231,16 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
 }
 
 /// Nobody gives up security for a server that does not open all the same, so the setting is stored only when it does.
-/// Until then the search counts as under way, so that no other server takes the place of this one.
+/// Until then the search counts as under way, so that no other server takes the place of this one. A restricted user
+/// may not change the setting of the home: that answer holds until another user signs in, or Tavu ends.
 Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToInsecureConnection setting,
                                                 std::stop_token selection) {
     auto search = manager_.BeginServerDiscovery();
-    allowInsecureConnections = setting;
+    const bool isForAll = Preferences::Current()->AreProtectedPreferencesAvailable();
+    const auto before = allowInsecureConnections.exchange(setting);
     co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
-    auto& stored = Preferences::Current()->AllowInsecureConnections;
     if (manager_.CanBePrimaryServer(*server)) {
-        stored.Set(setting);
+        if (isForAll) Preferences::Current()->AllowInsecureConnections.Set(setting);
         manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
         co_return;
     }
@@ -246,7 +248,8 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
     const QString reason = row ? row->UnavailabilityReason() : QString();
     const QString failure =
         reason.isEmpty() ? ExplainFailure(*server) : tr("Can’t use %1. %2.").arg(server->name, reason);
-    allowInsecureConnections = stored();
+    auto tried = setting;
+    allowInsecureConnections.compare_exchange_strong(tried, before);  // unless the setting has changed meanwhile
     search.reset();
     if (selection.stop_requested()) co_return;
     Toast::Show({.type = MessageType::Error, .content = failure});

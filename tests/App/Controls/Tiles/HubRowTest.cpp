@@ -187,6 +187,37 @@ TEST_F(HubRowTest, PressesNothingThatNobodySees) {
     EXPECT_EQ(clicks, 1) << "the key is held down, maybe since before this page was opened";
 }
 
+TEST_F(HubRowTest, FollowsTheFocusedTileWhenItMovesToTheFront) {
+    page.window.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));
+    TavuHubDataSource& hub = *(*hubs)[0];
+    const auto show = [&](std::vector<int> films) {
+        QByteArray items;
+        for (const int film : films) items += "<Video type='movie' key='/" + QByteArray::number(film) + "'/>";
+        hub.SetParent(ReadItem("<Hub type='movie'>" + items + "</Hub>"));
+    };
+    QQuickItem* row = views[0]->parentItem()->parentItem();
+    const auto begin = row->property("first").toReal();
+    const auto leave = [&](int film) {  // the page keys of the row do not move the focus
+        views[0]->SetCurrentIndex(film);
+        views[0]->CurrentTile()->forceActiveFocus();
+        QMetaObject::invokeMethod(row, "jumpTo", Q_ARG(double, begin + 700));
+        page.window.grabWindow();
+    };
+    show({0, 1, 2, 3, 4, 5, 6, 7, 8, 9});
+    leave(5);
+    const auto* watched = hub.Tiles()[5].get();
+    show({5, 0, 1, 2, 3, 4, 6, 7, 8, 9});
+    EXPECT_TRUE(Eventually([&] { return row->property("contentX") == begin; }));
+    EXPECT_EQ(page.window.activeFocusItem()->property("item").value<QObject*>(), watched);
+
+    leave(0);
+    show({0, 5, 1, 2, 3, 4, 6, 7, 8, 9});
+    page.window.grabWindow();
+    QTest::qWait(300);  // a wrong position would come by an animation
+    EXPECT_EQ(row->property("contentX"), begin + 700) << "the user had scrolled away from it before";
+}
+
 TEST_F(HubRowTest, TurnsPages) {
     page.window.requestActivate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));

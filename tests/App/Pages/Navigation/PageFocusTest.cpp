@@ -183,6 +183,16 @@ TEST_F(PageFocusTest, ComesBackToTheSameTile) {
     }
 }
 
+TEST_F(PageFocusTest, ComesBackToATileThatHasMovedOutOfSight) {
+    const Rows::Pointer here = (*rows)[207];
+    GoTo(207);
+    focus.reset();
+    rows->Move(207, 0);  // what was watched last comes first
+    Open();
+    EXPECT_TRUE(ComesTo(here));
+    EXPECT_EQ(Offset(), 0);
+}
+
 /// The user has opened a photo and gone on from there.
 TEST_F(PageFocusTest, ComesBackToWhatWasSeenLast) {
     struct Album : Listing {

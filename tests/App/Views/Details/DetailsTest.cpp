@@ -1,5 +1,6 @@
 #include <App/Controls/Tiles/Tile.h>
 #include <App/Model/Items/Streams.h>
+#include <App/Pages/Commands/DeleteMedia.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Details/Music/ArtistPage.h>
@@ -197,6 +198,20 @@ TEST_F(DetailsTest, LeadsNowhereBackToADeletedFilm) {
     EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
     EXPECT_EQ(show.Frame()->PageNames(), QStringList({"MainPage", "ShowPage"}));
     EXPECT_FALSE(show.Frame()->CanGoForward());
+}
+
+TEST_F(DetailsTest, LetsARestrictedUserNeitherDeleteNorPost) {
+    const Item film = Find("/library/sections/1/all", "Dust Choir");
+    EXPECT_FALSE(Button(Open<MoviePage>(film), "delete").IsHidden());
+    PageNavigation::Current()->GoBack();
+    Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3, .isRestricted = true}, TavuNet::AccountChange::Updated);
+    auto& page = Open<MoviePage>(film);
+    EXPECT_TRUE(Button(page, "delete").IsHidden());
+    Await(DeleteMediaAsync(page, film));  // as the key does; ends without a question
+    Press("More");
+    Press("Share");
+    EXPECT_TRUE(Shows("Send by email"));
+    EXPECT_FALSE(IsShown("Social network"));
 }
 
 TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {

@@ -276,6 +276,14 @@ TEST_F(Launches, SayWhatKeepsALinkFromPlaying) {
     EXPECT_FALSE(Dialogs::Current()->Shown()) << "the next link closes the message";
 }
 
+TEST_F(Launches, SayWhatCannotBeOpened) {
+    Open();
+    for (const QString argument : {"/home/jane/film.mp4", "tavu:bogus"}) {
+        Core().LaunchAgain(argument);
+        EXPECT_TRUE(Shows("Tavu can’t open " + argument));
+    }
+}
+
 TEST_F(Launches, PlayAllOfTheMusicThatWasHeardBefore) {
     Open();
     const auto client = TavuNet::TavuClient::FromPrimaryServer();

@@ -67,6 +67,25 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     EXPECT_TRUE(server.Log("/playlists/mine").empty()) << "clients made before send no requests either";
 }
 
+TEST_F(BesidePlainServer, TakesTheAnswerOfARestrictedUserForNobodyElse) {
+    using enum AutoDowngradeToInsecureConnection;
+    Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3, .isRestricted = true}, AccountChange::SignedIn);
+    LaunchShell();
+    Announce();
+    Press("Connect");
+    Press("Always");
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_EQ(program->process.preferences->AllowInsecureConnections(), Never);
+
+    const auto client = TavuClient::FromPrimaryServer();
+    Manager().SetMyTavuAccount({.accessToken = "jane", .id = 1}, AccountChange::Switched);
+    EXPECT_EQ(allowInsecureConnections, Never);
+    Announce();
+    EXPECT_TRUE(Shows("Attic has no secure connection"));
+    EXPECT_ANY_THROW(Await(client->GetContainerAsync("/playlists/mine")));
+    EXPECT_TRUE(server.Log("/playlists/mine").empty());
+}
+
 TEST_F(BesidePlainServer, SaysWhichAnswerLeadsToAnotherNetwork) {
     network->state.subnets = {QHostAddress::parseSubnet("10.0.7.0/24")};
     LaunchShell();
