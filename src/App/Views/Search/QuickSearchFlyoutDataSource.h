@@ -43,6 +43,10 @@ public:
     const Hubs& QuickSearchHubDataSources() const { return *hubs_; }
     bool IsLoading() const { return progressBar_->IsBusy(); }
     Outcome GetOutcome() const { return outcome_; }
+    /// Whether the server has answered the search for `query`, even without results.
+    bool HasAnswerFor(const QString& query) const {
+        return query == query_ && (outcome_ == Outcome::Results || outcome_ == Outcome::NoResults);
+    }
     void SetIncludeChannels(bool include);
 
     /// Opens the page of a result; of a result in several places, that at `location`.
