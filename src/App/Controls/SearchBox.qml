@@ -18,7 +18,7 @@ TextBox {
 
     function submit(event: KeyEvent) {
         event.accepted = text !== ""
-        if (event.accepted)
+        if (event.accepted && !event.isAutoRepeat)
             querySubmitted(text)
     }
 }

@@ -80,7 +80,8 @@ Found FindPicture(PictureRequest request, const PictureFiles& files, const Pictu
     if (source.IsEmpty()) return {};
     if (source.isFile) {
         const int edge = std::max(request.size.width(), request.size.height());
-        return {request.Draw(Platform::MakeThumbnail(source.address.toLatin1(), 2 * edge).file)};
+        return {request.Draw(
+            Platform::MakeThumbnail(source.address.toLatin1(), 2 * edge, Platform::ThumbnailFit::Covering).file)};
     }
     if (source.IsPackaged()) return {request.Draw(ReadFile(source.address.mid(3)))};
     if (const QImage picture = request.Draw(files.Read(NameOf(request, source))); !picture.isNull()) return {picture};

@@ -7,6 +7,7 @@
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
+#include <Net/Model/ItemQueries.h>
 #include <Platform/Storage/Sealed.h>
 
 #include <QDataStream>
@@ -99,10 +100,16 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
 
 TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item, ImageAttributes attributes,
                                               const TranscodeFilterOptions& filterOptions) {
-    const auto hasPicture = [&](std::string_view name) { return !item.Get(name).isEmpty(); };
-    const auto attribute = std::ranges::find_if(attributes, hasPicture);
-    if (attribute == attributes.end() || !item.Client()) return {};
-    return ToTranscodedImageSource(*TavuClient::FromItem(item), item.GetFullPath(*attribute), filterOptions);
+    std::string_view attribute;
+    if (const auto* libraryItem = dynamic_cast<const TavuItem*>(&item)) {
+        attribute = FindPicture(*libraryItem, attributes);
+    } else {
+        const auto hasPicture = [&](std::string_view name) { return !item.Get(name).isEmpty(); };
+        const auto first = std::ranges::find_if(attributes, hasPicture);
+        if (first != attributes.end()) attribute = *first;
+    }
+    if (attribute.empty() || !item.Client()) return {};
+    return ToTranscodedImageSource(*TavuClient::FromItem(item), item.GetFullPath(attribute), filterOptions);
 }
 
 TranscodedImageSource ToTranscodedImageSource(const TavuClient& client, const QString& path,

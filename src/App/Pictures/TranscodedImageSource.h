@@ -54,7 +54,7 @@ struct TranscodedImageSource {
 using ImageAttributes = std::initializer_list<std::string_view>;
 inline constexpr ImageAttributes defaultImageAttributes = {"thumb", "art", "banner"};
 
-/// Empty when the item has no such picture.
+/// Empty when the item has no such picture. For music see `TavuNet::FindPicture`.
 TranscodedImageSource ToTranscodedImageSource(const TavuNet::TavuAddressableObject& item,
                                               ImageAttributes attributes = defaultImageAttributes,
                                               const TavuNet::TranscodeFilterOptions& filterOptions = {});

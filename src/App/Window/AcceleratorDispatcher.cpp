@@ -21,13 +21,12 @@ void AcceleratorDispatcher::RegisterAcceleratorKeyActivatedEventsObserver(QObjec
 
 bool AcceleratorDispatcher::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
-    const int key = static_cast<QKeyEvent*>(event)->key();
-    const bool isMediaKey = key >= Qt::Key_MediaPlay && key <= Qt::Key_MediaTogglePlayPause;  // no control uses these
-    if (!isMediaKey && !IsIntendedAsShortcut(window_.activeFocusItem())) return false;
+    const auto& key = static_cast<QKeyEvent&>(*event);
+    const bool isMediaKey = key.key() >= Qt::Key_MediaPlay && key.key() <= Qt::Key_MediaTogglePlayPause;
+    if (!isMediaKey && !IsIntendedAsShortcut(key, window_.activeFocusItem())) return false;
     const auto observers = observers_;  // a copy: a key may open another page, which registers observers
-    return std::ranges::any_of(observers, [event](const auto& entry) {
-        return entry.second.context && entry.second.observer(static_cast<QKeyEvent&>(*event));
-    });
+    return std::ranges::any_of(
+        observers, [&key](const auto& entry) { return entry.second.context && entry.second.observer(key); });
 }
 
 }  // namespace Tavu

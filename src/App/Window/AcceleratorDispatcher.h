@@ -16,7 +16,7 @@ namespace Tavu {
 
 /// Dispatches keyboard shortcuts that work wherever the focus is on a page. Offers each key to its observers before the
 /// focused control sees it, the lowest priority first, until one takes it. Offers none while the focus is in a text
-/// field, an open list or a popup, except for the media keys.
+/// field, an open list or a popup, except for the media keys, and in a text field those that lead back and forward.
 class AcceleratorDispatcher : public QObject, public Platform::ProcessWide<AcceleratorDispatcher> {
 public:
     /// Called for key presses and releases; returns true when it took the key.

@@ -2,13 +2,26 @@
 
 #include "Popups.h"
 
+#include <QKeyEvent>
 #include <QQuickItem>
 
 namespace Tavu {
 
-bool IsIntendedAsShortcut(const QQuickItem* focused) {
+namespace {
+
+/// Text fields do not use these keys.
+bool LeadsToOtherPage(const QKeyEvent& key) {
+    const bool isArrow = key.key() == Qt::Key_Left || key.key() == Qt::Key_Right;
+    if (isArrow) return (key.modifiers() & ~Qt::KeypadModifier) == Qt::AltModifier;
+    return key.key() == Qt::Key_Back || key.key() == Qt::Key_Forward;
+}
+
+}  // namespace
+
+bool IsIntendedAsShortcut(const QKeyEvent& key, const QQuickItem* focused) {
     if (!focused) return true;
-    if (focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod)) return false;  // text, passwords too
+    const bool isText = focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);  // passwords too
+    if (isText && !LeadsToOtherPage(key)) return false;
     if (focused->inherits("QQuickComboBox")) {
         const auto* list = focused->property("popup").value<QObject*>();
         return !list || !list->property("visible").toBool();

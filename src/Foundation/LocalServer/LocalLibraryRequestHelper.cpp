@@ -102,9 +102,10 @@ QString GetFileForPath(const QString& address) {
     return {};
 }
 
-TavuHttpAnswer CreateThumbnailHttpResponse(const TavuHttpRequest& request, const QString& file, int size) {
+TavuHttpAnswer CreateThumbnailHttpResponse(const TavuHttpRequest& request, const QString& file, int size,
+                                           Platform::ThumbnailFit fit) {
     try {
-        const auto thumbnail = Platform::MakeThumbnail(QFile::encodeName(file), size);
+        const auto thumbnail = Platform::MakeThumbnail(QFile::encodeName(file), size, fit);
         return AnswerWithRange(request, ToDevice(thumbnail.file), thumbnail.mimeType);
     } catch (const std::exception&) {
         libraryLog.Failed(TavuEventLevel::Warning, "in CreateThumbnailHttpResponseAsync");
@@ -309,7 +310,8 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequ
     const auto answer = [request, path, isVideo, isThumbnail = segments.value(4) == "thumb", store = store_] {
         const QString file = GetFileForPath(path);
         if (file.isEmpty()) return TavuHttpAnswer(404);
-        if (isThumbnail) return CreateThumbnailHttpResponse(request, file, thumbnailSize);
+        if (isThumbnail)
+            return CreateThumbnailHttpResponse(request, file, thumbnailSize, Platform::ThumbnailFit::Covering);
 
         const auto container = CreateTavuContainer(path);
         const auto item = isVideo ? LocalMediaItems::CreateVideoItem(*container, file, Facts::Complete)
@@ -333,7 +335,8 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryPartsRequest
         const QString requestedEdge = request.Query().Get(LongestEdge);
         const int longest = requestedEdge.isEmpty() ? LargestPhoto : ToInteger(requestedEdge);
         return longest > 0 && IsPhotoLongerThan(longest, file)
-                   ? CreateThumbnailHttpResponse(request, file, requestedEdge.isEmpty() ? ScaledPhotoSize : longest)
+                   ? CreateThumbnailHttpResponse(request, file, requestedEdge.isEmpty() ? ScaledPhotoSize : longest,
+                                                 Platform::ThumbnailFit::Within)
                    : AnswerWithFile(request, file);
     });
 }

@@ -56,6 +56,18 @@ QString BuildMediaFlagAddress(const TavuItem& item, std::string_view flag, const
     return version.isEmpty() ? address : ToFullUrl(address, {{"t", version}});
 }
 
+std::string_view FindPicture(const TavuItem& item, std::initializer_list<std::string_view> attributes) {
+    const auto has = [&](std::string_view name) { return !item.Get(name).isEmpty(); };
+    const bool isMusic = item.Type() == TavuItemType::TrackItem || item.Type() == TavuItemType::AlbumDirectory;
+    for (const std::string_view name : attributes) {
+        if (has(name)) return name;
+        if (!isMusic || name != "thumb") continue;
+        for (const std::string_view ancestor : {"parentThumb", "grandparentThumb"})
+            if (has(ancestor)) return ancestor;
+    }
+    return {};
+}
+
 std::optional<std::chrono::milliseconds> GetActualViewOffset(const TavuItem& item) {
     if (!item.Has("viewOffset")) return std::nullopt;
     if (item.IsMusicItem() && !(item.Client() && KeepsAudioOffsets(*item.Client()))) return std::nullopt;

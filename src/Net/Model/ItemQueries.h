@@ -22,6 +22,10 @@ std::optional<MediaType> ToLeafMediaType(const TavuItem& item);
 /// "/system/bundle/media/flags/videoCodec/h264?t=1425059000". Empty when it has none.
 QString BuildMediaFlagAddress(const TavuItem& item, std::string_view flag, const QString& value);
 
+/// The first of these attributes with the address of a picture; empty when there is none. An album without a cover, and
+/// each of its tracks, has the picture of the artist.
+std::string_view FindPicture(const TavuItem& item, std::initializer_list<std::string_view> attributes);
+
 /// The position at which to resume; none when the item has none, or is a track on a server that does not store it.
 std::optional<std::chrono::milliseconds> GetActualViewOffset(const TavuItem& item);
 ItemWatchedStatus GetItemWatchedStatus(const TavuItem& item);

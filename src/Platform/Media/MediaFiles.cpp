@@ -98,7 +98,17 @@ private:
     quint64 question_ = 0;
 };
 
-QImage DrawPhoto(const QByteArray& diskPath, int size) {
+/// Never larger than the picture itself.
+QSize SizeOfThumbnail(const QSize& whole, int size, ThumbnailFit fit) {
+    constexpr int longestPanorama = 8;  // times as long as the square
+    if (whole.isEmpty()) return whole;
+    const auto [shorter, longer] = std::minmax({double(whole.width()), double(whole.height())});
+    const double longest = fit == ThumbnailFit::Within ? size : size / 2. * longer / shorter;
+    const int edge = int(std::clamp<double>(longest, size, size * longestPanorama));
+    return longer <= edge ? whole : whole.scaled(edge, edge, Qt::KeepAspectRatio).expandedTo({1, 1});
+}
+
+QImage DrawPhoto(const QByteArray& diskPath, int size, ThumbnailFit fit) {
     QFile file;
     file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
     QSemaphoreReleaser turn;
@@ -106,8 +116,8 @@ QImage DrawPhoto(const QByteArray& diskPath, int size) {
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
     if (reader.format() != "jpeg" && reader.format() != "png") throw std::runtime_error("This is no photo");
-    if (const QSize whole = reader.size(); std::max(whole.width(), whole.height()) > size)
-        reader.setScaledSize(whole.scaled(size, size, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    const QSize whole = reader.size();
+    if (const QSize wanted = SizeOfThumbnail(whole, size, fit); wanted != whole) reader.setScaledSize(wanted);
     if (IsPictureMissing(reader)) throw std::runtime_error("The photo is incomplete");
     turn = WaitForTurnToDecode(reader);
     QImage photo = reader.read();
@@ -115,7 +125,7 @@ QImage DrawPhoto(const QByteArray& diskPath, int size) {
     return photo;
 }
 
-QImage DrawVideo(const QByteArray& diskPath, int size) {
+QImage DrawVideo(const QByteArray& diskPath, int size, ThumbnailFit fit) {
     // The first pictures of a video are often black.
     PausedVideo video(diskPath,
                       {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}, {"vf", Mpv::FilterForProcessor()}});
@@ -128,9 +138,8 @@ QImage DrawVideo(const QByteArray& diskPath, int size) {
         throw std::runtime_error("The video has no pictures");
     const QImage picture(reinterpret_cast<const uchar*>(pixels.constData()), whole.width(), whole.height(), stride,
                          QImage::Format_RGB32);
-    const QSize wanted = whole.boundedTo(whole.scaled(size, size, Qt::KeepAspectRatio));
     // An image that has this size already would still refer to `pixels`, which are deleted here.
-    return picture.scaled(wanted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).copy();
+    return picture.scaled(SizeOfThumbnail(whole, size, fit), Qt::IgnoreAspectRatio, Qt::SmoothTransformation).copy();
 }
 
 }  // namespace
@@ -174,10 +183,10 @@ VideoFacts ReadVideoFacts(const QString& path) {
     return facts;
 }
 
-Thumbnail MakeThumbnail(const QByteArray& diskPath, int size) {
+Thumbnail MakeThumbnail(const QByteArray& diskPath, int size, ThumbnailFit fit) {
     const QByteArray name = diskPath.toLower();
     const bool isVideo = name.endsWith(".mp4") || name.endsWith(".m4v") || name.endsWith(".mov");
-    const QImage picture = isVideo ? DrawVideo(diskPath, size) : DrawPhoto(diskPath, size);
+    const QImage picture = isVideo ? DrawVideo(diskPath, size, fit) : DrawPhoto(diskPath, size, fit);
     Thumbnail thumbnail;
     QBuffer file(&thumbnail.file);
     file.open(QIODevice::WriteOnly);

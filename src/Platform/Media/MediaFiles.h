@@ -52,9 +52,12 @@ struct Thumbnail {
     QByteArray file;
     QByteArray mimeType;
 };
-/// A thumbnail of a photo, or of a video if the file name says so, upright and as large as fits into a square of `size`
-/// pixels.
-Thumbnail MakeThumbnail(const QByteArray& diskPath, int size);
+enum class ThumbnailFit {
+    Within,   ///< as large as fits into the square
+    Covering  ///< also sharp in a tile, which crops it: the shorter edge of a panorama is half as long as the square
+};
+/// A thumbnail of a photo, or of a video if the file name says so, upright and for a square of `size` pixels.
+Thumbnail MakeThumbnail(const QByteArray& diskPath, int size, ThumbnailFit fit);
 
 /// The user's rating of a file: two for each star, up to 10, and 0 for none. It is an extended attribute, which file
 /// managers use, too.

@@ -5,6 +5,7 @@
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/TavuHttpResponse.h>
+#include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -70,7 +71,7 @@ void DesktopCard::Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, co
 void DesktopCard::Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track,
                        const AudioPlayerStatus& status) {
     const auto client = TavuClient::FromItem(*track.item);
-    const QString address = track.item->MakeFullPath(track.item->GetFirstOf({"thumb", "art", "banner"}));
+    const QString address = track.item->GetFullPath(FindPicture(*track.item, {"thumb", "art", "banner"}));
     if (client && std::exchange(artAddress_, address) != address) {
         artFile_.clear();
         LogExceptionIfFaulted(BringArtAsync(address, client, art_.Begin()));

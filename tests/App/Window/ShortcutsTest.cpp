@@ -1,6 +1,7 @@
 #include <App/Window/Shortcuts.h>
 #include <Support/Await.h>
 
+#include <QKeyEvent>
 #include <QQmlApplicationEngine>
 #include <QQuickItem>
 #include <QQuickWindow>
@@ -30,7 +31,9 @@ TEST(Shortcuts, RestWhereKeysMeanSomethingElse) {
         })");
     auto* window = qobject_cast<QQuickWindow*>(engine.rootObjects().value(0));
     ASSERT_TRUE(window && QTest::qWaitForWindowExposed(window));
-    EXPECT_TRUE(Tavu::IsIntendedAsShortcut(nullptr));
+    const QKeyEvent letter(QEvent::KeyPress, Qt::Key_S, {}, "s");
+    const QKeyEvent back(QEvent::KeyPress, Qt::Key_Left, Qt::AltModifier);
+    EXPECT_TRUE(Tavu::IsIntendedAsShortcut(letter, nullptr));
 
     const struct {
         const char* focus;
@@ -40,10 +43,11 @@ TEST(Shortcuts, RestWhereKeysMeanSomethingElse) {
         auto* item = window->findChild<QQuickItem*>(focus);
         ASSERT_TRUE(item) << focus;
         item->forceActiveFocus();
-        EXPECT_EQ(Tavu::IsIntendedAsShortcut(window->activeFocusItem()), isShortcut) << focus;
+        EXPECT_EQ(Tavu::IsIntendedAsShortcut(letter, window->activeFocusItem()), isShortcut) << focus;
+        EXPECT_TRUE(Tavu::IsIntendedAsShortcut(back, window->activeFocusItem())) << focus;
     }
     for (const char* name : {"list", "menu"}) {
         QMetaObject::invokeMethod(window, "open", Q_ARG(QVariant, QString(name)));
-        EXPECT_TRUE(Eventually([&] { return !Tavu::IsIntendedAsShortcut(window->activeFocusItem()); })) << name;
+        EXPECT_TRUE(Eventually([&] { return !Tavu::IsIntendedAsShortcut(back, window->activeFocusItem()); })) << name;
     }
 }

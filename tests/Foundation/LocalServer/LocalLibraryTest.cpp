@@ -136,9 +136,10 @@ TEST_F(LocalLibraryTest, TurnsPhotosIntoItems) {
 
 TEST_F(LocalLibraryTest, SendsLargePhotosSmallerUnlessSomebodyWantsTheFile) {
     const QString path = Photo("Pictures/wide.jpg", {4200, 100});
-    const QString address =
-        Ask("/library/sections/1/all").Items().front()->Media().front()->Parts().front()->Get("key");
+    const auto photo = Ask("/library/sections/1/all").Items().front();
+    const QString address = photo->Media().front()->Parts().front()->Get("key");
     EXPECT_EQ(QImage::fromData(Ask(address).body).width(), 1920);
+    EXPECT_GT(QImage::fromData(Ask(photo->Get("thumb")).body).height(), 90) << "a tile shows only the middle";
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_TRUE(Ask(address + "&longestEdge=0").body == file.readAll());

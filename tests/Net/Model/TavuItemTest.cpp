@@ -25,6 +25,23 @@ TEST(TavuItem, HasATitleWheneverThereIsAWordForIt) {
     for (const auto& [element, title] : cases) EXPECT_EQ(ReadItem(element)->GetTitle(), title) << element;
 }
 
+TEST(TavuItem, OfMusicHasThePictureOfItsAlbumOrArtist) {
+    const struct {
+        const char *element, *picture;
+    } cases[] = {
+        {"<Track thumb='/1' parentThumb='/2' grandparentThumb='/3'/>", "thumb"},
+        {"<Track art='/0' parentThumb='/2' grandparentThumb='/3'/>", "parentThumb"},
+        {"<Track art='/0' thumb='' parentThumb='' grandparentThumb='/3'/>", "grandparentThumb"},
+        {"<Directory type='album' art='/0' parentThumb='/2'/>", "parentThumb"},
+        {"<Track art='/0'/>", "art"},
+        {"<Track/>", ""},
+        {"<Photo parentThumb='/2'/>", ""},
+        {"<Video type='episode' art='/0' grandparentThumb='/3'/>", "art"},
+    };
+    for (const auto& [element, picture] : cases)
+        EXPECT_EQ(FindPicture(*ReadItem(element), {"thumb", "art"}), picture) << element;
+}
+
 TEST(TavuItem, KnowsItsAddresses) {
     const auto client = Attic().Client();
     const auto children = ReadItem("<Directory path='' key='children'/>", {}, client);

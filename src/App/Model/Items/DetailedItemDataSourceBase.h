@@ -50,7 +50,7 @@ public:
     /// The picture of a playlist, which the server puts together from its items.
     QString CompositeImage() const;
     /// The symbol that stands where the picture is missing. Empty for a placeholder without an item.
-    QString Glyph() const;
+    virtual QString Glyph() const;
 
     /// Null for an item that is not played itself, such as a show.
     ItemProgressDataSource* ItemProgress() const;

@@ -15,7 +15,7 @@ QString RichMediaPageDataSource::Title() const {
 }
 
 QString RichMediaPageDataSource::Image() const {
-    const QString image = Container() ? ToTranscodedImageSource(*Container()).Key() : QString();
+    const QString image = Container() ? ToTranscodedImageSource(*Container(), {"thumb"}).Key() : QString();
     return image.isEmpty() ? TavuItemPageDataSource::Image() : image;
 }
 

@@ -10,6 +10,9 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Log.h>
 
+#include <algorithm>
+#include <ranges>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -63,20 +66,26 @@ int JumpList::Total() const {
 }
 
 int JumpList::GetRowByLetter(const QString& letter) const {
-    int row = 0;
-    for (const JumpListMapItem& item : letters) {
-        if (item.size > 0 && item.letter.compare(letter, Qt::CaseInsensitive) == 0) return row;
-        row += item.size;
-    }
-    return -1;
+    const auto found = std::ranges::find_if(letters, [&](const JumpListMapItem& item) {
+        return item.size > 0 && item.letter.compare(letter, Qt::CaseInsensitive) == 0;
+    });
+    return GetRowOfPlace(int(found - letters.begin()));
 }
 
-QString JumpList::GetLetter(int row) const {
-    for (const JumpListMapItem& item : letters) {
-        if (row < item.size) return item.letter;
+int JumpList::GetRowOfPlace(int place) const {
+    if (place < 0 || place >= std::ssize(letters) || letters[std::size_t(place)].size == 0) return -1;
+    int row = 0;
+    for (const JumpListMapItem& item : letters | std::views::take(place)) row += item.size;
+    return row;
+}
+
+int JumpList::GetPlace(int row) const {
+    for (int place = 0; const JumpListMapItem& item : letters) {
+        if (row < item.size) return place;
         row -= item.size;
+        ++place;
     }
-    return {};
+    return -1;
 }
 
 void JumpList::RemoveRow(int row) {

@@ -36,7 +36,11 @@ struct JumpList {
     bool IsWorthwhile(const TavuNet::TavuItem& section, qreal windowWidth) const;
     /// The row of the first item with this letter, which may be upper or lower case; -1 when there is none.
     int GetRowByLetter(const QString& letter) const;
-    QString GetLetter(int row) const;
+    /// The row of the first item of the letter at this place among the letters; -1 when there is none. Servers list "#"
+    /// at both ends: for titles that begin with a digit, and for those in another alphabet.
+    int GetRowOfPlace(int place) const;
+    /// The place of the letter of the item in this row; -1 beyond the list.
+    int GetPlace(int row) const;
     /// Adapts the counts after the item in this row was deleted.
     void RemoveRow(int row);
 };

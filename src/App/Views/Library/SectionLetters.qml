@@ -9,11 +9,11 @@ KeyboardScroller {
 
     required property var letters
 
-    signal chosen(letter: string)
+    signal chosen(place: int)          // in `letters`, where a letter may occur twice
 
-    // Moves the keyboard focus to `letter`.
-    function takeKeyboard(letter: string) {
-        buttons.itemAt(Math.max(0, letters.indexOf(letter))).forceActiveFocus(Qt.OtherFocusReason)
+    // Moves the keyboard focus to the letter at this place.
+    function takeKeyboard(place: int) {
+        buttons.itemAt(Math.max(0, place)).forceActiveFocus(Qt.OtherFocusReason)
     }
 
     readonly property int side: Theme.narrow ? 64 : 96
@@ -34,6 +34,7 @@ KeyboardScroller {
             AbstractButton {
                 id: letter
                 required property string modelData
+                required property int index
                 objectName: "letter" + modelData
                 width: view.side
                 height: view.side
@@ -48,7 +49,7 @@ KeyboardScroller {
                     elide: Text.ElideRight                         // servers may send whole words as letters
                     verticalAlignment: Text.AlignVCenter
                 }
-                onClicked: view.chosen(modelData)
+                onClicked: view.chosen(index)
             }
         }
     }

@@ -93,8 +93,9 @@ Async::Task<> SectionPage::SkipEmptySectionAsync(std::stop_token) {
 
 // Navigation in a long list.
 
-void SectionPage::GoToLetter(const QString& letter) {
-    const int row = DataSource().GetRowByLetter(letter);
+void SectionPage::GoToLetter(int place) { GoToRow(DataSource().GetRowOfPlace(place)); }
+
+void SectionPage::GoToRow(int row) {
     if (row < 0 || !DataSource().IsInBrowseMode()) return;
     SetZoomedOut(false);
     emit scrollToRowRequested(row);
@@ -115,8 +116,9 @@ bool SectionPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     const bool isPlain = !(event.modifiers() & ~Qt::ShiftModifier);
     if (event.type() != QEvent::KeyPress || !isPlain || !(isLetter || isDigit) || IsPopupOpen()) return false;
     const QString letter = isLetter ? QString(QChar(key)) : QStringLiteral("#");
-    if (!DataSource().IsInBrowseMode() || DataSource().GetRowByLetter(letter) < 0) return false;
-    GoToLetter(letter);
+    const int row = DataSource().GetRowByLetter(letter);
+    if (!DataSource().IsInBrowseMode() || row < 0) return false;
+    GoToRow(row);
     return true;
 }
 

@@ -28,8 +28,8 @@ public:
     /// Whether the letters for jumping through the list are shown over it.
     bool IsZoomedOut() const { return isZoomedOut_; }
     void SetZoomedOut(bool isZoomedOut) { SetProperty(isZoomedOut_, isZoomedOut, &SectionPage::isZoomedOutChanged); }
-    /// Scrolls to the first item with this letter.
-    Q_INVOKABLE void GoToLetter(const QString& letter);
+    /// Scrolls to the first item with the letter at this place in the data source's `letters`.
+    Q_INVOKABLE void GoToLetter(int place);
 
     /// Opens or plays an item of the list.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
@@ -56,6 +56,7 @@ protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
+    void GoToRow(int row);
     void Scan();
     Async::Task<> ScanAsync(std::stop_token visit);
     Async::Task<> SkipEmptySectionAsync(std::stop_token visit);

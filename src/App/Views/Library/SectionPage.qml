@@ -121,10 +121,10 @@ FocusScope {
         visible: section.page.isZoomedOut
         letters: section.dataSource.letters
         onVisibleChanged: {
-            if (visible) takeKeyboard(section.dataSource.GetLetter(grid.indexInSight()))
+            if (visible) takeKeyboard(section.dataSource.GetPlace(grid.indexInSight()))
             else grid.takeKeyboard()
         }
-        onChosen: letter => section.page.GoToLetter(letter)
+        onChosen: place => section.page.GoToLetter(place)
     }
     Connections {
         target: section.page

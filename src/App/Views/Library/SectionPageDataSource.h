@@ -105,8 +105,10 @@ public:
 
     /// The row of the first item with this letter; -1 when there is none, or the list has no letters.
     int GetRowByLetter(const QString& letter) const { return HasLetters() ? jumpList_.GetRowByLetter(letter) : -1; }
-    /// The letter of the item in this row; empty when the list has no letters.
-    Q_INVOKABLE QString GetLetter(int row) const { return HasLetters() ? jumpList_.GetLetter(row) : QString(); }
+    /// The same for the letter at this place in `letters`, where a letter may occur twice.
+    int GetRowOfPlace(int place) const { return HasLetters() ? jumpList_.GetRowOfPlace(place) : -1; }
+    /// The place in `letters` of the letter of the item in this row; -1 when the list has no letters.
+    Q_INVOKABLE int GetPlace(int row) const { return HasLetters() ? jumpList_.GetPlace(row) : -1; }
     /// "38 movies"; empty until the list is loaded.
     QString Subtitle() const;
     /// The filtered and sorted list, to be copied to this device; none while the hubs are shown.

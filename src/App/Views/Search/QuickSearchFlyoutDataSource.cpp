@@ -176,16 +176,17 @@ void QuickSearchFlyoutDataSource::Open(QuickSearchHubItemDataSource* result, Bin
     logLog.Info("Tapped on {0} from {1} hub", result->Title(), result->HubIdentifier());
     LeaveSearchBox();
     const auto* place = dynamic_cast<QuickSearchLocationItemDataSource*>(location);
-    LogExceptionIfFaulted(
-        NavigateToPageAsync(place ? place->Item() : result->Item(), result->HubIdentifier(), opening_.Begin()));
+    LogExceptionIfFaulted(OpenResultAsync(place ? place->Item() : result->Item(), result->HubIdentifier(), progressBar_,
+                                          opening_.Begin()));
 }
 
-Async::Task<> QuickSearchFlyoutDataSource::NavigateToPageAsync(Item item, QString hubIdentifier,
-                                                               std::stop_token opening) {
+Async::Task<> QuickSearchFlyoutDataSource::OpenResultAsync(Item result, QString hubIdentifier,
+                                                           std::shared_ptr<ReferenceCountedProgressBar> progressBar,
+                                                           std::stop_token token) {
     QString failure;
     try {
-        const ProgressBarScope busy(progressBar_);
-        const auto page = co_await FindPageAsync(item, hubIdentifier, opening);
+        const ProgressBarScope busy(progressBar);
+        const auto page = co_await FindPageAsync(result, hubIdentifier, token);
         if (page.item && PageNavigation::Current())
             co_await NavigateByItemAsync(*PageNavigation::Current(), page.item, page);
         FlyoutContainer::CloseFlyouts();  // needed when the page is open already

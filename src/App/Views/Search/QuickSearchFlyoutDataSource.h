@@ -43,10 +43,18 @@ public:
     const Hubs& QuickSearchHubDataSources() const { return *hubs_; }
     bool IsLoading() const { return progressBar_->IsBusy(); }
     Outcome GetOutcome() const { return outcome_; }
+    /// Whether the server has answered the search for `query`, even without results.
+    bool HasAnswerFor(const QString& query) const {
+        return query == query_ && (outcome_ == Outcome::Results || outcome_ == Outcome::NoResults);
+    }
     void SetIncludeChannels(bool include);
 
     /// Opens the page of a result; of a result in several places, that at `location`.
     Q_INVOKABLE void Open(Tavu::QuickSearchHubItemDataSource* result, Tavu::BindableBase* location = nullptr);
+    /// Opens the page of a result from the hub with this identifier, and tells the user when that fails.
+    static Async::Task<> OpenResultAsync(std::shared_ptr<TavuNet::TavuItem> result, QString hubIdentifier,
+                                         std::shared_ptr<ReferenceCountedProgressBar> progressBar,
+                                         std::stop_token token);
     /// Opens the page with the results of all servers.
     Q_INVOKABLE void ViewMoreResults() const;
 
@@ -67,7 +75,6 @@ private:
     Async::Task<bool> SearchServerAsync(Client client, std::stop_token run);
     Async::Task<> SearchChannelsAsync(Client client, std::stop_token run);
     void AddResults(const QString& hubIdentifier, const QString& title, const std::vector<Item>& items);
-    Async::Task<> NavigateToPageAsync(Item item, QString hubIdentifier, std::stop_token opening);
 
     QString query_;
     QString header_;

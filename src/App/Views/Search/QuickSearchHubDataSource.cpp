@@ -65,7 +65,7 @@ QString QuickSearchHubItemDataSource::Subtitle() const {
 
 QString QuickSearchHubItemDataSource::Image() const {
     if (hubIdentifier_ == "episode") return ToTranscodedImageSource(*Item(), {"grandparentThumb"}).Key();
-    if (hubIdentifier_ == "track") return ToTranscodedImageSource(*Item(), {"parentThumb"}).Key();
+    if (hubIdentifier_ == "track") return ToTranscodedImageSource(*Item(), {"parentThumb", "thumb"}).Key();
     return ToTranscodedImageSource(*Item()).Key();
 }
 

@@ -18,6 +18,8 @@ using namespace TavuNet;
 namespace {
 
 constexpr auto searchAddress = "/search";
+/// Only the quick search finds people and genres, and each of its hubs is limited.
+constexpr auto quickSearchAddress = "/hubs/search/?limit=100";
 
 /// The number of search providers that are asked on each server, in case a server names new ones without end.
 constexpr int mostProviders = 50;
@@ -27,10 +29,30 @@ constexpr int mostSavedItems = 200;
 
 using Type = SearchCategory::SearchCategoryType;
 
+/// Names the hub of a person or a genre, which is also the filter that lists their films.
+constexpr auto hubAttribute = "hubIdentifier";
+
+/// The results in a hub of the quick search.
+std::vector<std::shared_ptr<TavuItem>> ReadHub(const TavuItem& hub) {
+    std::vector<std::shared_ptr<TavuItem>> results;
+    for (const TavuHubItem& entry : hub.HubItems()) {
+        if (entry.item->Has("tag")) {
+            entry.item->Set(hubAttribute, hub.Get(hubAttribute));
+            entry.item->Set("subtitle", hub.GetTitle());  // tells a director from the actor of the same name
+        }
+        results.push_back(entry.item);
+    }
+    return results;
+}
+
 /// None for what the page does not show.
 std::optional<Type> ToCategory(const TavuItem& item) {
+    const QString hub = item.Get(hubAttribute);
+    if (hub == "actor" || hub == "director") return Type::People;
+    if (hub == "genre") return Type::Genres;
     switch (item.Type()) {
         case TavuItemType::MovieItem: return Type::Movies;
+        case TavuItemType::SeasonDirectory:
         case TavuItemType::ShowDirectory: return Type::Shows;
         case TavuItemType::EpisodeItem: return Type::Episodes;
         case TavuItemType::ArtistDirectory: return Type::Artists;
@@ -38,9 +60,14 @@ std::optional<Type> ToCategory(const TavuItem& item) {
         case TavuItemType::TrackItem: return Type::Tracks;
         case TavuItemType::ClipItem:
         case TavuItemType::GenericVideoItem: return Type::Clips;
+        case TavuItemType::PhotoItem:
+        case TavuItemType::PhotoDirectory: return Type::Photos;
+        case TavuItemType::PlaylistDirectory: return Type::Playlists;
+        case TavuItemType::GenreDirectory: return Type::Genres;
         case TavuItemType::SearchProvider:
-        case TavuItemType::Person: return {};
+        case TavuItemType::Person: return {};  // a person without a list of films
         default:
+            if (item.IsDirectory()) return Type::Others;
             Invariant::Assert(false,
                               fmt::format("Uncategorized TavuItem ({0}); please categorize", EnumName(item.Type())));
             return {};
@@ -52,6 +79,7 @@ std::optional<Type> ToCategory(const TavuItem& item) {
 // A result.
 
 QString SearchResultsItemDataSource::Title() const {
+    if (IsTag()) return Item()->Get("tag");
     const QString artist = Item()->IsMusicItem() ? Item()->Get("grandparentTitle") : QString();
     return artist.isEmpty() ? Item()->GetTitle() : artist;
 }
@@ -62,12 +90,25 @@ QString SearchResultsItemDataSource::Subtitle() const {
     const QString artist = GetShowOrArtist(*Item());
     const bool isFilm = Item()->Type() == TavuItemType::MovieItem;
     QStringList facts;
-    if (Item()->IsMusicItem()) facts = {Item()->GetTitle(), artist == Title() ? QString() : artist, server};
+    if (IsTag()) facts = {Item()->Get("subtitle"), Item()->Get("librarySectionTitle"), server};
+    else if (Item()->IsMusicItem()) facts = {Item()->GetTitle(), artist == Title() ? QString() : artist, server};
     else if (Item()->IsEpisodeItem()) facts = {ToEpisodeNumberString(*Item()), server, artist};
     else facts = {Item()->Get("subtitle"), isFilm ? Item()->Get("year") : artist, server};
     facts.removeAll(QString());
     return facts.join(QStringLiteral(" · "));
 }
+
+QString SearchResultsItemDataSource::Image() const {
+    return Item()->Type() == TavuItemType::PlaylistDirectory ? CompositeImage() : DetailedItemDataSourceBase::Image();
+}
+
+QString SearchResultsItemDataSource::Glyph() const {
+    const auto category = ToCategory(*Item());
+    if (category == Type::People) return QStringLiteral("person");
+    return category == Type::Genres ? QStringLiteral("tag") : DetailedItemDataSourceBase::Glyph();
+}
+
+QString SearchResultsItemDataSource::HubIdentifier() const { return Item()->Get(hubAttribute); }
 
 // A tab.
 
@@ -84,6 +125,11 @@ QString SearchCategory::Name() const {
         case SearchCategoryType::Albums: return tr("Albums");
         case SearchCategoryType::Tracks: return tr("Tracks");
         case SearchCategoryType::Clips: return tr("Clips");
+        case SearchCategoryType::Photos: return tr("Photos");
+        case SearchCategoryType::Playlists: return tr("Playlists");
+        case SearchCategoryType::People: return tr("People");
+        case SearchCategoryType::Genres: return tr("Genres");
+        case SearchCategoryType::Others: return tr("Others");
     }
     return {};
 }
@@ -122,9 +168,17 @@ int SearchResultsDataSource::ActiveIndex() const {
     return active == categories_->end() ? -1 : int(active - categories_->begin());
 }
 
-/// Ignores invalid indices, which the tabs report while their model changes.
+/// Ignores invalid indices, which the tabs report while their model changes. They also report the index of the active
+/// category when it has moved.
 void SearchResultsDataSource::SetActiveIndex(int index) {
-    if (index >= 0 && index < categories_->Count()) ApplyCategory((*categories_)[index]);
+    if (index < 0 || index >= categories_->Count() || index == ActiveIndex()) return;
+    const bool isChoice = activeCategory_ != nullptr;
+    ApplyCategory((*categories_)[index]);
+    if (isChoice) StayInCategory();
+}
+
+void SearchResultsDataSource::StayInCategory() {
+    if (activeCategory_) wantedCategory_ = activeCategory_->Type();
 }
 
 void SearchResultsDataSource::ApplyCategory(std::shared_ptr<SearchCategory> category) {
@@ -157,10 +211,18 @@ void SearchResultsDataSource::OnNavigatedFrom(NavigationMode mode) {
 struct SearchResultsDataSource::Source {
     explicit Source(Client client) : client(std::move(client)) {}
 
+    /// A server lists most items both in the search and in the quick search.
+    bool IsNew(const TavuItem& item) {
+        const auto before = foundAddresses.size();
+        foundAddresses.insert(item.Address());
+        return item.Get("key").isEmpty() || foundAddresses.size() > before;
+    }
+
     const Client client;
     bool followsProviders = false;
     bool includesChannels = false;
     QSet<QString> askedAddresses = {};  ///< providers may name each other
+    QSet<QString> foundAddresses = {};
 };
 
 Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::stop_token run) {
@@ -184,6 +246,8 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
         source->followsProviders = true;
         source->includesChannels = preferences->EnableChannelSearch();
         searches.push_back(SearchAsync(source, searchAddress, run));
+        if (server->IsVersionOrGreater(ServerKnowledge::HubsSearchVersion))
+            searches.push_back(SearchAsync(source, quickSearchAddress, run));
         knownServers << server->id;
     }
     if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
@@ -208,14 +272,18 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
         const auto answer =
             co_await source->client->GetContainerAsync(ToFullUrl(address, {{"query", queryText_}}), run);
         std::vector<std::shared_ptr<TavuItem>> results;
+        const auto add = [&](const std::shared_ptr<TavuItem>& item) {
+            if (source->IsNew(*item)) results.push_back(item);
+        };
         for (const auto& item : answer->Children()) {
             if (!item->Get("machineIdentifier").isEmpty()) continue;
-            if (item->Type() != TavuItemType::SearchProvider) results.push_back(item);
+            if (item->Type() == TavuItemType::Hub) std::ranges::for_each(ReadHub(*item), add);
+            else if (item->Type() != TavuItemType::SearchProvider) add(item);
             else if (source->followsProviders &&
                      (source->includesChannels || !item->Address().contains("/system/search")))
                 searches.push_back(SearchAsync(source, item->Address(), run));
         }
-        AddResults(results);
+        if (address != quickSearchAddress || !results.empty()) AddResults(results);
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting search vectors");
@@ -258,7 +326,8 @@ void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuI
     for (auto& [type, tiles] : found) AddToCategory(type, std::move(tiles));
 }
 
-/// The first category is selected until results arrive for the one that the user had selected before.
+/// The first category is selected until there are results for the one that the user has chosen, now or before a
+/// refresh.
 void SearchResultsDataSource::AddToCategory(Type type,
                                             std::vector<std::shared_ptr<SearchResultsItemDataSource>> tiles) {
     const auto place =
@@ -268,7 +337,8 @@ void SearchResultsDataSource::AddToCategory(Type type,
     const auto category = Async::Make<SearchCategory>(type);
     category->Items().Append(std::move(tiles));
     categories_->Insert(int(place - categories_->begin()), {category});
-    if (!activeCategory_ || wantedCategory_ == type) ApplyCategory(category);
+    if (!activeCategory_ || activeCategory_->Type() != wantedCategory_)
+        ApplyCategory(wantedCategory_ == type ? category : *categories_->begin());
     SetStatusText({});
 }
 

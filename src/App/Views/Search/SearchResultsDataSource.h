@@ -17,10 +17,17 @@ class SearchResultsItemDataSource : public DetailedItemDataSourceBase {
 public:
     using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
 
-    /// The title of the item; for a track the name of its artist.
+    /// The title of the item; for a track the name of its artist, for a person or a genre their own name.
     QString Title() const override;
     /// Details and server: "S2 · E4 · Attic · Night Tram". Posters name the show, so it may be cut off.
     QString Subtitle() const override;
+    QString Image() const override;
+    QString Glyph() const override;
+
+    /// Whether this is a person, a genre or the like, which filters a section.
+    bool IsTag() const { return !HubIdentifier().isEmpty(); }
+    /// The hub of the quick search that had the tag: "actor".
+    QString HubIdentifier() const;
 };
 
 /// Results of one kind: a tab of the page.
@@ -41,7 +48,12 @@ public:
         Artists = 3,
         Albums = 4,
         Tracks = 5,
-        Clips = 6
+        Clips = 6,
+        Photos = 7,  ///< and their albums
+        Playlists = 8,
+        People = 9,
+        Genres = 10,
+        Others = 11  ///< such as folders of channels
     };
     Q_ENUM(SearchCategoryType)
 
@@ -103,6 +115,8 @@ public:
     std::vector<ListModel*> ItemLists() const override;
     /// Null without results.
     SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
+    /// The user is looking at the results in the active category, so no other one is selected when it gets results.
+    Q_INVOKABLE void StayInCategory();
     const QString& QueryText() const { return queryText_; }
     /// Explains why there are no results; empty when there are any, and while searching.
     const QString& StatusText() const { return statusText_; }
@@ -147,7 +161,7 @@ private:
     bool isAnswered_ = false;  ///< by one server at least
     const std::shared_ptr<Categories> categories_ = Async::Make<Categories>();
     std::shared_ptr<SearchCategory> activeCategory_;
-    std::optional<Type> wantedCategory_;  ///< selected before this search
+    std::optional<Type> wantedCategory_;  ///< chosen by the user, or selected before this search
     Async::Latest run_{Token()};
 };
 

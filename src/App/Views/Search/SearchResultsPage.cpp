@@ -1,5 +1,7 @@
 #include "SearchResultsPage.h"
 
+#include "QuickSearchFlyoutDataSource.h"
+
 #include <App/Pages/Facets/ProgressBarFacet.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/SelectedItem.h>
@@ -30,17 +32,26 @@ void SearchResultsPage::Open(BindableBase* tile) {
     const auto* shown = dynamic_cast<SearchResultsItemDataSource*>(tile);
     if (!shown) return;
     const auto& item = shown->Item();
-    if (item->IsMusicItem()) LogExceptionIfFaulted(PlaySelectedMediaAsync(*this, MakeTrackList(*item), tile, "search"));
-    else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, TavuItemPageNavigationParams{item, "search"}));
+    DataSource().StayInCategory();
+    if (item->IsMusicItem() || item->IsPhotoItem()) {
+        LogExceptionIfFaulted(PlaySelectedMediaAsync(*this, MakePlayableList(*item), tile, "search"));
+    } else if (shown->IsTag()) {
+        SetSelectedItem(tile);
+        LogExceptionIfFaulted(QuickSearchFlyoutDataSource::OpenResultAsync(item, shown->HubIdentifier(), ProgressBar(),
+                                                                           opening_.Begin()));
+    } else {
+        LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, TavuItemPageNavigationParams{item, "search"}));
+    }
 }
 
-std::shared_ptr<TavuContainer> SearchResultsPage::MakeTrackList(const TavuItem& selected) const {
-    auto tracks = std::make_shared<TavuContainer>(TavuClient::FromItem(selected), TavuItemType::SearchDirectory,
-                                                  selected.containerAddress);
-    tracks->isArtificial = true;
+std::shared_ptr<TavuContainer> SearchResultsPage::MakePlayableList(const TavuItem& selected) const {
+    auto list = std::make_shared<TavuContainer>(TavuClient::FromItem(selected), TavuItemType::SearchDirectory,
+                                                selected.containerAddress);
+    list->isArtificial = true;
     for (const auto& tile : DataSource().ActiveCategory()->Items())
-        if (tile->Item()->ServerId() == selected.ServerId()) tracks->Children().push_back(tile->Item());
-    return tracks;
+        if (tile->Item()->ServerId() == selected.ServerId() && tile->Item()->Type() == selected.Type())
+            list->Children().push_back(tile->Item());
+    return list;
 }
 
 }  // namespace Tavu

@@ -22,14 +22,16 @@ public:
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "search"}}; }
     bool IsOpenedWith(const NavigationParameter& parameter) const override;
 
-    /// Opens the page of a result. A track is played instead, followed by the other tracks that were found on its
+    /// Opens the page of a result. A track or photo is played instead, followed by the others that were found on its
     /// server.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
     /// `place` is in the window.
     Q_INVOKABLE void OpenMenu(Tavu::BindableBase* tile, QPointF place) { OpenTileMenu(DataSource(), tile, place); }
 
 private:
-    std::shared_ptr<TavuNet::TavuContainer> MakeTrackList(const TavuNet::TavuItem& selected) const;
+    std::shared_ptr<TavuNet::TavuContainer> MakePlayableList(const TavuNet::TavuItem& selected) const;
+
+    Async::Latest opening_{Token()};
 };
 
 }  // namespace Tavu

@@ -26,22 +26,30 @@ FocusScope {
 
         readonly property SearchCategory category: results.dataSource.activeCategory
         readonly property int type: category?.type ?? SearchCategory.Movies
-        readonly property bool isCover: type === SearchCategory.Artists || type === SearchCategory.Albums ||
-            type === SearchCategory.Tracks
+        readonly property bool isPoster: type === SearchCategory.Movies || type === SearchCategory.Shows ||
+            type === SearchCategory.Episodes
         readonly property bool isScene: type === SearchCategory.Clips
-        readonly property real ratio: isCover ? 1 : isScene ? Theme.sceneRatio : Theme.posterRatio
+        readonly property bool isFilter: type === SearchCategory.People || type === SearchCategory.Genres
+        readonly property real ratio: isPoster ? Theme.posterRatio : isScene ? Theme.sceneRatio : 1
 
         anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
         focus: true
         clip: true
         topPadding: Theme.s4
         margin: Theme.pageMargin
-        itemWidth: isCover ? Theme.coverWidth : isScene ? Theme.sceneWidth : Theme.posterWidth
+        itemWidth: isPoster ? Theme.posterWidth : isScene ? Theme.sceneWidth : Theme.coverWidth
         model: category?.items ?? null
-        delegate: ItemTile { ratio: grid.ratio; playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item) }
+        delegate: ItemTile {
+            ratio: grid.ratio
+            person: grid.type === SearchCategory.People
+            playing: PlayingMusic.isPlaying && PlayingMusic.IsFrom(item)
+        }
         onItemClicked: item => results.page.Open(item)
-        onMenuRequested: (item, tile, place) => results.page.OpenMenu(item, tile.mapToItem(null, place))
+        onMenuRequested: (item, tile, place) => {
+            if (!isFilter) results.page.OpenMenu(item, tile.mapToItem(null, place))
+        }
         onCategoryChanged: jumpTo(first)
+        onContentYChanged: if (contentY > first) results.dataSource.StayInCategory()
 
         LoadingShapes { view: grid; isLoading: results.isBusy && !grid.category }
     }

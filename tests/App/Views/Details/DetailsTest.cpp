@@ -15,6 +15,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
+#include <Support/Containers.h>
 
 #include <QScopeGuard>
 
@@ -90,6 +91,20 @@ TEST_F(DetailsTest, SaysWhatIsChosenForAFilmWhoseVersionsDiffer) {
     EXPECT_TRUE(data.Audio()->Description().startsWith("English"));
     EXPECT_TRUE(data.Subtitles()->CanSelect());
     EXPECT_EQ(data.Subtitles()->Description(), "None");
+}
+
+TEST_F(DetailsTest, ShowsAHomeVideoAsWideAsItWasFilmed) {
+    const std::pair<const char*, bool> cases[] = {
+        {"<Video type='movie' ratingKey='1'/>", true},
+        {"<Video type='movie' ratingKey='1' guid='com.tavuapp.agents.none://1'/>", false},
+        {"<Video type='movie' ratingKey='localVideo/%2Fhome%2Fjane%2Fharbour.mp4'/>", false},
+        {"<Video type='clip' ratingKey='1'/>", false},
+    };
+    for (const auto& [element, isFilm] : cases) {
+        const auto page = Async::Make<MoviePageDataSource>();
+        page->OnPageLoading(ReadItem(element, {}, Attic().Client()));
+        EXPECT_EQ(page->IsFilm(), isFilm) << element;
+    }
 }
 
 TEST_F(DetailsTest, ShowsExtrasOfAKindThatIsNewerThanTavu) {

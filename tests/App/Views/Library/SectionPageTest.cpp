@@ -107,6 +107,26 @@ TEST_F(SectionPageTest, SelectsAllThatItMayLoad) {
     EXPECT_TRUE(selection.IsEmpty()) << "what arrives late belongs to no selection any more";
 }
 
+TEST_F(SectionPageTest, LeadsToEachOfTwoLettersWithTheSameName) {
+    server.Disturb("/library/sections/*/firstCharacter", [](HttpAnswer& answer) {
+        answer.body.replace("title=\"A\"", "title=\"#\"").replace("title=\"W\"", "title=\"#\"");
+    });
+    Browse(4);
+    Press("A – Z");
+    auto letters = FindItems<QQuickItem>(*Window().contentItem());
+    std::erase_if(letters, [](const auto* item) { return item->objectName() != "letter#"; });
+    ASSERT_EQ(letters.size(), 2);
+    Window().grabWindow();
+    Click(*letters.back());
+    const int row = Data().GetRowOfPlace(Data().GetPlace(Data().ItemList()->Count() - 1));
+    ASSERT_GT(row, 500);
+    ASSERT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+    EXPECT_TRUE(Shows(ItemAt(row)->GetTitle()));
+
+    Press("A – Z");
+    EXPECT_EQ(Window().activeFocusItem(), letters.back()) << "the list is at its end";
+}
+
 TEST_F(SectionPageTest, GivesTheKeyboardToTheFirstTile) {
     const auto isAtFirstTile = [&] {
         const auto* tile = qobject_cast<Tile*>(Window().activeFocusItem());

@@ -84,8 +84,10 @@ protected:
             << "an open popup has the focus";
         emit Page().Chrome().searchBoxRequested();
         QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
+        program->clock.Stop();  // after a pause in typing, Enter would lead to all results
         Type(text);
         QTest::keyClick(&Window(), Qt::Key_Return);
+        program->clock.Run();
     }
     /// The tile of a result in the panel, not of the same item on the page; null while there is none.
     Tile* FindResult(const QString& title) {
@@ -205,6 +207,8 @@ TEST_F(QuickSearchTest, BeginsAnewWhileTheResultsAreShown) {
         }
         Type("harbour");
         EXPECT_EQ(box->property("text").toString().toStdString(), text) << (isByEnter ? "Enter" : "a pause");
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+        EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     }
 }
 
@@ -224,6 +228,19 @@ TEST_F(QuickSearchTest, OpensAgainForTheSameText) {
     program->clock.Advance(750ms);
     QCoreApplication::processEvents();
     EXPECT_FALSE(Panel()) << "closed by the user, who has typed nothing since";
+}
+
+TEST_F(QuickSearchTest, LeadsToAllResultsByASecondEnter) {
+    LookFor("ember");
+    ASSERT_TRUE(Eventually([&] { return FindResult("Ember & Tide") != nullptr; }));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Shows("Results for “ember”"));
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+    EXPECT_EQ(Searches().front().target, "/hubs/search/?query=ember&limit=10");
+
+    emit Page().Chrome().searchBoxRequested();
+    QTest::keyClick(&Window(), Qt::Key_Left, Qt::AltModifier);
+    EXPECT_TRUE(Shows("Continue watching")) << "back, although the focus is in the box";
 }
 
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
@@ -320,7 +337,7 @@ TEST_F(QuickSearchTest, OpensWhatWasFound) {
 
     LookFor("tin roof");
     PressResult("Tin Roof");
-    EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::AlbumPage; }));
+    EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::AlbumPage && !Panel(); }));
     LookFor("tin roof");
     PressResult("Tin Roof");
     EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "the page is open already, so only the panel closes";

@@ -60,7 +60,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
 
     const auto results = Async::Make<SearchResultsDataSource>();
     Await(results->LoadStateAsync(QString(" rain "), {}));
-    EXPECT_EQ(Tabs(*results), "Movies (2), Episodes (1), Tracks (1), Clips (1)");
+    EXPECT_EQ(Tabs(*results), "Movies (2), Shows (1), Episodes (1), Tracks (1), Clips (1)");
     EXPECT_EQ(attic.Log("/a").size(), 1);
     EXPECT_LE(attic.Log("/more/*").size(), 50);
     ASSERT_EQ(cabin.Log("/search").size(), 1);
@@ -69,7 +69,7 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     cabin.Disturb("/search", [](HttpAnswer& answer) { answer.hangsUp = true; });
     program->process.preferences->EnableChannelSearch.Set(false);
     Await(results->RefreshStateAsync({}));
-    EXPECT_EQ(Tabs(*results), "Movies (1), Episodes (1), Tracks (1)");
+    EXPECT_EQ(Tabs(*results), "Movies (1), Shows (1), Episodes (1), Tracks (1)");
 
     attic.Disturb("/search", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Await(results->RefreshStateAsync({}));
@@ -108,6 +108,62 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
     Await(Page()->RefreshAsync());
     EXPECT_TRUE(Shows("No server responded")) << "a failure is not the same as no results";
     EXPECT_TRUE(Shows("Retry"));
+}
+
+TEST_F(SearchResultsTest, HaveEveryKindThatTheQuickSearchFinds) {
+    Begin();
+    const QByteArray photo = "<Photo type='photo' key='/library/metadata/1' title='Lake'/>";
+    attic.On("/search", Answer(photo + "<Directory type='photoalbum' key='/library/metadata/2/children' title='Lake'/>"
+                                       "<Directory key='/channels/a' title='Lake'/>"));
+    attic.On("/hubs/search/",
+             Answer("<Hub hubIdentifier='photo'>" + photo +
+                    "</Hub><Hub hubIdentifier='playlist'><Playlist playlistType='audio' key='/playlists/3/items' "
+                    "title='Lake'/></Hub><Hub hubIdentifier='actor' title='Actors'><Directory key='/a' tag='Ada Lake' "
+                    "librarySectionTitle='Movies'/></Hub><Hub hubIdentifier='director' title='Directors'><Directory "
+                    "key='/b' tag='Ada Lake' librarySectionTitle='Movies'/></Hub><Hub hubIdentifier='genre'>"
+                    "<Directory key='/c' tag='Lakeside'/></Hub>"));
+    Search("lake");
+    EXPECT_EQ(Tabs(), "Photos (2), Playlists (1), People (2), Genres (1), Others (1)");
+    Press("People (2)");
+    EXPECT_TRUE(Shows("Actors · Movies · Attic"));
+    EXPECT_TRUE(Shows("Directors · Movies · Attic"));
+    const auto restored = Async::Make<SearchResultsDataSource>();
+    EXPECT_TRUE(restored->RestoreState(Data().SaveState()));
+    EXPECT_EQ(Tabs(*restored), Tabs());
+}
+
+TEST_F(SearchResultsTest, OpenFromEveryTab) {
+    Begin();
+    const std::tuple<const char*, const char*, const char*, NavigationPage> cases[] = {
+        {"lake", "Photos (2)", "Lake", NavigationPage::PhotoGalleryPage},
+        {"lake", "Photos (2)", "Summer at the lake", NavigationPage::GenericContainerPage},
+        {"drama", "Genres (1)", "Drama", NavigationPage::MovieSectionPage},
+    };
+    for (const auto& [text, tab, title, kind] : cases) {
+        Search(text);
+        Press(tab);
+        Press(title);
+        EXPECT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == kind; })) << title;
+        PageNavigation::Current()->GoBack();
+        ASSERT_TRUE(Eventually([&] { return Page() != nullptr; }));
+    }
+}
+
+TEST_F(SearchResultsTest, BeginWithTheFirstTabUntilTheUserChoosesAnother) {
+    Begin();
+    attic.On("/search", Answer("<Provider key='/slow'/><Track key='/1' title='Rain'/>"
+                               "<Directory type='album' key='/2' title='Rain'/>"));
+    attic.On("/slow", Answer("<Video type='movie' key='/3' title='Rain'/>"));
+    attic.Disturb("/slow", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (const char* chosen : {"", "Tracks (1)"}) {
+        SearchResultsPage::Show(QString("rain %1").arg(chosen));
+        ASSERT_TRUE(Eventually([&] { return Page() && Tabs() == "Albums (1), Tracks (1)"; }));
+        EXPECT_EQ(Data().ActiveCategory()->Description(), "Albums (1)");
+        if (*chosen) Press(chosen);
+        attic.Release();
+        ASSERT_TRUE(Eventually([&] { return Tabs() == "Movies (1), Albums (1), Tracks (1)"; }));
+        EXPECT_EQ(Data().ActiveCategory()->Description(), *chosen ? chosen : "Movies (1)");
+    }
 }
 
 TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {

@@ -3,8 +3,10 @@
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Model/Lists/ItemRows.h>
 #include <App/Pages/PageBase.h>
+#include <Foundation/LocalServer/LocalMediaItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/Text.h>
 #include <Net/Tracing/Log.h>
@@ -34,6 +36,12 @@ QString MoviePageDataSource::Genre() const {
     if (Item())
         for (const TavuTag& tag : Item()->GetTagsOfClass("Genre")) genres << tag.Value();
     return genres.mid(0, 2).join(" / ");
+}
+
+bool MoviePageDataSource::IsFilm() const {
+    if (!Item()) return true;
+    const bool isFromDisk = Item()->Get("ratingKey").startsWith(LocalMediaItems::LocalVideoRatingKeyPrefix);
+    return Item()->Type() == TavuItemType::MovieItem && !isFromDisk && !IsHomeVideo(*Item());
 }
 
 QString MoviePageDataSource::CastText() const {

@@ -100,8 +100,8 @@ public:
     QString Genre() const;
     /// The address of the studio's badge.
     QString Studio() const { return Badge("studio"); }
-    /// Films have a poster, clips a still with an aspect ratio of 16:9.
-    bool IsFilm() const { return !Item() || Item()->Type() == TavuNet::TavuItemType::MovieItem; }
+    /// Films have a poster; clips and home videos have a still with an aspect ratio of 16:9.
+    bool IsFilm() const;
     QString CastText() const;
 
     ListModel* CastList() const { return cast_.get(); }
