@@ -35,7 +35,7 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
     const bool isKept =
         states && co_await states->SetItemWatchedAsync(copy ? copy : item, isWatched, serverKnows, user);
     if (loss && !isKept) std::rethrow_exception(loss);
-    if (!isKept && serverKnows == No)
+    if (copy && !isKept && serverKnows == No)
         throw TavuException(QObject::tr("“%1” couldn’t be marked. This device’s disk may be full: free up some space, "
                                         "then try again.")
                                 .arg(item->GetTitle()));

@@ -41,6 +41,7 @@ struct MediaDecisionTest : testing::Test {
         const auto connection = std::make_shared<TavuNet::TavuConnection>(QUrl(address));
         connection->ownership = TavuNet::ConnectionOwnership::Owned;
         connection->SetConnectionState(TavuNet::ConnectionState::Available);
+        connection->SetIdentified(true);
         server->AddOrReplaceConnection(connection);
         manager.AddServer(server);
         return server;

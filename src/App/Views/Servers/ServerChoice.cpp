@@ -115,6 +115,8 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStopped, this,
                      &ServerChoice::isDiscoveryInProgressChanged);
     connect(servers_.get(), &BindableBase::propertiesChanged, this, &ServerChoice::primaryServerChanged);
+    // A search may end with the news that the server that needed consent is gone.
+    connect(this, &ServerChoice::isDiscoveryInProgressChanged, this, &ServerChoice::primaryServerChanged);
 }
 
 TavuServerViewModel* ServerChoice::ClosedServer() const {

@@ -127,8 +127,9 @@ TEST_F(FriendsTest, HearOfAFilm) {
     Press("Recommend");
     EXPECT_TRUE(Shows(
         "Tobias Okafor: Your friend does not want any recommendations\nBram Oduya can’t receive recommendations."));
-    EXPECT_TRUE(Shows("Recommended to Liv Moretti, Mateo Lindqvist"));
     TakeFinishedPicture("friend-picker-failure");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Shows("Recommended to Liv Moretti, Mateo Lindqvist"));
     QList<QByteArray> lists;
     for (const auto& request : account.Log("POST /tms/playlists/*/items")) lists << request.Path().split('/').at(3);
     EXPECT_EQ(lists, (QList<QByteArray>{"for-liv", "for-tobias", "for-mateo"}));

@@ -606,6 +606,8 @@ TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
         const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Server);
         return timeline.playState == TimelineState::Playing && timeline.position >= place;
     };
+    // As in a library whose owner wants that.
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.body.replace("heardOffset", "viewOffset"); });
     for (const std::size_t chapter : {2, 3}) {
         const QByteArray key = GetAlbum()->Children()[chapter]->Get("ratingKey").toUtf8();
         Await(TavuHttpClient().SendAsync({.url = server.Url("/:/timeline?time=90000&ratingKey=" + key)}, {}));

@@ -138,7 +138,7 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     ASSERT_TRUE(Shows("Attic has no secure connection"));
     program->clock.Advance(15min);
     Manager().BeginServerDiscovery().reset();
-    EXPECT_TRUE(Shows("Can’t reach Attic"));
+    EXPECT_TRUE(Shows("No server found"));
 
     auto& shell = dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage());
     shell.ShowPrimaryServerList();

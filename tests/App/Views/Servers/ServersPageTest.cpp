@@ -48,7 +48,7 @@ TEST_F(Servers, AddsOneByItsAddressForGood) {
     EXPECT_TRUE(Shows("Please provide a valid hostname"));
     TakePicture(Window(), "connection-popup");
     Type("10.0.0.5");
-    QTest::keyClick(&Window(), Qt::Key_Return);
+    QTest::keyClick(&Window(), Qt::Key_Tab);
     for (const char* port : {"70000", "32400"}) {  // typing replaces the wrong one
         Type(port);
         QTest::keyClick(&Window(), Qt::Key_Return);

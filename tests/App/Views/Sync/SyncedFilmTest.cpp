@@ -345,11 +345,11 @@ TEST_F(SyncedFilmTest, ComesBackWithItsDisk) {
     ASSERT_TRUE(QDir().rename(disk, away) && QDir().mkdir(disk));
     storage.LookForDisk();  // as when a disk was unmounted
     EXPECT_TRUE(Shows(message));
-    EXPECT_FALSE(IsShown("Movies"));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); }));
     ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
     storage.LookForDisk();
     EXPECT_TRUE(Shows("Movies"));
-    EXPECT_FALSE(IsShown(message));
+    EXPECT_TRUE(Eventually([&] { return !IsShown(message); }));
 }
 
 TEST_F(SyncedFilmTest, IsInNoListOnceEverythingIsDeleted) {

@@ -581,6 +581,8 @@ TEST_F(VideoPlayerPageTest, GivesWayToALinkWhenItCouldNotLoad) {
                                                              PlayQueuePageNavigationParams{.queue = playQueue}));
         ASSERT_TRUE(Shows("Connection error"));
         server.EndDisturbances();
+        // As in a library whose owner wants that, for audio books.
+        server.Disturb("/**", [](HttpAnswer& answer) { answer.body.replace("heardOffset", "viewOffset"); });
         program->application->Core().LaunchAgain(
             LaunchArguments{.key = key, .shuffle = false, .primaryServerAddress = server.Url().toString()}.ToLink());
     };
