@@ -150,7 +150,7 @@ void TileView::keyPressEvent(QKeyEvent* event) {
     event->ignore();
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     if (current_ >= 0 && selection_ && modifiers == Qt::ShiftModifier && IsNavigationKey(event->key())) {
-        if (const auto next = Follow(event->key())) SelectUpTo(*next);
+        SelectUpTo(Follow(event->key()).value_or(current_));
         return event->accept();  // a selection ends at the edge, and the focus stays with it
     }
     if (current_ < 0 || modifiers) return;

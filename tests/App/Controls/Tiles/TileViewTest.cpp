@@ -188,6 +188,10 @@ TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
     int opened = 0;
     QObject::connect(view, &TileView::itemClicked, view, [&] { ++opened; });
 
+    QTest::keyClick(&window, Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), Places{0}) << "at the edge, the tile itself";
+    chosen->Clear();
+
     QTest::keyClick(&window, Qt::Key_Right);
     for (const auto key : {Qt::Key_Right, Qt::Key_Down}) QTest::keyClick(&window, key, Qt::ShiftModifier);
     EXPECT_EQ(selected(), (Places{1, 2, 3, 4, 5, 6}));
