@@ -117,6 +117,12 @@ void TileView::OpenMenu(QQuickItem* tile, QPointF place) {
     emit menuRequested(model_->ObjectAt(row), tile, place);
 }
 
+/// The middle of a tile's picture, or the beginning of a line.
+QPointF TileView::PlaceForMenu() const {
+    const qreal inset = std::min(tileWidth_, tileHeight_) / 2;
+    return {isMirrored_ ? tileWidth_ - inset : inset, inset};
+}
+
 void TileView::Enter(qreal x, bool fromBelow) {
     if (!Count()) return;
     const int lastRow = (Count() - 1) / Columns();
@@ -162,7 +168,7 @@ void TileView::keyPressEvent(QKeyEvent* event) {
             if (isNew) Click(CurrentTile());
             break;
         case Qt::Key_Menu:
-            if (isNew) OpenMenu(CurrentTile(), {tileWidth_ / 2, tileWidth_ / 2});
+            if (isNew) OpenMenu(CurrentTile(), PlaceForMenu());
             break;
         default:
             const auto next = Follow(event->key());

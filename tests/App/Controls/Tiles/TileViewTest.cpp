@@ -222,6 +222,19 @@ TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
     EXPECT_LE(changes, 3) << "a change for each of thousands of items would take minutes";
 }
 
+TEST_F(TileViewTest, OpensTheMenuAtTheTileOfTheKeyboard) {
+    std::vector<QPointF> places;
+    QObject::connect(view, &TileView::menuRequested, view,
+                     [&](const auto*, const auto*, QPointF place) { places.push_back(place); });
+    QTest::keyClick(&window, Qt::Key_Menu);
+    view->setProperty("columns", 1);
+    view->setProperty("tileWidth", 400);
+    QTest::keyClick(&window, Qt::Key_Menu);
+    view->setProperty("isMirrored", true);
+    QTest::keyClick(&window, Qt::Key_Menu);
+    EXPECT_EQ(places, (std::vector<QPointF>{{50, 50}, {50, 50}, {350, 50}}));
+}
+
 TEST_F(TileViewTest, TellsATileThatComesBackWhatHappenedMeanwhile) {
     const auto chosen = Async::Make<Tavu::SelectedItems>();
     view->SetSelection(chosen.get());
