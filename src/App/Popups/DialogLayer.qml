@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates
 import Tavu.App
 
-// Shows the current question of `Dialogs` above everything else. The button that does no harm has the focus.
+// Shows the current question of `Dialogs` above everything else. The button of the suggested answer has the focus.
 Item {
     id: stage
 

@@ -20,10 +20,14 @@ struct Question {
     QString title;
     QString content;
     std::vector<std::pair<QString, Outcome>> commands;  ///< the buttons, in their order
-    Outcome defaultOutcome;                             ///< the answer when the dialog is closed without a button
-    std::optional<Outcome> destructive = {};            ///< cannot be undone; its button is red
-    std::stop_token token = {};                         ///< closes the question when it has become pointless
-    bool isForAnybody = false;  ///< contains nothing personal, so it need not wait until the account is unlocked
+    /// The answer when the dialog is closed without a button, as by Escape. It must not start, delete or change
+    /// anything.
+    Outcome defaultOutcome;
+    std::optional<Outcome> destructive = {};  ///< cannot be undone; its button is red
+    /// The answer that most people want; its button has the focus. Without it, that of `defaultOutcome` has.
+    std::optional<Outcome> suggested = {};
+    std::stop_token token = {};  ///< closes the question when it has become pointless
+    bool isForAnybody = false;   ///< contains nothing personal, so it need not wait until the account is unlocked
 };
 
 /// A question while it is shown or waits for its turn, and the answer.
@@ -43,7 +47,7 @@ public:
     QString title;
     QString content;
     QStringList commands;
-    int defaultCommand = 0;  ///< the button with the focus: that of the default outcome, else the first
+    int defaultCommand = 0;  ///< the button with the focus: that of the suggested or default outcome, else the first
     int destructiveCommand = NoCommand;
 
     /// `command` is the index of the button; `NoCommand` after Escape.
@@ -84,7 +88,8 @@ public:
         dialog->title = question.title;
         dialog->content = question.content;
         for (const auto& [label, outcome] : question.commands) {
-            if (outcome == question.defaultOutcome) dialog->defaultCommand = int(dialog->commands.size());
+            if (outcome == question.suggested.value_or(question.defaultOutcome))
+                dialog->defaultCommand = int(dialog->commands.size());
             if (outcome == question.destructive) dialog->destructiveCommand = int(dialog->commands.size());
             dialog->commands << label;
         }

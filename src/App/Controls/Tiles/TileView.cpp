@@ -117,6 +117,12 @@ void TileView::OpenMenu(QQuickItem* tile, QPointF place) {
     emit menuRequested(model_->ObjectAt(row), tile, place);
 }
 
+/// The middle of a tile's picture, or the beginning of a line.
+QPointF TileView::PlaceForMenu() const {
+    const qreal inset = std::min(tileWidth_, tileHeight_) / 2;
+    return {isMirrored_ ? tileWidth_ - inset : inset, inset};
+}
+
 void TileView::Enter(qreal x, bool fromBelow) {
     if (!Count()) return;
     const int lastRow = (Count() - 1) / Columns();
@@ -150,7 +156,7 @@ void TileView::keyPressEvent(QKeyEvent* event) {
     event->ignore();
     const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
     if (current_ >= 0 && selection_ && modifiers == Qt::ShiftModifier && IsNavigationKey(event->key())) {
-        if (const auto next = Follow(event->key())) SelectUpTo(*next);
+        SelectUpTo(Follow(event->key()).value_or(current_));
         return event->accept();  // a selection ends at the edge, and the focus stays with it
     }
     if (current_ < 0 || modifiers) return;
@@ -162,7 +168,7 @@ void TileView::keyPressEvent(QKeyEvent* event) {
             if (isNew) Click(CurrentTile());
             break;
         case Qt::Key_Menu:
-            if (isNew) OpenMenu(CurrentTile(), {tileWidth_ / 2, tileWidth_ / 2});
+            if (isNew) OpenMenu(CurrentTile(), PlaceForMenu());
             break;
         default:
             const auto next = Follow(event->key());

@@ -127,6 +127,8 @@ private:
     /// Moves the focus to this row, and with it the end of the selected range.
     void SelectUpTo(int row);
     void MoveCurrent(int index);
+    /// Where the Menu key opens the menu of a tile.
+    QPointF PlaceForMenu() const;
 
     bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
     void FollowScrolling();

@@ -98,12 +98,17 @@ TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBas
     const auto item = shown ? shown->Item() : nullptr;
     // A search has nothing to play before the user has typed a text.
     if (!item || item->Type() == TavuNet::TavuItemType::SearchDirectory) return {};
+    if (list.Selection().Contains(tile)) {
+        auto commands = MakeSelectionCommands(list)->In(PageCommands::Place::Bar);
+        std::erase_if(commands, [](const auto& command) { return command->IsHidden(); });
+        return commands;
+    }
     const auto add = [&](Place place) { return [&list, item, place] { list.AddItemToUpNext(item, place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 
     Menu menu(list);
     menu.Add(QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
-    // While items are selected, these commands would seem to be about all of them.
+    // While other items are selected, these commands would seem to be about those.
     if (list.IsAddToUpNextVisible() && !list.HasSelectedItems()) {
         menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
         menu.Add(QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);

@@ -88,7 +88,8 @@ Question<ResumePlaybackLocallyDialogOutcome> ResumePlaybackLocallyDialog(MediaTy
                                       : QObject::tr("Disconnected from %1: %2").arg(player, reason),
             .content = question(),
             .commands = {{QObject::tr("Yes"), Yes}, {QObject::tr("No"), No}},
-            .defaultOutcome = Yes};
+            .defaultOutcome = No,
+            .suggested = Yes};
 }
 
 Async::Task<bool> OpenRemotePlayerPageAsync(PageBase& page, MediaType type, RemoteTimelines timelines) {

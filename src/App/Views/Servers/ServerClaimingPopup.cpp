@@ -31,14 +31,13 @@ enum class ServerClaimingErrorDialogOutcome { Retry = 0, ConnectAnyway = 1 };
 
 Question<ServerClaimingErrorDialogOutcome> ServerClaimingErrorDialog(std::stop_token popup) {
     using enum ServerClaimingErrorDialogOutcome;
-    return {"ServerClaimingErrorDialog",
-            Resources::GetString("ServerClaimingErrorDialog_Title"),
-            Resources::GetString("ServerClaimingErrorDialog_Content"),
-            {{Resources::GetString("ServerClaimingErrorDialog_Button_TryAgain"), Retry},
-             {Resources::GetString("ServerClaimingErrorDialog_Button_ConnectAnyway"), ConnectAnyway}},
-            ConnectAnyway,  // a question that was never asked must not lead to another attempt
-            {},
-            std::move(popup)};
+    return {.name = "ServerClaimingErrorDialog",
+            .title = Resources::GetString("ServerClaimingErrorDialog_Title"),
+            .content = Resources::GetString("ServerClaimingErrorDialog_Content"),
+            .commands = {{Resources::GetString("ServerClaimingErrorDialog_Button_TryAgain"), Retry},
+                         {Resources::GetString("ServerClaimingErrorDialog_Button_ConnectAnyway"), ConnectAnyway}},
+            .defaultOutcome = ConnectAnyway,  // a question that was never asked must not lead to another attempt
+            .token = std::move(popup)};
 }
 
 }  // namespace

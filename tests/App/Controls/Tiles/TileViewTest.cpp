@@ -188,6 +188,10 @@ TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
     int opened = 0;
     QObject::connect(view, &TileView::itemClicked, view, [&] { ++opened; });
 
+    QTest::keyClick(&window, Qt::Key_Up, Qt::ShiftModifier);
+    EXPECT_EQ(selected(), Places{0}) << "at the edge, the tile itself";
+    chosen->Clear();
+
     QTest::keyClick(&window, Qt::Key_Right);
     for (const auto key : {Qt::Key_Right, Qt::Key_Down}) QTest::keyClick(&window, key, Qt::ShiftModifier);
     EXPECT_EQ(selected(), (Places{1, 2, 3, 4, 5, 6}));
@@ -216,6 +220,19 @@ TEST_F(TileViewTest, SelectsWithShiftAndCtrlWhatHandsExpect) {
     rows->Clear();
     EXPECT_TRUE(chosen->IsEmpty());
     EXPECT_LE(changes, 3) << "a change for each of thousands of items would take minutes";
+}
+
+TEST_F(TileViewTest, OpensTheMenuAtTheTileOfTheKeyboard) {
+    std::vector<QPointF> places;
+    QObject::connect(view, &TileView::menuRequested, view,
+                     [&](const auto*, const auto*, QPointF place) { places.push_back(place); });
+    QTest::keyClick(&window, Qt::Key_Menu);
+    view->setProperty("columns", 1);
+    view->setProperty("tileWidth", 400);
+    QTest::keyClick(&window, Qt::Key_Menu);
+    view->setProperty("isMirrored", true);
+    QTest::keyClick(&window, Qt::Key_Menu);
+    EXPECT_EQ(places, (std::vector<QPointF>{{50, 50}, {50, 50}, {350, 50}}));
 }
 
 TEST_F(TileViewTest, TellsATileThatComesBackWhatHappenedMeanwhile) {

@@ -109,16 +109,22 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     Choose({0, 1});
     EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next",
                                           "Add Selected to Playlist"}));
-    const auto ofOne = MakeItemMenu(List(), *Data().Items()[0], true);
-    EXPECT_EQ(ofOne.size(), 2) << "to play or to select it: adding is for the whole selection now";
+    const auto menuOf = [](int row) {
+        QStringList lines;
+        for (const auto& command : MakeItemMenu(List(), *Data().Items()[row], true)) lines << command->Text();
+        return lines;
+    };
+    EXPECT_EQ(menuOf(2), (QStringList{"Play", "Select"})) << "adding is for the whole selection now";
+    const QStringList ofSelection = menuOf(0);
+    EXPECT_EQ(ofSelection.first(4), (QStringList{"Play Selected", "Play Selected Next", "Add Selected to Up Next",
+                                                 "Add Selected to Playlist"}));
+    EXPECT_EQ(ofSelection.last(), "Clear selection");
 
     const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
     const auto photos = std::ranges::find(sections->Children(), TavuItemType::PhotoSection, &TavuItem::Type);
     Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::SeasonPage, *photos));
     ASSERT_TRUE(Eventually([] { return Data().Items().Count() > 0; }));
-    QStringList ofPhoto;
-    for (const auto& command : MakeItemMenu(List(), *Data().Items()[0], true)) ofPhoto << command->Text();
-    EXPECT_EQ(ofPhoto, (QStringList{"Play", "Play Next", "Add to Up Next", "Select"}))
+    EXPECT_EQ(menuOf(0), (QStringList{"Play", "Play Next", "Add to Up Next", "Select"}))
         << "playlists of photos are listed nowhere";
 }
 

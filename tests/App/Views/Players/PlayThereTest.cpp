@@ -107,7 +107,8 @@ protected:
         EXPECT_TRUE(Eventually(IsMusicPlayingThere));
         LogExceptionIfFaulted(Players().UnsubscribeAsync());
         EXPECT_TRUE(Shows("Would you like to play the music on this device?"));
-        Press("No");
+        EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->property("text") == "Yes"; }));
+        QTest::keyClick(&Window(), Qt::Key_Escape);
         EXPECT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
     }
     /// Gives the player an order as somebody does who sits before it: "stop?type=video".
