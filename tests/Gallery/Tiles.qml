@@ -22,7 +22,7 @@ Flow {
     }
     MediaTile {
         title: "For the evening"
-        subtitle: "2 hour, 5 min"
+        subtitle: "2 hours, 5 min"
         badge: "stars"
         ratio: 1
         width: Theme.coverWidth

@@ -101,6 +101,26 @@ TEST_F(MediaServerTest, PlaysWhatALibraryAddressNames) {
               QStringList({"What the Snow Kept", "Bellweather", "The Door in Room Nine", "Eleven Lanterns"}));
 }
 
+TEST_F(MediaServerTest, AContinuousQueueGoesOnAfterTheSeason) {
+    const QByteArray key = Find("The Lower Road");
+    const QByteArray season = Get(key).first_child().attribute("parentRatingKey").value();
+    const QByteArray address = "/library/sections/2/all?season.id=" + season;
+    const auto create = [&](const QByteArray& continuous) {
+        return Get("/playQueues?type=video&continuous=" + continuous + "&key=" + key.toPercentEncoding() +
+                       "&uri=library%3A%2F%2Fx%2Fdirectory%2F" + address.toPercentEncoding().toPercentEncoding(),
+                   {}, "POST");
+    };
+    EXPECT_EQ(Titles(create("0")).last(), "Varne");
+
+    const auto queue = create("1");
+    const std::string selected = queue.attribute("playQueueSelectedItemID").value();
+    EXPECT_STREQ(queue.find_child_by_attribute("playQueueItemID", selected.c_str()).attribute("title").value(),
+                 "The Lower Road");
+    const auto next = queue.find_child_by_attribute("title", "Varne").next_sibling();
+    EXPECT_EQ(next.attribute("parentIndex").as_int(), 3);
+    EXPECT_EQ(next.attribute("index").as_int(), 1);
+}
+
 TEST_F(MediaServerTest, PlaysWhatWasAddedBeforeTheRest) {
     const auto address = [&](const QByteArray& title) {
         return "&uri=library%3A%2F%2Fx%2Fdirectory%2F" + Find(title).toPercentEncoding().toPercentEncoding();

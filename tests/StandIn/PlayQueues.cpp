@@ -47,8 +47,8 @@ HttpAnswer PlayQueues::Create(const Address& address) {
             for (Item item : library_->ItemsAt(Text(playlist, "content"))) Insert(queue, item);
     } else {
         Items items = ItemsOf(*library_, address.Value("uri"));
-        if (address.IsSet("continuous") && items.size() == 1 && Text(items[0], "type") == "episode") {
-            first = Text(items[0], "ratingKey");
+        if (address.IsSet("continuous") && !items.empty() && Text(items[0], "type") == "episode") {
+            if (first.isEmpty()) first = Text(items[0], "ratingKey");
             items = Leaves(items[0].parent().parent());  // the whole show
         }
         for (Item item : items) Insert(queue, item);

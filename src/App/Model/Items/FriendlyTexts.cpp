@@ -20,6 +20,14 @@ namespace {
 /// At least two digits, as on a clock.
 QString ClockDigits(qint64 number) { return QStringLiteral("%1").arg(number, 2, 10, QChar('0')); }
 
+QString DaysText(qint64 count) {
+    return count == 1 ? QObject::tr("1\u00a0day") : QObject::tr("%1\u00a0days").arg(count);
+}
+
+QString HoursText(qint64 count) {
+    return count == 1 ? QObject::tr("1\u00a0hour") : QObject::tr("%1\u00a0hours").arg(count);
+}
+
 }  // namespace
 
 QString ToFriendlyRuntimeString(milliseconds duration) {
@@ -31,9 +39,9 @@ QString ToFriendlyRuntimeString(milliseconds duration) {
     if (allHours == 0 && minutes <= 5 && seconds != 0)
         return QObject::tr("%1\u00a0min, %2\u00a0sec").arg(minutes).arg(seconds);
     if (allHours == 0) return QObject::tr("%1\u00a0min").arg(minutes);
-    if (allHours < 24 && minutes == 0) return QObject::tr("%1\u00a0hour").arg(allHours);
-    if (allHours < 24) return QObject::tr("%1\u00a0hour, %2\u00a0min").arg(allHours).arg(minutes);
-    return QObject::tr("%1\u00a0day, %2\u00a0hour, %3\u00a0min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
+    if (allHours < 24 && minutes == 0) return HoursText(allHours);
+    if (allHours < 24) return QObject::tr("%1, %2\u00a0min").arg(HoursText(allHours)).arg(minutes);
+    return QObject::tr("%1, %2, %3\u00a0min").arg(DaysText(allHours / 24), HoursText(allHours % 24)).arg(minutes);
 }
 
 QString ToRuntimeString(milliseconds duration) {

@@ -14,8 +14,8 @@ class TavuItem;
 /// Durations, dates and connections in the words of tiles, pages and players.
 namespace Tavu {
 
-/// In words: "45 sec", "4 min, 30 sec", "2 hour, 5 min", "1 day, 2 hour, 3 min". Lines never break between a number and
-/// its unit.
+/// In words: "45 sec", "4 min, 30 sec", "2 hours, 5 min", "1 day, 2 hours, 3 min". Lines never break between a number
+/// and its unit.
 QString ToFriendlyRuntimeString(std::chrono::milliseconds duration);
 /// "42:07", and "01:02:03" from an hour on.
 QString ToRuntimeString(std::chrono::milliseconds duration);

@@ -41,7 +41,9 @@ bool ChannelStoreBrowsePageDataSource::RestoreState(const State& state) {
 }
 
 QString ChannelStoreBrowsePageDataSource::Subtitle() const {
-    return container_ ? tr("%1 channel(s)").arg(Items().Count()) : QString();
+    if (!container_) return {};
+    const auto count = Items().Count();
+    return count == 1 ? tr("1 channel") : tr("%1 channels").arg(count);
 }
 
 void ChannelStoreBrowsePageDataSource::OnPageLoading(const NavigationParameter& parameter) {

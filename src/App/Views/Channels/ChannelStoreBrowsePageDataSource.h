@@ -52,7 +52,7 @@ public:
 
     /// Null for a group without filters.
     std::shared_ptr<FiltersDataSource> Filters() const { return group_.allowFilters ? filters_ : nullptr; }
-    /// "5 channel(s)"; empty before the channels are loaded.
+    /// "5 channels"; empty before the channels are loaded.
     QString Subtitle() const;
     bool IsFiltered() const { return group_.allowFilters && filters_->Current() != 0; }
 

@@ -359,6 +359,7 @@ FocusScope {
                                 bottom.y - Theme.s2 - choices.topMargin - 2 * choices.padding)
                             card: choices.contentItem.parent
                             dataSource: panel.dataSource
+                            onChosen: panel.controls.menu = VideoControls.Chosen
                         }
                     }
                 }

@@ -52,7 +52,8 @@ void VideoPlayerInteractiveViewModel::Interact() {
 }
 
 Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(menu_ == Menu::Choices ? ReadingTime : AutoHideInterval, token);
+    const auto time = menu_ == Menu::Choices ? ReadingTime : menu_ == Menu::Chosen ? ChosenTime : AutoHideInterval;
+    co_await Async::Clock::Current().DelayAsync(time, token);
     if (!IsPlaying() || menu_ == Menu::Popup || IsScrubbing()) co_return;
     menu_ = Menu::None;  // the choices close with the controls, which is no input of the user
     SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);

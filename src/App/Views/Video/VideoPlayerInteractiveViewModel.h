@@ -26,7 +26,9 @@ public:
     /// How long the controls stay visible after the last input.
     static constexpr std::chrono::seconds AutoHideInterval{3};
     /// The same while the choices of quality, audio and subtitles are open, which take longer to read.
-    static constexpr std::chrono::seconds ReadingTime{10};
+    static constexpr std::chrono::seconds ReadingTime{30};
+    /// The same after one of them was chosen: long enough to see its tick, and to go on to another one.
+    static constexpr std::chrono::seconds ChosenTime{2};
 
     explicit VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet);
     ~VideoPlayerInteractiveViewModel() override { QAccessible::removeActivationObserver(this); }

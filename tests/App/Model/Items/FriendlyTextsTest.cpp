@@ -18,8 +18,9 @@ TEST(FriendlyTexts, SayHowLongSomethingTakes) {
         {5min, "5 min", "05:00"},
         {7min + 30s, "7 min", "07:30"},
         {1h, "1 hour", "01:00:00"},
-        {2h + 5min + 9s, "2 hour, 5 min", "02:05:09"},
+        {2h + 5min + 9s, "2 hours, 5 min", "02:05:09"},
         {25h + 3min, "1 day, 1 hour, 3 min", "25:03:00"},
+        {50h, "2 days, 2 hours, 0 min", "50:00:00"},
     };
     for (const auto& [duration, friendly, clock] : cases) {
         const QString text = ToFriendlyRuntimeString(duration);

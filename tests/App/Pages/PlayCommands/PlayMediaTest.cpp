@@ -115,6 +115,15 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     EXPECT_TRUE(attic.Log("/playQueues").empty());
 }
 
+TEST_F(PlayMediaTest, GoesOnWithTheNextSeason) {
+    const auto begun = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/onDeck"));
+    const auto episode = *std::ranges::find(begun->Children(), "The Lower Road", &TavuItem::GetTitle);
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), episode, "test")));
+    const auto& queue = starts.at(0).queue;
+    EXPECT_EQ(queue->SelectedItem()->Address(), episode->Address());
+    EXPECT_GT(queue->GetContainer()->Children().back()->Get<int>("parentIndex"), episode->Get<int>("parentIndex"));
+}
+
 TEST_F(PlayMediaTest, PlaysTheFilmOfTheServerWhoseTileWasPressed) {
     const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
     const auto request = HalfWatchedFilm();

@@ -137,18 +137,18 @@ TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
     EXPECT_EQ(groups[0]->Title(), "Featured");
 
     Press("New");
-    ASSERT_TRUE(Shows("2 channel(s)"));
+    ASSERT_TRUE(Shows("2 channels"));
     EXPECT_FALSE(IsShown("Filter"));
     PageNavigation::Current()->GoBack();
     store.OpenGroup(groups[groups.Count() - 1].get());
-    ASSERT_TRUE(Shows("5 channel(s)"));
+    ASSERT_TRUE(Shows("5 channels"));
     Press("Filter");
     Press("Installed");
-    ASSERT_TRUE(Shows("1 channel(s)"));
+    ASSERT_TRUE(Shows("1 channel"));
     TakeFinishedPicture("channel-store-browse");
     auto& page = dynamic_cast<ChannelStoreBrowsePage&>(*PageNavigation::Current());
     Await(page.RefreshAsync());
-    EXPECT_EQ(page.DataSource().Subtitle(), "1 channel(s)") << "refreshing keeps the filter";
+    EXPECT_EQ(page.DataSource().Subtitle(), "1 channel") << "refreshing keeps the filter";
 
     const auto restored = Async::Make<ChannelStoreBrowsePageDataSource>();
     ASSERT_TRUE(restored->RestoreState(page.DataSource().SaveState()));

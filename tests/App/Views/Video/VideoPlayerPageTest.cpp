@@ -275,8 +275,11 @@ TEST_F(VideoPlayerPageTest, ChoicesGoWhenNobodyReadsThem) {
     EXPECT_TRUE(staysFor(most));
     QTest::keyClick(&Window(), Qt::Key_Down);
     EXPECT_TRUE(staysFor(most));
-    Press("English (SRT)");
-    EXPECT_TRUE(staysFor(most)) << "for another choice";
+    constexpr auto mostWhenChosen = VideoPlayerInteractiveViewModel::ChosenTime - 1s;
+    for (const char* choice : {"English (SRT)", "Norsk (SRT)"}) {
+        Press(choice);
+        EXPECT_TRUE(staysFor(mostWhenChosen)) << "for another choice";
+    }
 
     program->clock.Advance(1s);
     EXPECT_TRUE(IsHidden("English (SRT)"));
@@ -285,7 +288,9 @@ TEST_F(VideoPlayerPageTest, ChoicesGoWhenNobodyReadsThem) {
     QTest::keyClick(&Window(), Qt::Key_Right);
     ASSERT_TRUE(Shows("Pause"));
     EXPECT_FALSE(IsShown("English (SRT)"));
-    WaitForControlsToGo();
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    EXPECT_TRUE(staysFor(most)) << "opened again, they are to be read again";
 }
 
 TEST_F(VideoPlayerPageTest, TheVolumeGoesWithTheControls) {
