@@ -42,6 +42,6 @@ ToolTip {
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
 
     // Closes when the focus moves: the pointer may rest on the control while people go on with the keyboard.
-    Connections { target: tip.control?.Window.window ?? null; function onActiveFocusItemChanged() { tip.dismiss() } }
+    Connections { target: tip.control?.Window.window ?? null; function onActiveFocusItemChanged() { tip?.dismiss() } }
     Timer { id: delay; interval: 700; running: true; onTriggered: tip.open() }
 }

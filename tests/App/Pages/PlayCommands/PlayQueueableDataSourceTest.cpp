@@ -289,7 +289,7 @@ TEST_F(PlayQueueableDataSourceTest, MarksWhatIsChosenAsWatched) {
         if (Data().Items()[row]->Item()->ViewCount() == 0) unwatched.push_back(row);
     ASSERT_GE(unwatched.size(), 8u);
 
-    server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.status = 500; });
+    server.Disturb("/:/scrobble", [](HttpAnswer& answer) { answer.status = 403; });
     for (int i = 0; i < 6; ++i) Choose({unwatched[std::size_t(i)]});
     EXPECT_FALSE(IsShown("Mark unwatched"));
     Press("Mark watched");

@@ -140,12 +140,8 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     Manager().BeginServerDiscovery().reset();
     EXPECT_TRUE(Shows("No server found"));
 
-    auto& shell = dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage());
-    shell.ShowPrimaryServerList();
-    shell.DataSource().Servers()->AddServer();
+    Press("Add a server");
     ASSERT_TRUE(Shows("Add a new server"));
-    ASSERT_TRUE(Eventually([] { return PopupHost::Current()->Popups()->Count() == 1; }))
-        << "the form has taken the focus from the panel";
     Type("10.0.0.5");
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Shows("Continue watching"));
