@@ -57,22 +57,21 @@ FocusScope {
     readonly property Item start: (warning.visible ? warning : failure.visible ? failure : host) as Item
     onStartChanged: if (!isCovered && !isWithin(focused, menu)) start.focus = true
 
-    // The focused item may become hidden, like the menu of a window that becomes narrow. Or it is deleted, like a
-    // command for selected items while its popup is open, and then an item around the page has the focus. Arrow keys
-    // find no way from there, so `start` gets the focus then. Popups take care of that themselves.
+    // The focused item may become hidden, like the menu of a window that becomes narrow. Arrow keys find no way from
+    // there, so `start` gets the focus then. Popups take care of that themselves.
     readonly property Item focused: Window.activeFocusItem
     // Only for the keyboard: a pointer would press something that moves away as the menu folds.
     onFocusedChanged: {
         if (isUnfoldedForSearch && Theme.keyboardInUse && isWithin(focused, area)) isUnfoldedForSearch = false
     }
-    readonly property bool isFocusLost: visible && focused !== null && !isWithin(focused, Overlay.overlay) &&
-        (!focused.visible || isWithin(area, focused))
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible &&
+        !isWithin(focused, Overlay.overlay)
     function isWithin(part: Item, whole: Item): bool {
         while (part && part !== whole)
             part = part.parent
         return part !== null
     }
-    Timer { interval: 0; running: shell.isFocusLost; onTriggered: shell.start.forceActiveFocus(Qt.OtherFocusReason) }
+    Timer { interval: 0; running: shell.isFocusHidden; onTriggered: shell.start.forceActiveFocus(Qt.OtherFocusReason) }
 
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
