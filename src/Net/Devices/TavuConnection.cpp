@@ -181,6 +181,12 @@ void TavuConnection::SetIdentified(bool isIdentified) {
     const std::size_t network = GetNetworkNumber();
     identification_->network = isIdentified ? network : 0;
     identification_->foreign = isIdentified ? 0 : network;
+    identification_->time = Async::Clock::Current().Now();
+}
+
+bool TavuConnection::IsJustIdentified() const {
+    constexpr auto longest = 5s;
+    return IsIdentified() && Async::Clock::Current().Now() < identification_->time.load() + longest;
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {

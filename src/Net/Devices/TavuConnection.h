@@ -134,6 +134,9 @@ public:
     /// `IdentifyAsync` again.
     bool IsOfAnotherDevice() const;
     void SetIdentified(bool isIdentified);
+    /// Whether it answered only moments ago. An address can change its owner at any time, so each request over plain
+    /// http after that asks again.
+    bool IsJustIdentified() const;
     /// Asks without a token who is there, and returns whether it is this device. Fails when nobody answers, or when the
     /// answer is refused. A call during another one waits for that one. Main thread only, but for any copy.
     Async::Task<bool> IdentifyAsync(std::stop_token token);
@@ -163,10 +166,13 @@ private:
         RunningTest(const RunningTest&) : std::optional<Async::Task<Container>>() {}
     };
 
+    static constexpr auto never = Async::Clock::Time::min();
+
     struct Identification {
-        std::atomic<std::size_t> network = 0;       ///< the number of the network in which the device was there
-        std::atomic<std::size_t> foreign = 0;       ///< the same, but another device was there
-        std::optional<Async::Task<bool>> question;  ///< while it is being asked
+        std::atomic<std::size_t> network = 0;          ///< the number of the network in which the device was there
+        std::atomic<std::size_t> foreign = 0;          ///< the same, but another device was there
+        std::atomic<Async::Clock::Time> time = never;  ///< of that answer
+        std::optional<Async::Task<bool>> question;     ///< while it is being asked
     };
 
     bool IsRecentlySuccessful() const;
@@ -178,7 +184,6 @@ private:
     std::weak_ptr<TavuDevice> device_;
     QString deviceId_;
 
-    static constexpr auto never = Async::Clock::Time::min();
     std::shared_ptr<std::atomic<Async::Clock::Time>> lastSuccess_ =
         std::make_shared<std::atomic<Async::Clock::Time>>(never);
     std::shared_ptr<Identification> identification_ = std::make_shared<Identification>();

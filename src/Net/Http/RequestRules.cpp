@@ -170,8 +170,9 @@ Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token to
 }
 
 bool MustBeIdentified(const TavuConnection& connection) {
-    return connection.IsOfAnotherDevice() ||
-           (!IsRecipientKnown(connection) && !FindAccessToken(connection, SafeToString(connection.address)).isEmpty());
+    if (connection.IsOfAnotherDevice()) return true;
+    const bool isProved = IsSecure(connection) || connection.DeviceId().isEmpty() || connection.IsJustIdentified();
+    return !isProved && !FindAccessToken(connection, SafeToString(connection.address)).isEmpty();
 }
 
 QString AddAccessToken(const TavuConnection& connection, const QString& address) {
