@@ -294,8 +294,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
             isOnlyThisLost = true;
         }
         Async::ThrowIfCanceled(token);
-        if (!playable && !isOnlyThisLost &&
-            failures_.triedAgain != track) {  // the server may have gone since its last test
+        // The server may have gone since its last test.
+        if (!playable && !isOnlyThisLost && failures_.triedAgain != track) {
             failures_.triedAgain = track;
             reachability_->Doubt();
             co_return co_await PlayTrackAsync(track, position, token);

@@ -211,8 +211,8 @@ void TileView::SelectUpTo(int row) {
     const QPersistentModelIndex start = rangeStart_.isValid() ? rangeStart_ : currentRow_;
     const auto [first, last] = std::minmax({start.row(), row});
     const auto [firstBefore, lastBefore] = std::minmax({start.row(), current_});
-    selection_->SelectRows(*model_, first,
-                           last);  // before the rest is deselected, since an empty selection would end the selecting
+    // Before the rest is deselected, since an empty selection would end the selecting.
+    selection_->SelectRows(*model_, first, last);
     Deselect(firstBefore, first - 1);
     Deselect(last + 1, lastBefore);
     Focus(row);

@@ -22,6 +22,7 @@
 #include <Platform/Desktop/Listen.h>
 
 #include <QDesktopServices>
+#include <QScopeGuard>
 
 #include <algorithm>
 
@@ -239,9 +240,14 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
                                                 std::stop_token selection) {
     auto search = manager_.BeginServerDiscovery();
     const bool isForAll = Preferences::Current()->AreProtectedPreferencesAvailable();
-    const auto before = allowInsecureConnections.exchange(setting);
+    // Also when the user chooses another server meanwhile, but not when the setting changes.
+    std::optional restored = qScopeGuard([setting, before = allowInsecureConnections.exchange(setting)] {
+        auto tried = setting;
+        allowInsecureConnections.compare_exchange_strong(tried, before);
+    });
     co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     if (manager_.CanBePrimaryServer(*server)) {
+        restored->dismiss();
         if (isForAll) Preferences::Current()->AllowInsecureConnections.Set(setting);
         manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
         co_return;
@@ -250,10 +256,8 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
     const QString reason = row ? row->UnavailabilityReason() : QString();
     const QString failure =
         reason.isEmpty() ? ExplainFailure(*server) : tr("Can’t use %1. %2.").arg(server->name, reason);
-    auto tried = setting;
-    allowInsecureConnections.compare_exchange_strong(tried, before);  // unless the setting has changed meanwhile
+    restored.reset();
     search.reset();
-    if (selection.stop_requested()) co_return;
     Toast::Show({.type = MessageType::Error, .content = failure});
     manager_.DeclineInsecureServer(server->id);
 }

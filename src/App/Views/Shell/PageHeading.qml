@@ -30,7 +30,11 @@ Item {
         KeyboardScroller {
             id: space
             readonly property real edge: Theme.s2          // with room for the focus ring
-            anchors { fill: parent; leftMargin: -edge; rightMargin: subject.visible ? header.width - subject.x + Theme.s4 : subject.anchors.rightMargin }
+            anchors {
+                fill: parent
+                leftMargin: -edge
+                rightMargin: subject.anchors.rightMargin + (subject.visible ? subject.width + Theme.s4 : 0)
+            }
             flickableDirection: Flickable.HorizontalFlick
             contentWidth: Math.max(width, edge + trail.width)
             interactive: contentWidth > width

@@ -86,6 +86,19 @@ TEST_F(BesidePlainServer, TakesTheAnswerOfARestrictedUserForNobodyElse) {
     EXPECT_TRUE(server.Log("/playlists/mine").empty());
 }
 
+TEST_F(BesidePlainServer, TakesTheAnswerForNothingElseWhenTheUserHasGoneOn) {
+    using enum AutoDowngradeToInsecureConnection;
+    server.Instruct("disturb?route=/**&late=60");
+    LaunchShell();
+    Announce();
+    Press("Connect");
+    Press("Always");
+    ASSERT_TRUE(Eventually([] { return allowInsecureConnections == Always; }));
+    auto& choice = *dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers();
+    choice.SelectServer(Manager().SelfServer()->id);
+    EXPECT_TRUE(Eventually([] { return allowInsecureConnections == Never; }));
+}
+
 TEST_F(BesidePlainServer, SaysWhichAnswerLeadsToAnotherNetwork) {
     network->state.subnets = {QHostAddress::parseSubnet("10.0.7.0/24")};
     LaunchShell();
