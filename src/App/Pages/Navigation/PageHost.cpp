@@ -56,8 +56,20 @@ void PageHost::Show() {
         connect(page.get(), &PageBase::itemSelectionRequested, focus_.get(), &PageFocus::SetSelectedItem);
         connect(page.get(), &PageBase::itemFocusRequested, focus_.get(), &PageFocus::FocusItem);
         connect(page.get(), &PageBase::selectedItemFocusRequested, focus_.get(), &PageFocus::FocusSelectedItem);
+        connect(
+            window(), &QQuickWindow::activeFocusItemChanged, focus_.get(), [this] { TakeLostFocus(); },
+            Qt::QueuedConnection);
     }
     emit itemChanged();
+}
+
+/// When the item that has the focus is destroyed, such as a command for selected items once none is selected, an item
+/// around the page gets it. No arrow key leads on from there, so the page takes it then, unless the user has just left:
+/// the next page begins by itself. A button that is only disabled for a while gets the focus back without this.
+void PageHost::TakeLostFocus() {
+    const QQuickItem* focused = window() ? window()->activeFocusItem() : nullptr;
+    const bool isLost = focused && focused->isAncestorOf(this) && !focused->scopedFocusItem();
+    if (isLost && isVisible() && frame_ && frame_->CurrentPage() == page_.get()) forceActiveFocus(Qt::OtherFocusReason);
 }
 
 void PageHost::Clear() {

@@ -36,6 +36,7 @@ protected:
 private:
     void ShowLater();
     void Show();
+    void TakeLostFocus();
     void Clear();
     std::unique_ptr<QQuickItem> MakePageItem(PageBase& page);
     /// Logs a failure and returns null then.

@@ -1,5 +1,6 @@
 #include "ListPage.h"
 
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PlayCommands/PlayQueueMenus.h>
@@ -203,6 +204,8 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     Press("Clear selection");
     EXPECT_FALSE(List().HasSelectedItems());
     EXPECT_TRUE(Eventually([&] { return !IsShown("Clear selection"); }));
+    EXPECT_TRUE(Eventually([&] { return qobject_cast<Tile*>(Window().activeFocusItem()); }))
+        << "the button that had the focus is gone with the selection";
 
     List().Selection().Select(Data().Items()[1].get());
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());

@@ -70,6 +70,9 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
         selection.Select(song);
         expected << "%252F" + song->Item()->Get("ratingKey").toUtf8();
     }
+    const auto isAtSong = [&] { return qobject_cast<Tile*>(Window().activeFocusItem()) != nullptr; };
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).FocusItem(SongCalled("Glasshouse"));
+    ASSERT_TRUE(Eventually(isAtSong));
     std::atomic count = 0;
     server.On("PUT /playlists/*/items", [&](const HttpRequest&) {
         return ++count == 2 ? HttpAnswer{.status = 500} : HttpAnswer::Xml("<MediaContainer/>");
@@ -99,6 +102,9 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
               (QList{expected[0], expected[1], expected[2], expected[2]}));
     EXPECT_TRUE(selection.IsEmpty());
     EXPECT_EQ(PopupHost::Current()->Find<PlayQueuePopup>()->List()->Title(), "Mix");
+
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually(isAtSong)) << "the button that had the focus is gone with the selection";
 }
 
 TEST_F(PlaylistsTest, AnotherOneGetsEverythingThatTheFirstHasNotTaken) {
