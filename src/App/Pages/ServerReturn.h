@@ -3,10 +3,18 @@
 #include <Async/Scope.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Desktop/Listen.h>
 
 namespace Tavu {
+
+/// Whether a request failed because the server did not answer: it is away, or was for a moment.
+inline bool IsUnanswered(const std::exception_ptr& failure) {
+    return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
+}
 
 /// Notices when a server can be reached again, maybe at another address. Main thread only.
 class ServerReturn {

@@ -47,11 +47,6 @@ std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure
     }
 }
 
-/// The server did not answer: it is away, or was for a moment.
-bool IsUnanswered(const std::exception_ptr& failure) {
-    return TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure) || TavuNet::IsTimeoutException(failure);
-}
-
 bool IsUnreachable(const TavuServer& server) {
     const auto connection = server.ActiveConnection();
     return !connection || connection->State() == TavuNet::ConnectionState::Unavailable ||

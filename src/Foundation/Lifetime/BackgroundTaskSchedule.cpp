@@ -3,12 +3,38 @@
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Process/Process.h>
+#include <Platform/Storage/Folders.h>
 
+#include <QDateTime>
+#include <QFileInfo>
 #include <QProcess>
 
 namespace Tavu {
 
 using TavuNet::Log;
+
+namespace {
+
+/// An empty file whose time tells when the present pause began, so that the next process continues the pause.
+QString PauseFile(const QString& program) { return Platform::StateFolder() + '/' + program + ".pause"; }
+
+void BeginPause(const QString& program) {
+    QFile file(PauseFile(program));
+    if (file.open(QIODevice::WriteOnly))
+        file.setFileTime(QDateTime::currentDateTimeUtc(), QFileDevice::FileModificationTime);
+}
+
+/// How much of the pause is left. Begins one if there is none.
+std::chrono::milliseconds RestOfPause(const Platform::UserTimer& timer) {
+    const std::chrono::milliseconds pause = timer.pause;
+    const QFileInfo file(PauseFile(timer.name));
+    if (file.exists())
+        return std::clamp(pause - (QDateTime::currentDateTimeUtc() - file.lastModified()), 0 * pause, pause);
+    BeginPause(timer.name);
+    return pause;
+}
+
+}  // namespace
 
 Platform::UserTimer BackgroundTaskSchedule::Timer() const {
     return {.name = program_,
@@ -33,14 +59,19 @@ Async::Task<bool> BackgroundTaskSchedule::RegisterAsync() {
 
 Async::Task<> BackgroundTaskSchedule::UnregisterAsync() {
     runs_.End();
-    return Timer().StopAsync();
+    const auto timer = Timer();
+    co_await timer.StopAsync();
+    co_await Async::RunInBackground([timer] { QFile::remove(PauseFile(timer.name)); });
 }
 
 Async::Task<> BackgroundTaskSchedule::StartRegularlyAsync(std::stop_token token) {
+    auto pause = co_await Async::RunInBackground([timer = Timer()] { return RestOfPause(timer); });
     while (true) {
+        co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto timer = Timer();
-        co_await Async::Clock::Current().DelayAsync(timer.pause, token);
         if (!QProcess::startDetached(timer.program, {})) Log(task_).Error("{0} does not start", timer.program);
+        co_await Async::RunInBackground([timer] { BeginPause(timer.name); });
+        pause = timer.pause;
     }
 }
 

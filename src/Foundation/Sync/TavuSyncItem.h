@@ -80,6 +80,10 @@ struct TavuSyncItem {
     bool HasValidId() const { return id >= 0; }
     bool IsDownloaded() const { return itemsCount && itemsCount == itemsDownloadedCount; }
     bool IsComplete() const { return state == TavuSyncItemState::Complete; }
+    /// Whether the film, album or the like was deleted on its server. A section, or a filter, may be empty for a while.
+    bool IsGoneFromServer() const {
+        return IsComplete() && itemsCount == 0 && !unwatched && location && !location->IsLibrarySection();
+    }
     bool HasReadyItems() const { return itemsReadyCount.value_or(0) > 0; }
     std::optional<int> ItemsFailedOnServerCount() const;
     /// Takes over how far the server is, from a newer answer about the same item. False when nothing has changed.

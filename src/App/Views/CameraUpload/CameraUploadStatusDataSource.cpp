@@ -1,5 +1,6 @@
 #include "CameraUploadStatusDataSource.h"
 
+#include <App/Pages/ServerReturn.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
@@ -39,6 +40,10 @@ constexpr std::size_t mostRows = 60;
 
 QString StatusText(const char* name) {
     return Resources::GetString(QStringLiteral("CameraUploadStatusDataSource_") + QLatin1String(name));
+}
+
+std::shared_ptr<TavuServer> TargetServer() {
+    return TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
 }
 
 QString RemainingTime(std::chrono::seconds left) {
@@ -185,6 +190,7 @@ void CameraUploadStatusDataSource::OnAppResumed() {
 Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token token) {
     if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     Async::ThrowIfCanceled(token);
+    if (!isUploading_ && errorText_.isEmpty()) LogExceptionIfFaulted(LookForServerAsync(absence_.Begin()));
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
@@ -264,10 +270,14 @@ void CameraUploadStatusDataSource::SetUploadStatus(const QString& status, const 
 // The upload.
 
 void CameraUploadStatusDataSource::UploadPictures() {
-    if (!isUploading_ && IsEnabled()) LogExceptionIfFaulted(UploadPicturesAsync());
+    if (isUploading_ || !IsEnabled()) return;
+    absence_.End();
+    mayUseMobileData_ = false;
+    LogExceptionIfFaulted(UploadPicturesAsync());
 }
 
 void CameraUploadStatusDataSource::CancelUpload() {
+    absence_.End();
     work_.reset();
     UpdateCommands();
 }
@@ -277,6 +287,7 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     const std::stop_callback gone(Token(), [this] { work_.reset(); });
     const auto& lifetime = *AppLifetimeStatus::Current();
     QString error;
+    bool isLost = false;    // the server does not answer
     bool isCutOff = false;  // by opening the window again, which cancels what went on without it
     do {
         const std::stop_token token = work_.emplace(lifetime.ExtendedExecutionCancellationToken()).Token();
@@ -285,12 +296,14 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
         try {
             error = co_await TryUploadAsync(token);
         } catch (...) {
-            if (!IsOperationCanceledException(std::current_exception()))
-                error = StatusText("UploadError_UnableToUpload");
+            const auto failure = std::current_exception();
+            if (!IsOperationCanceledException(failure)) error = StatusText("UploadError_UnableToUpload");
+            isLost = !error.isEmpty() && IsUnanswered(failure);
         }
         isCutOff = work_ && token.stop_requested() && !lifetime.IsSuspending();
     } while (isCutOff);
     SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
+    if (isLost) LogExceptionIfFaulted(AwaitServerAsync(absence_.Begin()));
     work_.reset();
     isSending_ = false;
     SetProperty(isUploading_, false, &CameraUploadStatusDataSource::isUploadingChanged);
@@ -298,12 +311,31 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     co_await LoadLatestImagesAsync(load_.Begin());
 }
 
+Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token absence) {
+    const auto server = TargetServer();
+    if (IsUpToDate() || !server || co_await server->IsReachableAsync(absence)) co_return;
+    Async::ThrowIfCanceled(absence);
+    co_await AwaitServerAsync(absence);
+}
+
+Async::Task<> CameraUploadStatusDataSource::AwaitServerAsync(std::stop_token absence) {
+    const auto server = TargetServer();
+    if (!server) co_return;
+    SetProperty(errorText_, tr("Can’t reach %1. The upload continues when it’s back.").arg(server->name),
+                &CameraUploadStatusDataSource::errorTextChanged);
+    co_await ServerReturn::WaitAsync(server, absence);
+    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+    const bool isFree = !IsNetworkMetered() || mayUseMobileData_;  // ask nothing when the user has done nothing
+    if (isFree && !isUploading_ && IsEnabled() && !IsUpToDate()) LogExceptionIfFaulted(UploadPicturesAsync());
+}
+
 Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_token token) {
-    if (IsNetworkMetered()) {
+    if (IsNetworkMetered() && !mayUseMobileData_) {
         auto question = SimpleYesNoDialog(tr("Device is Using Cellular Data"),
                                           tr("Are you sure you want to upload photos over a cellular network?"));
         question.token = token;
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
+        mayUseMobileData_ = true;
     }
     CameraUploadTarget target;
     if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
@@ -319,6 +351,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
+        if (IsUnanswered(std::current_exception())) throw;
         co_return WhyNotUploaded(failure, target.section.server->name);
     } catch (const Platform::SqliteException& failure) {
         if (!failure.isDiskFull) throw;
@@ -333,8 +366,10 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
                                                                       std::stop_token token) {
     const DisplayActiveScope display;
-    const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
-    if (!server || !server->IsAvailable()) co_return StatusText("UploadError_ServerUnavailable");
+    const auto server = TargetServer();
+    if (!server) co_return StatusText("UploadError_ServerUnavailable");
+    if (!server->IsAvailable())
+        throw TavuException(StatusText("UploadError_ServerUnavailable"), std::make_exception_ptr(TimeoutException()));
     if (!AsOwner(TavuClient::FromDevice(server)))
         co_return tr("This device uploads photos for %1. %1 needs to sign in.").arg(GetOwnerTitle());
     try {
@@ -343,6 +378,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
         statusLog.Failed("checking library section existence");
+        if (IsUnanswered(std::current_exception())) throw;
         const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
         co_return answer && answer->statusCode == 403 ? StatusText("UploadError_UploadNotAllowed")
                                                       : FailureText(std::current_exception(), server->name);

@@ -52,7 +52,8 @@ public:
     /// Tells another user whose photos are uploaded.
     static QString DifferentUserMessage();
 
-    /// Asks before it uses mobile data. Does nothing during an upload, and for another user than the owner.
+    /// Asks before it uses mobile data. Does nothing during an upload, and for another user than the owner. When the
+    /// server goes away, the upload continues as soon as it is back.
     void UploadPictures();
     void CancelUpload();
     Q_INVOKABLE void ShowSettings();
@@ -82,7 +83,10 @@ private:
     Async::Task<> FollowCameraFolderAsync(std::stop_token visit);
     void ShowMediaItems(std::vector<StorageFileWithPath> files);
     Async::Task<> UploadPicturesAsync();
-    /// Returns an error message for the user; empty when all went well.
+    Async::Task<> LookForServerAsync(std::stop_token absence);
+    /// Says that the photos wait for their server, and uploads them when it is back.
+    Async::Task<> AwaitServerAsync(std::stop_token absence);
+    /// Returns an error message for the user; empty when all went well. Throws when the server does not answer.
     Async::Task<QString> TryUploadAsync(std::stop_token token);
     Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
     void OnUploadStarting(const StorageFileWithPath& file, int current, int total);
@@ -97,6 +101,7 @@ private:
         Async::Make<ObservableCollection<MediaItemWithOrder>>();
     const std::shared_ptr<Command> upload_, cancel_;
     Async::Latest load_{Token()};
+    Async::Latest absence_{Token()};           ///< of the server, while photos wait for it
     std::optional<Async::Scope> work_;         ///< none once the upload was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
     int uploadedCount_ = 0;                    ///< files of this upload
@@ -104,7 +109,8 @@ private:
     bool isUnknown_ = false;  ///< the list of sent files could not be read
     bool isUploading_ = false;
     bool isFollowing_ = false;
-    bool isSending_ = false;  ///< false while the upload waits for one of another process of ours
+    bool mayUseMobileData_ = false;  ///< the user has agreed for the upload that he has started last
+    bool isSending_ = false;         ///< false while the upload waits for one of another process of ours
     QString uploadStatus_;
     QString uploadTimeStatus_;
     double totalUploadProgress_ = 0;

@@ -83,7 +83,7 @@ PopupFrame {
         }
         PlainText {
             anchors.verticalCenter: parent.verticalCenter
-            text: frame.item.limitTypes[0]
+            text: frame.item.limitUnit
             font: Theme.caption
             color: Theme.textSoft
             opacity: enabled ? 1 : Theme.disabledOpacity

@@ -36,10 +36,12 @@ void SyncItemPopupDataSource::SetLimitCount(int count) {
 }
 
 QStringList SyncItemPopupDataSource::LimitTypes() const {
-    constexpr int notCounted = -1;
-    const QStringList types{ToUnitString(item_.metadataType, notCounted)};
-    return hasTimeLimit_ ? types + QStringList{tr("Minute(s)"), tr("Hour(s)")} : types;
+    constexpr int many = 2;
+    const QStringList types{ToUnitString(item_.metadataType, many)};
+    return hasTimeLimit_ ? types + QStringList{tr("Minutes"), tr("Hours")} : types;
 }
+
+QString SyncItemPopupDataSource::LimitUnit() const { return ToUnitString(item_.metadataType, limit_.count); }
 
 void SyncItemPopupDataSource::SetLimitType(int place) {
     limit_.type = SyncItemLimitType(place);

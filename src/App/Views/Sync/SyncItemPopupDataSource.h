@@ -22,6 +22,8 @@ class SyncItemPopupDataSource : public BindableBase {
     Q_PROPERTY(int mostItems MEMBER mostItems CONSTANT)
     Q_PROPERTY(int limitCount READ LimitCount WRITE SetLimitCount NOTIFY formChanged)
     Q_PROPERTY(QStringList limitTypes READ LimitTypes CONSTANT)
+    /// "Episode" for a limit of 1, otherwise "Episodes".
+    Q_PROPERTY(QString limitUnit READ LimitUnit NOTIFY formChanged)
     Q_PROPERTY(int limitType READ LimitType WRITE SetLimitType NOTIFY formChanged)
 
     Q_PROPERTY(QStringList qualities READ Qualities CONSTANT)
@@ -52,8 +54,9 @@ public:
     void SetLimitingEnabled(bool isEnabled);
     int LimitCount() const { return limit_.count; }
     void SetLimitCount(int count);
-    /// "Movie(s)"; for an item that has a limit of time also "Minute(s)" and "Hour(s)".
+    /// "Movies"; for an item that has a limit of time also "Minutes" and "Hours".
     QStringList LimitTypes() const;
+    QString LimitUnit() const;
     /// The index in `LimitTypes`.
     int LimitType() const { return int(limit_.type); }
     void SetLimitType(int place);

@@ -34,6 +34,7 @@ SyncLineDataSource::StatusText SyncStatusPageItemDataSource::GetStatus() const {
     if (Transfer()) return {tr("transferring")};
     if (IsConverting()) return {tr("converting")};
     if (IsAwaitingTransfer()) return {DescribeWait(tr("awaiting transfer"))};
+    if (syncItem_.IsGoneFromServer()) return {tr("no longer on the server")};
     if (syncItem_.IsComplete() && syncItem_.IsDownloaded()) return {tr("sync complete"), false};
     if (!IsServerAvailable()) return {tr("server is not available")};
     return {syncItem_.state == TavuSyncItemState::Processing ? tr("processing") : tr("pending"), false};

@@ -252,7 +252,7 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
     } cases[] = {{{.status = 507}, "Attic’s disk is full. Free up some space there, then try again."},
                  {{.status = 500}, "Attic has a problem (error 500). Try again later."},
                  {{.status = 401}, "Attic refused access."},
-                 {{.hangsUp = true}, "Attic isn’t responding. It may be asleep, or this device may be offline."}};
+                 {{.hangsUp = true}, "Can’t reach Attic. The upload continues when it’s back."}};
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
     for (const auto& [answer, text] : cases) {
@@ -262,6 +262,28 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
         ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
         attic.EndDisturbances();
     }
+}
+
+TEST_F(CameraUploadStatus, ContinuesWhenTheServerIsBack) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    std::atomic count = 0;
+    attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) { answer.hangsUp = ++count > 4; });
+    Press("Upload now");
+    EXPECT_TRUE(Shows("Can’t reach Attic. The upload continues when it’s back."));
+    EXPECT_TRUE(Shows("Waiting to upload: 7"));
+
+    // It still says so when the user comes back to the page, and continues without being asked.
+    attic.Disturb("**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
+    const auto& pane = Open();
+    EXPECT_TRUE(Shows("Can’t reach Attic. The upload continues when it’s back."));
+    attic.EndDisturbances();
+    program->clock.Advance(5s);
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_EQ(pane.ErrorText(), "");
+    EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
 TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {

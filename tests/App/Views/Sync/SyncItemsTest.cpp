@@ -350,7 +350,7 @@ TEST_F(SyncItemForm, KeepsALimitThatItDoesNotOffer) {
     TavuSyncItem item = Item(TavuSyncItemMetadataType::Episode, 5);
     item.SetLimit(SyncItemLimit{SyncItemLimitType::ByDurationHours, 3});
     const auto hours = Async::Make<SyncItemPopupDataSource>(item);
-    EXPECT_EQ(hours->LimitTypes().at(hours->LimitType()), "Hour(s)");
+    EXPECT_EQ(hours->LimitTypes().at(hours->LimitType()), "Hours");
     hours->SetLimitingEnabled(false);
     EXPECT_EQ(hours->SyncItem().scope, TavuSyncItemScope::All);
     hours->SetLimitingEnabled(true);
@@ -358,6 +358,9 @@ TEST_F(SyncItemForm, KeepsALimitThatItDoesNotOffer) {
 
     item.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 400});
     const auto many = Async::Make<SyncItemPopupDataSource>(item);
-    EXPECT_EQ(many->LimitTypes(), QStringList("Episode(s)"));
+    EXPECT_EQ(many->LimitTypes(), QStringList("Episodes"));
     EXPECT_EQ(many->SyncItem().countLimit, 400);
+    EXPECT_EQ(many->LimitUnit(), "Episodes");
+    many->SetLimitCount(1);
+    EXPECT_EQ(many->LimitUnit(), "Episode");
 }

@@ -186,6 +186,16 @@ TEST_F(SyncStatusTest, SaysWhatSomethingElseHasDeleted) {
     EXPECT_TRUE(Shows("Synced 1 of 2 items"));
 }
 
+TEST_F(SyncStatusTest, SaysWhatItsServerHasDeleted) {
+    attic.Instruct("conversion?seconds=1000");
+    Want(1);
+    const QString album = Lists().SyncItems()[0].location->path.section('/', 0, 3);
+    Await(TavuClient::FromServer(attic.Identifier())->SendAsync(HttpVerb::Delete, album, {}, {}));
+    OpenStatus();
+    EXPECT_TRUE(Shows("No longer on the server"));
+    EXPECT_FALSE(IsShown("Sync complete"));
+}
+
 TEST_F(SyncStatusTest, ShowsTheRoomThatThereIsNow) {
     Want(1);
     OpenStatus();

@@ -282,6 +282,14 @@ TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
+TEST_F(SyncedFilmTest, SaysThatItIsNotFullyHereYet) {
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 1000; });
+    film = TakeAlong(1);
+    OpenCopy();
+    Press("Not fully synced yet");
+    EXPECT_TRUE(Shows(film->GetTitle() + " isn’t fully synced yet. Sync again when its server is available."));
+}
+
 /// The page knows only the first window of a long list.
 TEST_F(SyncedFilmTest, AFilteredListPlaysNoMoreThanItsFilterShows) {
     const auto client = TavuClient::FromServer(attic.Identifier());

@@ -8,6 +8,7 @@
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -33,6 +34,23 @@ Async::Task<> RateAsync(std::shared_ptr<TavuItem> item, std::optional<double> ra
     co_await ItemOperationClient(item).RateAsync(rating);
     auto* events = EventManager::Current();
     emit events->itemRated(item, rating);
+}
+
+struct Absence {
+    QString label;
+    QString explanation;
+};
+
+/// Why the file of a video cannot be played.
+Absence ExplainAbsence(const TavuItem& item) {
+    const QString unavailable = QObject::tr("Unavailable");
+    if (!IsLocallySyncedItem(item))
+        return {unavailable, QObject::tr("The media associated with this video is not available. Please check that "
+                                         "this file exists and the necessary drive is mounted.")};
+    if (SyncStorage::Current()->IsDiskMissing())
+        return {unavailable, QObject::tr("The disk with your synced media is missing. Connect it, then try again.")};
+    return {QObject::tr("Not fully synced yet"),
+            QObject::tr("%1 isn’t fully synced yet. Sync again when its server is available.").arg(item.GetTitle())};
 }
 
 enum class SignInAnswer { SignIn, Cancel };
@@ -96,7 +114,7 @@ void VideoPreplayFacet::Update() {
     const auto item = Item();
     const bool isLoaded = Data().IsDataLoaded();
     play_->SetEnabled(isLoaded);
-    play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
+    play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : ExplainAbsence(*item).label);
     play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
@@ -114,10 +132,7 @@ void VideoPreplayFacet::Play() {
     if (!Data().IsDataLoaded()) return;
     if (!Video().IsPlayable())
         return LogExceptionIfFaulted(ShowSimpleDialogAsync(
-            QObject::tr("Media unavailable"),
-            QObject::tr("The media associated with this video is not available. Please check that this file exists and "
-                        "the necessary drive is mounted."),
-            UntilNextPlayRequest()));
+            QObject::tr("Media unavailable"), ExplainAbsence(*Item()).explanation, UntilNextPlayRequest()));
     LogExceptionIfFaulted(
         PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
 }
