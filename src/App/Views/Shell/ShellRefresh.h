@@ -97,7 +97,7 @@ private:
     void ForgetUser();
     void ShowLibraryOfCameraUpload();
     bool IsServerReachable() const;
-    /// The user's own server is known, and cannot be used.
+    /// The user's own server cannot be used, or none is known. The search goes on.
     bool IsServerLost() const;
     /// The search can find nothing better than a server that waits for the user's consent.
     bool IsConsentNeeded() const;

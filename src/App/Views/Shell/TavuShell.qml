@@ -238,7 +238,7 @@ FocusScope {
                     : servers.awaitedServer ? qsTr("%1 will appear as soon as it’s available.").arg(server.name)
                     : qsTr("It may be asleep, or this device may be offline."),
                 buttons: [refresh, browse ?? (servers.awaitedServer ? add : null)]
-            } : isThisDevice && servers.isStandIn && servers.isListMissing ? {
+            } : servers.isListMissing && (servers.isStandIn || !isThisDevice) ? {
                 glyph: "wifi-off",
                 title: qsTr("Can’t load your servers"),
                 text: qsTr("The account service may have a problem, or this device may be offline."),
@@ -250,7 +250,8 @@ FocusScope {
                 buttons: [choose]
             } : {
                 glyph: "hdd-stack",
-                title: isThisDevice && !servers.isStandIn ? qsTr("Nothing on this device yet") : qsTr("No server found"),
+                title: isThisDevice && !servers.isStandIn ? qsTr("Nothing on this device yet")
+                    : shell.dataSource.refresh.isSearching ? qsTr("No server found yet") : qsTr("No server found"),
                 text: canSignIn ? qsTr("Sign in to see your servers, or add one by its address.")
                     : qsTr("Servers on your network appear automatically. Add others by their address."),
                 buttons: [add, signIn ?? refresh]

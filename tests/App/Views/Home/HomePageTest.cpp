@@ -252,14 +252,14 @@ TEST_F(HomePage, DoesNotTakeAFailedListOfServersForAnEmptyOne) {
     UseAccountService(account);
     Start();
     LaunchShell();
-    program->finder->hasAccountServiceFailed = true;
+    program->finder->accountList = TavuNet::AccountListState::Missing;
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 1min));
     Manager().RevertToSelfServer();
     ASSERT_TRUE(Shows("Can’t load your servers"));
     EXPECT_FALSE(IsShown("No server found"));
     TakePictureAt({1440, 900}, "home-no-list");
 
-    program->finder->hasAccountServiceFailed = false;
+    program->finder->accountList = TavuNet::AccountListState::Loaded;
     Manager().BeginServerDiscovery().reset();
     EXPECT_TRUE(Shows("No server found"));
 }
