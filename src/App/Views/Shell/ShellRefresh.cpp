@@ -263,9 +263,8 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
             break;
         case Step::Restored: break;
     }
-    // This device acts as the server, and the menu has no libraries, or only those of local media.
-    const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
-    return isEmpty || isDiskMissing ? nothing : State::Normal;
+    if (!server || !server->IsSelf()) return State::Normal;
+    return isDiskMissing || menu_->Libraries().Entries().IsEmpty() ? nothing : State::ThisDevice;
 }
 
 void ShellRefresh::UpdateShellPageState() {

@@ -29,7 +29,8 @@ public:
         Normal,
         NoConnection,
         NoContent,
-        NoDisk,  ///< the disk with the synced media is missing
+        NoDisk,      ///< the disk with the synced media is missing
+        ThisDevice,  ///< has libraries in the menu, but no rows for the home page
     };
     Q_ENUM(State)
 
