@@ -31,11 +31,11 @@ public:
                                                      TavuNet::TavuDevice::TestUntil::AllAreDone, token);
     }
     Async::Task<> AskAccountServiceAsync() override { return RefreshAsync(); }
-    bool HasAccountServiceFailed() const override { return hasAccountServiceFailed; }
+    TavuNet::AccountListState AccountList() const override { return accountList; }
     void Resume(std::stop_token) override {}
 
     std::optional<Async::Completion<>> search;  ///< for one that takes its time
-    bool hasAccountServiceFailed = false;
+    TavuNet::AccountListState accountList = TavuNet::AccountListState::Loaded;
 };
 
 /// A run of Tavu, put together as in `main`. It begins with what the one before has left, and ends as if somebody

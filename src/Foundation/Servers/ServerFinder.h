@@ -25,8 +25,7 @@ public:
     virtual Async::Task<> LookForPlayersAsync(std::stop_token token) = 0;
     /// Asks only the account service, after it has announced a change.
     virtual Async::Task<> AskAccountServiceAsync() = 0;
-    /// Whether the account service could not list the user's servers. Until it can, it is asked again by itself.
-    virtual bool HasAccountServiceFailed() const { return false; }
+    virtual TavuNet::AccountListState AccountList() const { return TavuNet::AccountListState::Loaded; }
     /// Continues the search after a suspension.
     virtual void Resume(std::stop_token lifetime) = 0;
 
@@ -48,7 +47,7 @@ public:
     Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) override;
     Async::Task<> LookForPlayersAsync(std::stop_token token) override;
     Async::Task<> AskAccountServiceAsync() override;
-    bool HasAccountServiceFailed() const override { return discovery_->HasAccountServiceFailed(); }
+    TavuNet::AccountListState AccountList() const override { return discovery_->AccountList(); }
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
     void AdvertisePlayer(bool advertise) override { players_->SetAdvertise(advertise); }
     void AdvertiseServer(bool advertise) override { servers_->SetAdvertise(advertise); }

@@ -113,6 +113,8 @@ public:
     void RemoveConnection(const Connection& connection);
     /// To be called for a merged connection that was new and was found in the network or the account.
     void NotifyConnectionDiscovered(const Connection& connection);
+    /// To be called when the account service has listed the user's devices, or has failed to.
+    void NotifyAccountListChanged();
 
     // How often the local network was searched. A connection knows which search found it last.
 
@@ -155,6 +157,8 @@ signals:
     void deviceRemoved(const std::shared_ptr<TavuNet::TavuDevice>& device);
 
     void connectionDiscovered(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+    /// The account service has listed the user's devices, of which there may be none, or has failed to.
+    void accountListChanged();
 
     /// Either connection may be null.
     void activeConnectionChanged(const std::shared_ptr<TavuNet::TavuDevice>& device,

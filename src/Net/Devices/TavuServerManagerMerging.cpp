@@ -183,6 +183,11 @@ void TavuServerManager::NotifyConnectionDiscovered(const Connection& connection)
     edit.Tell([this, connection] { emit connectionDiscovered(connection); });
 }
 
+void TavuServerManager::NotifyAccountListChanged() {
+    Async::Changes::Change change(deviceChanges);
+    change.Tell([this] { emit accountListChanged(); });
+}
+
 TavuServerManager::Connection TavuServerManager::MergePlayer(const TavuItem& element, const QString& originServerId) {
     const QString id = element.Get("machineIdentifier");
     const QString host = element.Get("address");

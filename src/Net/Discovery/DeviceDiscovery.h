@@ -44,8 +44,7 @@ public:
 
     /// Ends when everything is up to date. Logs a failure.
     Async::Task<> RefreshDeviceInfoAsync(RefreshDeviceInfoFlags flags);
-    /// Whether the account service could not list the user's servers. Until it can, it is asked again by itself.
-    bool HasAccountServiceFailed() const { return account_->HasFailed(); }
+    AccountListState AccountList() const { return account_->List(); }
 
     /// Tests one server after the other, the most important first.
     Async::Task<> TryTestServerConnectionsAsync(TestForce force, std::stop_token token);

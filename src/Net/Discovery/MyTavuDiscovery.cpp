@@ -109,6 +109,12 @@ bool MyTavuDiscovery::IsOutOfDate() const {
            isAway(FindAwaitedServer(manager_));
 }
 
+AccountListState MyTavuDiscovery::List() const {
+    if (!manager_.MyTavuAccount().IsSignedIn()) return AccountListState::Loaded;
+    if (failingSince_) return AccountListState::Missing;
+    return listedFor_ == PresentCircumstances() ? AccountListState::Loaded : AccountListState::Awaited;
+}
+
 MyTavuDiscovery::Circumstances MyTavuDiscovery::PresentCircumstances() const {
     const auto* network = Platform::NetworkInformation::Current();
     return {manager_.MyTavuAccount().accessToken, network ? network->Subnets() : QList<Platform::Subnet>()};
@@ -131,6 +137,7 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
         // Signs out when the account is refused, too. Else the service was mistaken for a moment.
         if (IsRefusal(failure)) LogExceptionIfFaulted(manager_.Session().TryRefreshMyTavuAccountAsync());
         if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(retry_.Begin()));
+        manager_.NotifyAccountListChanged();
     }
     manager_.SelectBestPrimaryServer(ServerSearch::None);
     co_return isDone;
@@ -160,6 +167,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
     manager_.ChangeTogether([&] {
         servers = MergeServers(Select(elements, TavuProvide::Server));
         players = MergePlayers(Select(elements, TavuProvide::Player));
+        manager_.NotifyAccountListChanged();
     });
 
     const auto playerTests = TestAsync(players, account), otherTests = TestAsync(TypedIn(), account);

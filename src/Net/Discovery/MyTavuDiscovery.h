@@ -8,6 +8,13 @@
 
 namespace TavuNet {
 
+/// What is known of the list of the user's servers, which the account service has.
+enum class AccountListState {
+    Awaited,
+    Loaded,   ///< also while nobody is signed in, who would have one
+    Missing,  ///< The service could not send it. Until it can, it is asked again by itself.
+};
+
 /// Adds the servers and players of the signed-in user, wherever they are: the account service lists them, each with its
 /// connections and a token. Knows when that list is out of date. Main thread only.
 class MyTavuDiscovery : public Async::Object {
@@ -21,8 +28,8 @@ public:
     /// Does that only when the last list is out of date. To be called whenever the network, the account or the user's
     /// server has changed, and from time to time.
     void UpdateWhenOutOfDate();
-    /// Whether the list could not be loaded. Changes during a search for servers, as the manager signals it.
-    bool HasFailed() const { return failingSince_ && manager_.MyTavuAccount().IsSignedIn(); }
+    /// The manager signals when it changes.
+    AccountListState List() const;
 
 private:
     using Elements = std::vector<std::shared_ptr<TavuItem>>;

@@ -45,7 +45,11 @@ enum Trouble {
     NoCertificate,       ///< though the account service lists https
     InACafe,
     MovesToACafe,  ///< while the application runs
-    Late
+    Late,
+    WakesUp,   ///< some seconds after the user has come home
+    NoServer,  ///< at all
+    SlowAccountService,
+    NoList,  ///< the account service cannot send it
 };
 enum Friend { Nobodys, Open, WithoutCertificate };
 
@@ -67,12 +71,14 @@ struct Home {
 
 constexpr auto films = "Continue watching";
 constexpr auto closed = "Attic has no secure connection";
+constexpr auto nothingYet = "No server found yet";
 
 const Home homes[] = {
     {"SecureServer", Https, AtHome, Both, Jane, Never, films},
     {"SecureServerWhereInsecureOnesAreAllowed", Https, AtHome, Both, Jane, OnSameNetwork, films},
     {"SecureServerElsewhereWhereAllIsAllowed", Https, Elsewhere, Account, Jane, Always, films},
     {"SecureServerThatAnswersLate", Https, AtHome, Both, Jane, OnSameNetwork, films, {}, Late},
+    {"SecureServerOfASlowAccountService", Https, AtHome, Both, Jane, Never, films, {}, SlowAccountService},
     {"SecureServerOfLastTime", Https, AtHome, Both, JaneOfLastTime, Always, films},
     {"SecureServerOfAFriend", Https, AtAFriends, Account, Jane, Never, films},
 
@@ -107,6 +113,15 @@ const Home homes[] = {
     {"Elsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}},
     {"OfAFriend", Http, AtAFriends, Account, Jane, Never, closed, {"Connect", "Always"}},
     {"NotTheUsersYet", Http, AtHome, Announcement, Jane, Never, closed, {"Connect", "Always"}, Unclaimed},
+    {"NotTheUsersYetWhileTheListIsMissing",
+     Http,
+     AtHome,
+     Announcement,
+     Jane,
+     Never,
+     closed,
+     {"Connect", "Always"},
+     NoList},
 
     {"BadCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
     {"BadCertificateElsewhere", Http, Elsewhere, Account, Jane, Never, closed, {"Connect", "Always"}, BadCertificate},
@@ -156,6 +171,10 @@ const Home homes[] = {
      PacketsVanish},
     {"AnotherServerHasItsAddress", Http, AtHome, Both, JaneOfLastTime, OnSameNetwork, "Can’t reach Attic", {}, InACafe},
     {"AnotherServerGetsItsAddress", Http, AtHome, Account, Jane, OnSameNetwork, films, {}, MovesToACafe},
+    {"WakesUp", Http, AtHome, Announcement, Nobody, OnSameNetwork, nothingYet, {}, WakesUp},
+    {"WakesUpForAUser", Http, AtHome, Announcement, Jane, OnSameNetwork, nothingYet, {}, WakesUp},
+    {"NoServer", Http, AtHome, Announcement, Nobody, Never, nothingYet, {}, NoServer},
+    {"NoServerOfAUser", Http, AtHome, Announcement, Jane, Never, nothingYet, {}, NoServer},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
@@ -193,6 +212,8 @@ class HomeNetwork : public LanDiscovery, public Async::Object {
 public:
     explicit HomeNetwork(const StandIn::MediaServer* server) : server_(server) {}
 
+    void Join(const StandIn::MediaServer& server) { server_ = &server; }
+
     Async::Task<> DiscoverAsync(std::stop_token token) override {
         for (;;) {
             if (server_) Answer();
@@ -212,7 +233,7 @@ private:
         emit deviceAppeared({device, connection});
     }
 
-    const StandIn::MediaServer* const server_;
+    const StandIn::MediaServer* server_;
 };
 
 /// Finds servers as in the real program, in a home network of the test. The program's own finder tests only those that
@@ -232,11 +253,13 @@ public:
     }
     ~Finder() { lifetime_.request_stop(); }
 
+    void WakeUp(const StandIn::MediaServer& server) { servers_->Join(server); }
+
     Async::Task<> RefreshAsync() override {
         using enum RefreshDeviceInfoFlag;
         return discovery_->RefreshDeviceInfoAsync(DiscoverEverything | AllowChangePrimaryServer);
     }
-    bool HasAccountServiceFailed() const override { return discovery_->HasAccountServiceFailed(); }
+    AccountListState AccountList() const override { return discovery_->AccountList(); }
 
 private:
     const std::shared_ptr<HomeNetwork> servers_, players_;
@@ -272,12 +295,20 @@ protected:
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
         if (home.trouble == LetsOnlyItsOwnerIn)
             plain.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
+        if (home.trouble == NoList)
+            account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.status = 503; });
+        if (home.trouble == SlowAccountService)
+            account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         if (home.trouble == Late) secure.Disturb("/", [](HttpAnswer& answer) { answer.late = 2s; });
         if (home.trouble == PacketsVanish)
             dead.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     }
 
-    bool IsHeard() const { return GetParam().known == Announcement || GetParam().known == Both; }
+    bool IsHeard() const {
+        const Home& home = GetParam();
+        return (home.known == Announcement || home.known == Both) && home.trouble != NoServer &&
+               home.trouble != WakesUp;
+    }
     QByteArray Host() const {
         const Place place = GetParam().place;
         return place == AtHome ? "10.0.0.5" : place == OtherSubnet ? "10.0.7.5" : "203.0.113.5";
@@ -433,10 +464,18 @@ TEST_P(Homes, ComeToTheirFilms) {
         if (home.friends == Open) ASSERT_TRUE(Eventually([&] { return Manager().PrimaryServer() == friends(); }));
         secure.Release();
     }
+    if (home.trouble == SlowAccountService) {
+        ASSERT_TRUE(Eventually([&] {
+            program->clock.Advance(100ms);
+            return program->clock.Uptime() - start > 5s;
+        }));
+        EXPECT_NE(Manager().ServerThatNeedsConsent(), nullptr);
+        EXPECT_FALSE(IsShown(closed)) << "there may be a secure connection";
+        account.EndDisturbances();
+        account.Release();
+    }
     ASSERT_TRUE(ShowsInTime(home.says));
-    // The account service might yet name a secure connection to a server that it does not know.
-    if ((home.says != films && home.trouble != Unclaimed) || home.trouble == PacketsVanish)
-        EXPECT_LT(program->clock.Uptime() - start, 8s);
+    if (home.says != films || home.trouble == PacketsVanish) EXPECT_LT(program->clock.Uptime() - start, 8s);
     if (home.trouble == PacketsVanish) EXPECT_TRUE(IsAnyServerAsked()) << "it still may answer directly";
     if (home.says != films) TakePicture(Window(), QStringLiteral("home-of-%1").arg(home.name));
     if (home.says == closed) EXPECT_EQ(plain.Tokens(), std::set<QByteArray>()) << "nobody has allowed that";
@@ -456,6 +495,11 @@ TEST_P(Homes, ComeToTheirFilms) {
             EXPECT_FALSE(request.head.contains("jane-")) << request.Line().toStdString();
         return;
     }
+    if (home.trouble == NoServer) {
+        EXPECT_TRUE(ShowsInTime("No server found"));
+        return;
+    }
+    if (home.trouble == WakesUp) finder->WakeUp(plain);
     secure.EndDisturbances();
     const QObject context;
     bool hasStoodIn = false;

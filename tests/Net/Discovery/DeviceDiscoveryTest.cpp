@@ -287,7 +287,7 @@ TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainSoonAfterAFailureButDoesNo
 
     account.Disturb("/**", [](HttpAnswer& answer) { answer.status = 500; });
     Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
-    EXPECT_TRUE(discovery->HasAccountServiceFailed());
+    EXPECT_EQ(discovery->AccountList(), AccountListState::Missing);
     for (int seconds = 0; seconds < 60; ++seconds) {
         clock.Advance(1s);
         ASSERT_TRUE(hasEnded());
@@ -298,7 +298,7 @@ TEST_F(DeviceDiscoveryTest, AsksTheAccountServiceAgainSoonAfterAFailureButDoesNo
     clock.Advance(20s);
     EXPECT_TRUE(Eventually([&] { return IsAvailable(far.Identifier()); }));
     EXPECT_EQ(manager.PrimaryServerId(), far.Identifier());
-    EXPECT_FALSE(discovery->HasAccountServiceFailed());
+    EXPECT_EQ(discovery->AccountList(), AccountListState::Loaded);
     Async::Home::Settle();
 }
 
@@ -311,7 +311,7 @@ TEST_F(DeviceDiscoveryTest, AsksAgainWhenOnlyTheListIsRefused) {
     Start();
     account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.status = 401; });
     Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
-    EXPECT_TRUE(discovery->HasAccountServiceFailed());
+    EXPECT_EQ(discovery->AccountList(), AccountListState::Missing);
     account.EndDisturbances();
     clock.Advance(5s);
     EXPECT_TRUE(Eventually([&] { return IsAvailable(far.Identifier()); }));

@@ -115,6 +115,8 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
                      &ServerChoice::isDiscoveryInProgressChanged);
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStopped, this,
                      &ServerChoice::isDiscoveryInProgressChanged);
+    Platform::Listen(&manager, &TavuServerManager::accountListChanged, this,
+                     &ServerChoice::isDiscoveryInProgressChanged);
     connect(servers_.get(), &BindableBase::propertiesChanged, this, &ServerChoice::primaryServerChanged);
     // A search may end with the news that the server that needed consent is gone.
     connect(this, &ServerChoice::isDiscoveryInProgressChanged, this, &ServerChoice::primaryServerChanged);
@@ -130,9 +132,9 @@ TavuServerViewModel* ServerChoice::AwaitedServer() const {
     return awaited ? servers_->Find(awaited->id) : nullptr;
 }
 
-bool ServerChoice::IsListMissing() const {
+AccountListState ServerChoice::AccountList() const {
     const auto* finder = IServerFinder::Current();
-    return finder && finder->HasAccountServiceFailed();
+    return finder ? finder->AccountList() : AccountListState::Loaded;
 }
 
 /// Says that another server stands in for the chosen one. Otherwise the user would wonder whose films these are.

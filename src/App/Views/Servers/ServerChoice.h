@@ -3,6 +3,7 @@
 #include "ServerViewModels.h"
 
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Discovery/MyTavuDiscovery.h>
 
 namespace Tavu {
 
@@ -44,8 +45,9 @@ public:
     /// Whether this device has synced items, and another server is shown.
     bool CanBrowseThisDevice() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
-    /// Whether the account service could not list the user's servers. Tavu may know some of them all the same.
-    bool IsListMissing() const;
+    /// The account service's list of the user's servers. Tavu may know some of them without it.
+    TavuNet::AccountListState AccountList() const;
+    bool IsListMissing() const { return AccountList() == TavuNet::AccountListState::Missing; }
 
     /// Sorts the list and searches for more servers. Called when the list is opened.
     void LookForServers();

@@ -191,12 +191,18 @@ bool ShellRefresh::IsServerReachable() const {
 }
 
 bool ShellRefresh::IsServerLost() const {
-    if (servers_->ClosedServer()) return false;  // the account service may yet name a secure connection
-    const auto mayAppear = [](const Server& server) { return !server->IsSelf() && MayAppear(*server); };
-    return FindAwaitedServer(manager_) && std::ranges::none_of(manager_.AllServers(), mayAppear);
+    // The account service may yet name a secure connection, unless it fails.
+    if (servers_->ClosedServer()) return servers_->IsListMissing();
+    const bool isAnyAwaited = FindAwaitedServer(manager_) != nullptr;
+    if (!isAnyAwaited && servers_->AccountList() == AccountListState::Awaited) return false;
+    const auto mayAppear = [isAnyAwaited](const Server& server) {
+        const bool isFirst = !isAnyAwaited && JudgeAccess(*server) == ServerAccess::Untested;
+        return !server->IsSelf() && (isFirst || MayAppear(*server));
+    };
+    return std::ranges::none_of(manager_.AllServers(), mayAppear);
 }
 
-/// Until the account service has listed the server of a user who is signed in, there may be a secure connection to it.
+/// Until the account service has listed the servers of a user who is signed in, there may be a secure connection.
 bool ShellRefresh::IsConsentNeeded() const {
     const auto* closed = manager_.PrimaryServer() ? nullptr : servers_->ClosedServer();
     if (!closed) return false;
@@ -204,7 +210,8 @@ bool ShellRefresh::IsConsentNeeded() const {
     const auto isListed = [](const auto& connection) {
         return connection->origin == ConnectionOrigin::MyTavu || connection->origin == ConnectionOrigin::Manual;
     };
-    return !manager_.MyTavuAccount().IsSignedIn() || std::ranges::any_of(closed->Shown()->Connections(), isListed);
+    return servers_->AccountList() == AccountListState::Loaded ||
+           std::ranges::any_of(closed->Shown()->Connections(), isListed);
 }
 
 /// Sign-in failed at the start. Ask for the PIN now: another person may be using the device.
@@ -256,9 +263,8 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
             break;
         case Step::Restored: break;
     }
-    // This device acts as the server, and the menu has no libraries, or only those of local media.
-    const bool isEmpty = server && server->IsSelf() && menu_->Libraries().Entries().IsEmpty();
-    return isEmpty || isDiskMissing ? nothing : State::Normal;
+    if (!server || !server->IsSelf()) return State::Normal;
+    return isDiskMissing || menu_->Libraries().Entries().IsEmpty() ? nothing : State::ThisDevice;
 }
 
 void ShellRefresh::UpdateShellPageState() {

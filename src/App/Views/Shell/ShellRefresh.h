@@ -29,7 +29,8 @@ public:
         Normal,
         NoConnection,
         NoContent,
-        NoDisk,  ///< the disk with the synced media is missing
+        NoDisk,      ///< the disk with the synced media is missing
+        ThisDevice,  ///< has libraries in the menu, but no rows for the home page
     };
     Q_ENUM(State)
 
@@ -97,7 +98,7 @@ private:
     void ForgetUser();
     void ShowLibraryOfCameraUpload();
     bool IsServerReachable() const;
-    /// The user's own server is known, and cannot be used.
+    /// The user's own server cannot be used, or none is known. The search goes on.
     bool IsServerLost() const;
     /// The search can find nothing better than a server that waits for the user's consent.
     bool IsConsentNeeded() const;

@@ -203,7 +203,9 @@ FocusScope {
             id: warning
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property bool isDiskMissing: shell.pageState === ShellRefresh.NoDisk
-            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isDiskMissing
+            readonly property bool hasLibraries: shell.pageState === ShellRefresh.ThisDevice
+            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isDiskMissing ||
+                hasLibraries
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             // The server that would be shown here if it could be used.
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.awaitedServer ??
@@ -231,6 +233,13 @@ FocusScope {
                 title: qsTr("The disk with your synced media is missing"),
                 text: qsTr("Connect the disk, and your media appears automatically."),
                 buttons: [choose]
+            } : hasLibraries ? {
+                glyph: "hdd-stack",
+                title: qsTr("Media on this device"),
+                text: servers.awaitedServer
+                    ? qsTr("%1 isn’t available right now. Choose a library from the menu.").arg(server.name)
+                    : qsTr("Choose a library from the menu."),
+                buttons: [choose, signIn]
             } : server ? {
                 glyph: "wifi-off",
                 title: (obstacle ? qsTr("Can’t use %1") : qsTr("Can’t reach %1")).arg(server.name),
@@ -238,7 +247,7 @@ FocusScope {
                     : servers.awaitedServer ? qsTr("%1 will appear as soon as it’s available.").arg(server.name)
                     : qsTr("It may be asleep, or this device may be offline."),
                 buttons: [refresh, browse ?? (servers.awaitedServer ? add : null)]
-            } : isThisDevice && servers.isStandIn && servers.isListMissing ? {
+            } : servers.isListMissing && (servers.isStandIn || !isThisDevice) ? {
                 glyph: "wifi-off",
                 title: qsTr("Can’t load your servers"),
                 text: qsTr("The account service may have a problem, or this device may be offline."),
@@ -250,7 +259,8 @@ FocusScope {
                 buttons: [choose]
             } : {
                 glyph: "hdd-stack",
-                title: isThisDevice && !servers.isStandIn ? qsTr("Nothing on this device yet") : qsTr("No server found"),
+                title: isThisDevice && !servers.isStandIn ? qsTr("Nothing on this device yet")
+                    : shell.dataSource.refresh.isSearching ? qsTr("No server found yet") : qsTr("No server found"),
                 text: canSignIn ? qsTr("Sign in to see your servers, or add one by its address.")
                     : qsTr("Servers on your network appear automatically. Add others by their address."),
                 buttons: [add, signIn ?? refresh]

@@ -243,7 +243,8 @@ TEST_F(HomePage, DoesNotTakeLocalPhotosForAServer) {
     QTest::keyClick(&Window(), Qt::Key_Escape);
 
     Manager().SetPrimaryServer(Manager().SelfServer());
-    EXPECT_TRUE(Shows("Select a library entry from the navigation menu to view content"));
+    EXPECT_TRUE(Shows("Choose a library from the menu."));
+    EXPECT_TRUE(IsShown("Choose a server"));
     EXPECT_FALSE(IsShown("No server found")) << "the user has chosen this device";
 }
 
@@ -252,14 +253,14 @@ TEST_F(HomePage, DoesNotTakeAFailedListOfServersForAnEmptyOne) {
     UseAccountService(account);
     Start();
     LaunchShell();
-    program->finder->hasAccountServiceFailed = true;
+    program->finder->accountList = TavuNet::AccountListState::Missing;
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 1min));
     Manager().RevertToSelfServer();
     ASSERT_TRUE(Shows("Can’t load your servers"));
     EXPECT_FALSE(IsShown("No server found"));
     TakePictureAt({1440, 900}, "home-no-list");
 
-    program->finder->hasAccountServiceFailed = false;
+    program->finder->accountList = TavuNet::AccountListState::Loaded;
     Manager().BeginServerDiscovery().reset();
     EXPECT_TRUE(Shows("No server found"));
 }
