@@ -127,6 +127,14 @@ bool VideoPlayerFacet::IsPlaying() const {
     return state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
 }
 
+QString VideoPlayerFacet::Preview(Time position) const {
+    const VideoPlayback* playback = film_ ? film_->Playback() : nullptr;
+    const auto place = playback ? playback->Find(std::min(position, playback->Duration() - 1ms)) : std::nullopt;
+    if (!place) return {};
+    const PartDecision& decision = playback->parts[std::size_t(place->part)].Decision();
+    return film_->Screen().data->PreviewThumbnail(*decision.part, place->position);
+}
+
 void VideoPlayerFacet::UpdateDisplay() {
     if (IsPlaying() == display_.has_value()) return;
     if (!display_) display_.emplace();
@@ -208,7 +216,7 @@ void VideoPlayerFacet::Do(const PlayerOrder::StepBack&) {
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::SeekTo& order) {
-    if (film_) film_->SeekTo(order.position);
+    if (film_) film_->SeekTo(order);
 }
 
 /// Setting the volume also unmutes the player, because a controller does not know that it is muted.

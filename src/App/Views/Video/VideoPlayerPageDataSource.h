@@ -130,9 +130,8 @@ public:
     }
     /// Null when the server has none.
     VideoOverlay* Overlay() const { return overlay_.get(); }
-    bool HasVideoPreviewThumbnails() const;
-    /// The thumbnail for a position in the present part; empty when the server has none.
-    QString PreviewThumbnail(Time position) const;
+    /// The thumbnail for a position in a part of the video; empty when the server has none.
+    QString PreviewThumbnail(const TavuNet::TavuPart& part, Time position) const;
 
     using QualityList = ObservableCollection<VideoQualityDataSource>;
     using StreamList = ObservableCollection<StreamDataSource>;
