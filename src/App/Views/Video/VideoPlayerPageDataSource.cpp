@@ -333,6 +333,13 @@ QString VideoPlayerPageDataSource::Runtime() const {
     return {};
 }
 
+QString VideoPlayerPageDataSource::Details() const {
+    const bool isEpisode = item_ && item_->IsEpisodeItem();
+    QStringList details{isEpisode ? item_->Get("grandparentTitle") : QString(), Subtitle(), Runtime()};
+    details.removeAll(QString());
+    return details.join(" · ");
+}
+
 QStringList VideoPlayerPageDataSource::MediaFlags() const {
     if (!media_) return {};
     return transcodeSession_ ? ToMediaFlags(*media_, *transcodeSession_) : ToMediaFlagsBasedOnSelectedStreams(*media_);
