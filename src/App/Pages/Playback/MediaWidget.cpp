@@ -61,6 +61,8 @@ void MediaWidget::Show(const TavuItem& item, const TimelineData& timeline, Skip 
     playing_.measured = std::chrono::steady_clock::now();
     playing_.canSkipNext = skip.isNextPossible;
     playing_.canSkipPrevious = skip.isPreviousPossible;
+    playing_.canSeek = timeline.controllable && timeline.controllable->testFlag(PlayerControl::SeekTo);
+    playing_.volume = timeline.volume;
     ShowOnDesktop();
 }
 

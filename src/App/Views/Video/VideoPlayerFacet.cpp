@@ -96,9 +96,10 @@ VideoScreen VideoPlayerFacet::MakeScreen() {
     auto& volume = Preferences::Current()->VideoPlayerVolume;
     const auto player = makePlayer_();
     player->SetVolume(volume() / 100.0);
-    connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [player = player.get(), &volume] {
+    connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [this, player = player.get(), &volume] {
         constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
         volume.Set(int(player->Volume() * 100 + rounding));
+        emit changed();
     });
     auto* data = dynamic_cast<VideoPlayerPageDataSource*>(Page()->UntypedDataSource());
     return {player, Async::Make<VideoSubtitles>(*player), {data->KeepAlive(), data}};
