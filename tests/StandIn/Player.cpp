@@ -100,7 +100,7 @@ struct Player::State {
             current = {};
             SetPlayState("stopped", 0ms);
         } else if (command == "seekTo") {
-            SetPlayState(playState, std::chrono::milliseconds(address.Value("offset").toInt()));
+            SetPlayState(playState, CurrentPart().second + std::chrono::milliseconds(address.Value("offset").toInt()));
         } else if (command == "skipNext") {
             Select(current.next_sibling());
         } else if (command == "skipPrevious") {

@@ -32,6 +32,12 @@ bool IsSameConnection(const QString& host, int port, const TavuConnection& conne
     return IsSelfServer(address) ? IsLocalhost(host) : host == address.host();
 }
 
+/// The version of `item` that the player plays, if it has named a part of it.
+std::shared_ptr<TavuMedia> GetMediaInParts(const TavuItem& item, const TimelineData& timeline) {
+    const auto version = std::size_t(timeline.mediaIndex.value_or(0));
+    return timeline.partIndex && version < item.Media().size() ? item.Media()[version] : nullptr;
+}
+
 QString ToComparableKey(const QString& key) { return UnescapeDataString(ToRelativeUri(key)); }
 
 }  // namespace
@@ -68,9 +74,15 @@ PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) 
 }
 
 std::optional<TimelineData::Time> GetPositionInItem(const TavuItem& item, const TimelineData& timeline) {
-    const auto version = std::size_t(timeline.mediaIndex.value_or(0));
-    if (!timeline.position || !timeline.partIndex || version >= item.Media().size()) return timeline.position;
-    return item.Media()[version]->GetPosition({*timeline.partIndex, *timeline.position});
+    const auto media = GetMediaInParts(item, timeline);
+    if (!timeline.position || !media) return timeline.position;
+    return media->GetPosition({*timeline.partIndex, *timeline.position});
+}
+
+std::optional<TavuMedia::PartPosition> GetPlaceInParts(const TavuItem& item, const TimelineData& timeline,
+                                                       TimelineData::Time position) {
+    const auto media = GetMediaInParts(item, timeline);
+    return media ? media->GetPartIndexAndInitialPosition(position) : std::nullopt;
 }
 
 bool IsSameContainer(const QString& containerKey, const QString& otherKey, ContainerSource source) {

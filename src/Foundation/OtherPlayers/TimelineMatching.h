@@ -19,6 +19,12 @@ PlayQueue::Item FindEntry(const PlayQueue& queue, const TavuNet::TimelineData& t
 std::optional<TavuNet::TimelineData::Time> GetPositionInItem(const TavuNet::TavuItem& item,
                                                              const TavuNet::TimelineData& timeline);
 
+/// Which part of `item` lies at `position`, and where that is in the part. None when the player has not named a part,
+/// as for an item that consists of one.
+std::optional<TavuNet::TavuMedia::PartPosition> GetPlaceInParts(const TavuNet::TavuItem& item,
+                                                                const TavuNet::TimelineData& timeline,
+                                                                TavuNet::TimelineData::Time position);
+
 /// Compares play queues only by their path, and ignores the parameter "checkFiles" of library containers.
 enum class ContainerSource { Library, Other };
 bool IsSameContainer(const QString& containerKey, const QString& otherKey, ContainerSource source);

@@ -35,6 +35,9 @@ struct FastForward {};
 struct Rewind {};
 struct SeekTo {
     std::chrono::milliseconds position;
+    /// What the position counts from. A film may consist of several parts (files), and controllers are told the
+    /// position in the part that plays.
+    enum class Origin { Item, Part } origin = Origin::Item;
 };
 /// `level` is from 0 to 1.
 struct SetVolume {

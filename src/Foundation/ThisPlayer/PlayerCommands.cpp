@@ -306,7 +306,7 @@ Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::
     if (const auto command = simpleCommands.find(name); command != simpleCommands.end()) {
         co_await Target().ObeyAsync(command->second, type);
     } else if (name == "seekTo") {
-        co_await Target().ObeyAsync(PlayerOrder::SeekTo{GetOffset(query)}, type);
+        co_await Target().ObeyAsync(PlayerOrder::SeekTo{GetOffset(query), PlayerOrder::SeekTo::Origin::Part}, type);
     } else if (name == "skipTo") {
         if (query.Get("key").isEmpty()) Refuse("Invalid {0} parameter", "key");
         co_await Target().ObeyAsync(PlayerOrder::SkipTo{query.Get("key")}, type);

@@ -8,6 +8,8 @@
 #include <QDBusServiceWatcher>
 #include <QUrl>
 
+#include <cmath>
+
 namespace Platform {
 
 namespace {
@@ -38,7 +40,9 @@ QVariantMap ToProperties(const MediaControls::Playing& playing) {
             {"LoopStatus", ToText(playing.repeat)},
             {"Metadata", metadata},
             {"CanGoNext", playing.canSkipNext},
-            {"CanGoPrevious", playing.canSkipPrevious}};
+            {"CanGoPrevious", playing.canSkipPrevious},
+            {"CanSeek", playing.canSeek && playing.duration.count() > 0},
+            {"Volume", playing.volume.value_or(1)}};
 }
 
 /// To be sent without waiting for the answer: a bus that hangs must not stop the window.
@@ -77,6 +81,22 @@ std::chrono::milliseconds MediaControls::Position() const {
     if (playing_.status == Playing::Status::Playing && playing_.isMoving)
         position += duration_cast<std::chrono::milliseconds>(std::chrono::steady_clock::now() - playing_.measured);
     return playing_.duration.count() > 0 ? std::min(position, playing_.duration) : position;
+}
+
+void MediaControls::SeekBy(std::chrono::microseconds distance) {
+    const std::chrono::microseconds duration = playing_.duration;  // the distance may be any number
+    const auto position = Position() + std::clamp(distance, -duration, duration);
+    if (properties_.value("CanSeek").toBool() && position > duration) emit pressed(Button::Next);
+    else SeekTo(std::max(position, {}));
+}
+
+void MediaControls::SeekTo(std::chrono::microseconds position) {
+    if (properties_.value("CanSeek").toBool() && position.count() >= 0 && position <= playing_.duration)
+        emit seekRequested(duration_cast<std::chrono::milliseconds>(position));
+}
+
+void MediaControls::SetVolume(double volume) {
+    if (playing_.volume && !std::isnan(volume)) emit volumeRequested(std::clamp(volume, 0., 1.));
 }
 
 void MediaControls::Show(const Playing& playing) {

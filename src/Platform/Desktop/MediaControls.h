@@ -8,6 +8,7 @@
 #include <QVariantMap>
 
 #include <chrono>
+#include <optional>
 
 namespace Platform {
 
@@ -27,6 +28,8 @@ public:
         Repeat repeat = Repeat::None;
         bool canSkipNext = false;
         bool canSkipPrevious = false;
+        bool canSeek = false;
+        std::optional<double> volume;          ///< from 0 to 1; none when the widget cannot set it
         std::chrono::milliseconds duration{};  ///< 0 when unknown
         std::chrono::milliseconds position{};
         bool isMoving = true;  ///< false while it plays but waits for data
@@ -51,8 +54,17 @@ public:
     /// The player's present position.
     std::chrono::milliseconds Position() const;
 
+    // Requests of the desktop, for `Mpris.h`.
+
+    /// A position behind the end leads to the next item.
+    void SeekBy(std::chrono::microseconds distance);
+    void SeekTo(std::chrono::microseconds position);
+    void SetVolume(double volume);
+
 signals:
     void pressed(Platform::MediaControls::Button button);
+    void seekRequested(std::chrono::milliseconds position);
+    void volumeRequested(double volume);
 
 private:
     void Withdraw();

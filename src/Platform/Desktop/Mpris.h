@@ -5,6 +5,7 @@
 #include <Platform/Process/Process.h>
 
 #include <QDBusAbstractAdaptor>
+#include <QDBusObjectPath>
 
 /// The D-Bus interfaces of `MediaControls`. The names are defined by MPRIS.
 namespace Platform {
@@ -36,7 +37,6 @@ private:
     QStringList None() const { return {}; }
 };
 
-/// Reports the position, but cannot seek: that is done in the window.
 class MprisPlayer : public QDBusAbstractAdaptor {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2.Player")
@@ -47,12 +47,13 @@ class MprisPlayer : public QDBusAbstractAdaptor {
     Q_PROPERTY(bool CanGoPrevious READ CanGoPrevious)
     Q_PROPERTY(bool CanPlay READ Yes CONSTANT)
     Q_PROPERTY(bool CanPause READ Yes CONSTANT)
-    Q_PROPERTY(bool CanSeek READ No CONSTANT)
+    Q_PROPERTY(bool CanSeek READ CanSeek)
     Q_PROPERTY(bool CanControl READ Yes CONSTANT)
     Q_PROPERTY(double Rate READ Rate CONSTANT)
     Q_PROPERTY(double MinimumRate READ Rate CONSTANT)
     Q_PROPERTY(double MaximumRate READ Rate CONSTANT)
     Q_PROPERTY(qlonglong Position READ Position)
+    Q_PROPERTY(double Volume READ Volume WRITE SetVolume)
 
 public:
     explicit MprisPlayer(MediaControls& controls) : QDBusAbstractAdaptor(&controls), controls_(controls) {}
@@ -64,6 +65,11 @@ public slots:
     void Stop() { emit controls_.pressed(MediaControls::Button::Stop); }
     void Next() { emit controls_.pressed(MediaControls::Button::Next); }
     void Previous() { emit controls_.pressed(MediaControls::Button::Previous); }
+    void Seek(qlonglong distance) { controls_.SeekBy(std::chrono::microseconds(distance)); }
+    /// All items have the same identifier.
+    void SetPosition(const QDBusObjectPath&, qlonglong position) {
+        controls_.SeekTo(std::chrono::microseconds(position));
+    }
 
 private:
     QString PlaybackStatus() const { return Get("PlaybackStatus").toString(); }
@@ -71,8 +77,10 @@ private:
     QVariantMap Metadata() const { return Get("Metadata").toMap(); }
     bool CanGoNext() const { return Get("CanGoNext").toBool(); }
     bool CanGoPrevious() const { return Get("CanGoPrevious").toBool(); }
+    bool CanSeek() const { return Get("CanSeek").toBool(); }
+    double Volume() const { return Get("Volume").toDouble(); }
+    void SetVolume(double volume) { controls_.SetVolume(volume); }
     bool Yes() const { return true; }
-    bool No() const { return false; }
     double Rate() const { return 1; }
     qlonglong Position() const { return std::chrono::microseconds(controls_.Position()).count(); }
     QVariant Get(const char* name) const { return controls_.Properties().value(name); }

@@ -45,6 +45,9 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     player_->SetVolume(process->preferences->MusicPlayerVolume() / 100.0);
     controller_ = Async::Make<AudioPlayerController>(*process, player_, desktop_);
     connect(desktop_.get(), &Platform::MediaControls::pressed, this, &AudioPlayerBackgroundTask::OnButtonPressed);
+    connect(desktop_.get(), &Platform::MediaControls::seekRequested, this, [this](auto position) {
+        if (!isLocked_) player_->SetPosition(position);
+    });
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerBackgroundTask::OnStatusChanged);
     connect(controller_.get(), &AudioPlayerController::newsReady, this, &AudioPlayerBackgroundTask::Tell);
     if (!Listen()) co_return;

@@ -55,6 +55,7 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
                                                                          : Playing::Repeat::None,
             .canSkipNext = true,
             .canSkipPrevious = true,
+            .canSeek = true,
             .position = status.position,
             .isMoving = status.state == AudioPlayerStatus::State::Playing};
 }

@@ -100,6 +100,36 @@ TEST(MediaControlsTest, ShowsWhatPlaysAndTakesCommands) {
     widget.Call(widget.player, "Next");
     EXPECT_EQ(pressed, (std::vector{MediaControls::Button::PlayPause, MediaControls::Button::Next}));
 
+    std::vector<std::chrono::milliseconds> wanted;
+    std::vector<double> volumes;
+    QObject::connect(&controls, &MediaControls::seekRequested, [&](auto position) { wanted.push_back(position); });
+    QObject::connect(&controls, &MediaControls::volumeRequested, [&](double volume) { volumes.push_back(volume); });
+    const auto seek = [&](qlonglong distance) { widget.Call(widget.player, "Seek", {distance}); };
+    const auto goTo = [&](qlonglong position) {
+        widget.Call(widget.player, "SetPosition", {QVariant::fromValue(QDBusObjectPath("/track")), position});
+    };
+    const auto setVolume = [&](double volume) {
+        widget.Call(widget.properties, "Set", {widget.player, "Volume", QVariant::fromValue(QDBusVariant(volume))});
+    };
+    seek(5'000'000);
+    setVolume(0.5);
+    EXPECT_TRUE(wanted.empty() && volumes.empty()) << "neither is possible";
+    playing.canSeek = true;
+    playing.volume = 0.25;
+    controls.Show(playing);
+    EXPECT_EQ(widget.Read(widget.player, "CanSeek"), true);
+    EXPECT_EQ(widget.Read(widget.player, "Volume"), 0.25);
+    seek(5'000'000);
+    seek(std::numeric_limits<qlonglong>::min());
+    goTo(60'000'000);
+    goTo(-1);
+    goTo(181'000'000);
+    EXPECT_EQ(wanted, (std::vector<std::chrono::milliseconds>{95s, 0s, 60s}));
+    seek(std::numeric_limits<qlonglong>::max());
+    EXPECT_EQ(pressed.size(), 3u) << "behind the end follows the next item";
+    setVolume(7);
+    EXPECT_EQ(volumes, std::vector{1.});
+
     controls.Clear();
     EXPECT_TRUE(Eventually([&] { return !widget.IsThere(); }));
 }

@@ -144,6 +144,14 @@ MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls&
     connect(&controls, &Platform::MediaControls::pressed, this, [](auto button) {
         TavuNet::LogExceptionIfFaulted(CarryOutAsync(CommandOf(button), MediaWidget::TypeOnDesktop()));
     });
+    connect(&controls, &Platform::MediaControls::seekRequested, this, [](auto position) {
+        const MediaCommand seek{"Seek", "SeekToAsync", PlayerOrder::SeekTo{position}};
+        TavuNet::LogExceptionIfFaulted(CarryOutAsync(seek, MediaWidget::TypeOnDesktop()));
+    });
+    connect(&controls, &Platform::MediaControls::volumeRequested, this, [](double volume) {
+        const MediaCommand setVolume{"Volume", "SetVolumeAsync", PlayerOrder::SetVolume{volume}};
+        TavuNet::LogExceptionIfFaulted(CarryOutAsync(setVolume, MediaWidget::TypeOnDesktop()));
+    });
 }
 
 bool MediaKeys::OnKey(const QKeyEvent& event) {

@@ -1,6 +1,7 @@
 #include "MediaWidget.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Playback/ArtFile.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/TavuItem.h>
@@ -53,12 +54,15 @@ void MediaWidget::Show(const TavuItem& item, const TimelineData& timeline, Skip 
                         : item.IsMusicItem() ? item.GetFirstOf({"originalTitle", "grandparentTitle"})
                                              : QString();
     playing_.status = ToStatus(timeline.playState);
-    playing_.duration = timeline.duration.value_or(item.Duration());
-    playing_.position = timeline.position.value_or(std::chrono::milliseconds());
+    // Of a film in several parts, the timeline is about the part that plays.
+    playing_.duration = timeline.partIndex ? item.Duration() : timeline.duration.value_or(item.Duration());
+    playing_.position = GetPositionInItem(item, timeline).value_or(std::chrono::milliseconds());
     playing_.isMoving = timeline.playState == TimelineState::Playing;
     playing_.measured = std::chrono::steady_clock::now();
     playing_.canSkipNext = skip.isNextPossible;
     playing_.canSkipPrevious = skip.isPreviousPossible;
+    playing_.canSeek = timeline.controllable && timeline.controllable->testFlag(PlayerControl::SeekTo);
+    playing_.volume = timeline.volume;
     ShowOnDesktop();
 }
 

@@ -53,8 +53,11 @@ Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Asy
 
 void PlaylistPopups::Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) {
     auto* shown = dynamic_cast<PageBase*>(&page);
-    // Photos have no play queue.
-    if (!shown || playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo) return;
+    if (!shown) return;
+    // Photos have no play queue, so they are shown like those of an album.
+    if (playlist->GetEnum<TavuNet::PlaylistType>("playlistType") == TavuNet::PlaylistType::Photo)
+        return TavuNet::LogExceptionIfFaulted(
+            page.NavigateSafelyAsync(NavigationPage::GenericContainerPage, std::move(playlist)));
     const auto popup = Async::Make<PlayQueuePopup>(*shown, std::move(playlist));
     PlaceAt(*popup, tile);
     TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));

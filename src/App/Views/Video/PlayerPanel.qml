@@ -79,6 +79,7 @@ FocusScope {
             visible: source
         }
         Column {
+            id: heading
             anchors {
                 left: image.visible ? image.right : back.right
                 leftMargin: image.visible || back.visible ? Theme.s4 : Theme.pageMargin - top.gap
@@ -101,8 +102,9 @@ FocusScope {
                 spacing: Theme.s2
 
                 PlainText {
-                    text: panel.dataSource.subtitle +
-                        (panel.dataSource.subtitle && panel.dataSource.runtime ? " · " : "") + panel.dataSource.runtime
+                    width: Math.min(implicitWidth, heading.width)
+                    text: panel.dataSource.details
+                    elide: Text.ElideRight
                     font: Theme.body
                     color: Theme.textSoft
                 }

@@ -26,7 +26,6 @@ void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
                 });
     }
     status_ = {.player = playback_->Player()->name};
-    position_ = data_->initialPosition;
     if (std::exchange(data_->isAttaching, true)) return OnChanged();
     hasBegun_ = false;
     // A video in a photo album belongs to the queue of photos, which the player already has.
@@ -60,7 +59,6 @@ void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
     status_.OnTimelineReceived(timeline);
     ShowStatus();
     FollowQueue();
-    position_ = timeline.position.value_or(position_);
     if (const auto position = GetPositionInItem(*data_->GetItem(), timeline)) {
         data_->initialPosition = *position;  // where this device would resume
         data_->GetItem()->SetViewOffset(*position);
@@ -106,7 +104,9 @@ void RemoteVideoPlayerInteractiveViewModel::ShowStatus() {
 }
 
 VideoControls::Time RemoteVideoPlayerInteractiveViewModel::Duration() const {
-    if (playback_ && playback_->Timeline().seekRange) return playback_->Timeline().seekRange->end;
+    // Of a film in several parts, the player reports the range of the part that plays.
+    const auto* timeline = playback_ ? &playback_->Timeline() : nullptr;
+    if (timeline && timeline->seekRange && !timeline->partIndex) return timeline->seekRange->end;
     return data_ ? data_->GetItem()->Duration() : 0ms;
 }
 
@@ -133,9 +133,21 @@ Async::Task<> RemoteVideoPlayerInteractiveViewModel::ObeyAsync(PlayerOrder::Any 
         co_return options.skipPrevious->execute();
     if (std::holds_alternative<PlayerOrder::TogglePlayPause>(order))
         order = IsPlaying() ? PlayerOrder::Any(PlayerOrder::Pause()) : PlayerOrder::Play();
+    const auto* seek = std::get_if<PlayerOrder::SeekTo>(&order);
+    if (seek && seek->origin == PlayerOrder::SeekTo::Origin::Item) co_return co_await SeekToAsync(seek->position);
     if (!std::holds_alternative<PlayerOrder::Play>(order)) co_return co_await playback->ObeyAsync(order);
     if (!state) co_return;
     if (state != TimelineState::Stopped) co_return co_await playback->ObeyAsync(order);
+    data_->isAttaching = false;
+    Start(data_);
+}
+
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::SeekToAsync(Time position) {
+    const auto place = GetPlaceInParts(*data_->GetItem(), playback_->Timeline(), position);
+    if (!place || place->partIndex == playback_->Timeline().partIndex)
+        co_return co_await playback_->ObeyAsync(PlayerOrder::SeekTo{place ? place->initialPosition : position});
+    // Players seek only in the part that plays. So the film starts again, there.
+    data_->initialPosition = position;
     data_->isAttaching = false;
     Start(data_);
 }

@@ -48,13 +48,14 @@ signals:
     void ended();
 
 protected:
-    Time PlayedPosition() const override { return position_; }
+    Time PlayedPosition() const override { return data_ ? data_->initialPosition : Time(); }
     Time Duration() const override;
 
 private:
     using Control = TavuNet::PlayerControl;
 
     bool Can(Control control) const { return playback_ && playback_->Can(control); }
+    Async::Task<> SeekToAsync(Time position);
     void OnChanged();
     void FollowQueue();
     bool IsLastOfQueue() const;
@@ -65,7 +66,6 @@ private:
     void TellPages() const;
 
     Data data_;
-    Time position_{};  ///< in the part that plays, as `Duration`
     std::shared_ptr<RemotePlayback> playback_;
     RemoteControlStatus status_;
     const std::shared_ptr<MediaWidget> widget_ = Async::Make<MediaWidget>();

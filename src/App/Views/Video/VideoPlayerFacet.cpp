@@ -96,9 +96,10 @@ VideoScreen VideoPlayerFacet::MakeScreen() {
     auto& volume = Preferences::Current()->VideoPlayerVolume;
     const auto player = makePlayer_();
     player->SetVolume(volume() / 100.0);
-    connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [player = player.get(), &volume] {
+    connect(player.get(), &VideoPlayer::volumeChanged, visit_->Context(), [this, player = player.get(), &volume] {
         constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
         volume.Set(int(player->Volume() * 100 + rounding));
+        emit changed();
     });
     auto* data = dynamic_cast<VideoPlayerPageDataSource*>(Page()->UntypedDataSource());
     return {player, Async::Make<VideoSubtitles>(*player), {data->KeepAlive(), data}};
@@ -125,6 +126,14 @@ void VideoPlayerFacet::BeginFilm(VideoScreen screen) {
 bool VideoPlayerFacet::IsPlaying() const {
     const PlayerState state = State();
     return state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
+}
+
+QString VideoPlayerFacet::Preview(Time position) const {
+    const VideoPlayback* playback = film_ ? film_->Playback() : nullptr;
+    const auto place = playback ? playback->Find(std::min(position, playback->Duration() - 1ms)) : std::nullopt;
+    if (!place) return {};
+    const PartDecision& decision = playback->parts[std::size_t(place->part)].Decision();
+    return film_->Screen().data->PreviewThumbnail(*decision.part, place->position);
 }
 
 void VideoPlayerFacet::UpdateDisplay() {
@@ -208,7 +217,7 @@ void VideoPlayerFacet::Do(const PlayerOrder::StepBack&) {
 }
 
 void VideoPlayerFacet::Do(const PlayerOrder::SeekTo& order) {
-    if (film_) film_->SeekTo(order.position);
+    if (film_) film_->SeekTo(order);
 }
 
 /// Setting the volume also unmutes the player, because a controller does not know that it is muted.

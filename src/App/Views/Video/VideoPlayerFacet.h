@@ -31,9 +31,10 @@ public:
     bool IsMediaStarted() const { return film_ && film_->IsStarted(); }
     /// Whether the player still shows the last picture of the previous item.
     bool IsPictureOld() const { return hasOldPicture_; }
-    /// The position in the present part of the film.
     Time Position() const { return film_ ? film_->Position() : Time(); }
     Time Duration() const { return film_ ? film_->Duration() : Time(); }
+    /// The thumbnail for a position in the film; empty when the server has none.
+    QString Preview(Time position) const;
     /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return film_ && film_->CanSeek(); }
     bool CanSkipNext() const override;

@@ -1,7 +1,5 @@
 #include "VideoPlayerInteractiveViewModel.h"
 
-#include "VideoPlayerPageDataSource.h"
-
 namespace Tavu {
 
 using namespace std::chrono_literals;
@@ -32,12 +30,6 @@ void VideoPlayerInteractiveViewModel::OnChanged() {
     if (const bool isPlaying = facet_->IsPlaying(); std::exchange(isPlaying_, isPlaying) != isPlaying) Interact();
     OnPropertiesChanged();
     emit positionChanged();
-}
-
-QString VideoPlayerInteractiveViewModel::Preview() const {
-    const auto* data =
-        facet_->Page() ? dynamic_cast<VideoPlayerPageDataSource*>(facet_->Page()->UntypedDataSource()) : nullptr;
-    return data && IsScrubbing() ? data->PreviewThumbnail(Position()) : QString();
 }
 
 int VideoPlayerInteractiveViewModel::VolumePercent() const { return Player() ? qRound(Player()->Volume() * 100) : 0; }

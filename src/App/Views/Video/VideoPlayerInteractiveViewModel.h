@@ -8,7 +8,7 @@
 namespace Tavu {
 
 /// The controls over a video that plays on this device. They appear with every input, and hide while the user only
-/// watches. Times are milliseconds in the present part of the film. Main thread only.
+/// watches. Main thread only.
 class VideoPlayerInteractiveViewModel : public Tavu::VideoControls, private QAccessible::ActivationObserver {
     Q_OBJECT
     QML_ELEMENT
@@ -48,7 +48,7 @@ public:
     bool CanSkipNext() const override { return facet_->CanSkipNext(); }
     bool CanSkipPrevious() const override { return facet_->CanSkipPrevious(); }
     bool HasPicture() const override { return true; }
-    QString Preview() const override;
+    QString Preview() const override { return IsScrubbing() ? facet_->Preview(Position()) : QString(); }
 
     int VolumePercent() const override;
     bool IsMuted() const override { return Player() && Player()->IsMuted(); }

@@ -11,6 +11,7 @@
 #include <App/Views/Players/PlayerSelection.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/InteractionReports.h>
+#include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -105,7 +106,7 @@ Async::Task<> VideoPlayerPageDataSource::LoadStateFromTimelineAsync(RemoteTimeli
     if (!queue || !queue->SelectedItem()) throw TavuException(tr("The player has no selected item"));
     isAttaching = true;
     ShowPlayQueue(queue, timelines->video->mediaIndex);
-    initialPosition = timelines->video->position.value_or(0ms);
+    initialPosition = GetPositionInItem(*item_, *timelines->video).value_or(0ms);
 }
 
 void VideoPlayerPageDataSource::ShowPlayQueue(Queue queue, std::optional<int> mediaIndex) {
@@ -332,6 +333,13 @@ QString VideoPlayerPageDataSource::Runtime() const {
     return {};
 }
 
+QString VideoPlayerPageDataSource::Details() const {
+    const bool isEpisode = item_ && item_->IsEpisodeItem();
+    QStringList details{isEpisode ? item_->Get("grandparentTitle") : QString(), Subtitle(), Runtime()};
+    details.removeAll(QString());
+    return details.join(" · ");
+}
+
 QStringList VideoPlayerPageDataSource::MediaFlags() const {
     if (!media_) return {};
     return transcodeSession_ ? ToMediaFlags(*media_, *transcodeSession_) : ToMediaFlagsBasedOnSelectedStreams(*media_);
@@ -374,15 +382,12 @@ QString VideoPlayerPageDataSource::QualityMenuItemCaption() const {
     return limitations.isEmpty() ? tr("Quality") : tr("Quality (%1)").arg(limitations.join(", "));
 }
 
-bool VideoPlayerPageDataSource::HasVideoPreviewThumbnails() const {
-    return decision_ && decision_->part->Get("indexes").compare("sd", Qt::CaseInsensitive) == 0;
-}
-
-QString VideoPlayerPageDataSource::PreviewThumbnail(Time position) const {
+QString VideoPlayerPageDataSource::PreviewThumbnail(const TavuPart& part, Time position) const {
     const auto client = item_ ? item_->Client() : nullptr;
-    if (!HasVideoPreviewThumbnails() || !client) return {};
+    const bool hasThumbnails = part.Get("indexes").compare("sd", Qt::CaseInsensitive) == 0;
+    if (!hasThumbnails || !client) return {};
     const qint64 preview = position / PreviewInterval * Time(PreviewInterval).count();
-    const QString path = QStringLiteral("/library/parts/%1/indexes/sd/%2").arg(decision_->part->Id()).arg(preview);
+    const QString path = QStringLiteral("/library/parts/%1/indexes/sd/%2").arg(part.Id()).arg(preview);
     return ToTranscodedImageSource(*client, path).Key();
 }
 

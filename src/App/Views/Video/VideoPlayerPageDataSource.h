@@ -20,10 +20,9 @@ class VideoPlayerPageDataSource : public PageDataSource {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
-    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString details READ Details NOTIFY propertiesChanged)
     Q_PROPERTY(QString art READ Art NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
-    Q_PROPERTY(QString runtime READ Runtime NOTIFY propertiesChanged)
     Q_PROPERTY(QStringList mediaFlags READ MediaFlags NOTIFY propertiesChanged)
     Q_PROPERTY(QString playbackDescription READ VideoPlaybackDescription NOTIFY propertiesChanged)
     Q_PROPERTY(QString videoTranscodeDescription MEMBER videoTranscodeDescription_ NOTIFY propertiesChanged)
@@ -121,6 +120,8 @@ public:
     QString Art() const;
     QString Image() const;
     QString Runtime() const;
+    /// The line below the title: the show of an episode, the subtitle and the running time.
+    QString Details() const;
     QStringList MediaFlags() const;
     QString VideoPlaybackDescription() const;
     QString QualityLimitationReason() const;
@@ -130,9 +131,8 @@ public:
     }
     /// Null when the server has none.
     VideoOverlay* Overlay() const { return overlay_.get(); }
-    bool HasVideoPreviewThumbnails() const;
-    /// The thumbnail for a position in the present part; empty when the server has none.
-    QString PreviewThumbnail(Time position) const;
+    /// The thumbnail for a position in a part of the video; empty when the server has none.
+    QString PreviewThumbnail(const TavuNet::TavuPart& part, Time position) const;
 
     using QualityList = ObservableCollection<VideoQualityDataSource>;
     using StreamList = ObservableCollection<StreamDataSource>;

@@ -400,7 +400,17 @@ TEST_F(PlayThereTest, AFilmInTwoFilesComesBackToItsPlace) {
     auto& data = PageAs<RemoteVideoPlayerPage>()->DataSource();
     EXPECT_TRUE(Eventually([&] { return data.initialPosition > place && data.initialPosition < place + 1min; }));
     const auto* controls = PageAs<RemoteVideoPlayerPage>()->property("controls").value<VideoControls*>();
-    EXPECT_EQ(controls->Position() / 1min, 5) << "the time line is that of the file";
+    EXPECT_EQ(controls->Position() / 1min, place / 1min) << "the time line is that of the film";
+    EXPECT_EQ(controls->property("duration").toDouble(), double(film->Duration().count()));
+    Await(Page().ObeyAsync(PlayerOrder::SeekTo{place + 10min}, {}));
+    EXPECT_TRUE(den->Log("/player/playback/seekTo").back().target.contains("offset=900000&"));
+    Await(Page().ObeyAsync(PlayerOrder::SeekTo{10min}, {}));
+    ASSERT_TRUE(Got("playMedia", 2)) << "players seek only in the file that plays";
+    EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("offset=600000&"));
+    EXPECT_TRUE(Eventually([&] { return data.initialPosition > 10min && data.initialPosition < 11min; }));
+    Await(Page().ObeyAsync(PlayerOrder::SeekTo{place}, {}));
+    ASSERT_TRUE(Got("playMedia", 3));
+    EXPECT_TRUE(Eventually([&] { return data.initialPosition > place && data.initialPosition < place + 1min; }));
 
     std::chrono::milliseconds viewed{};
     const QObject context;

@@ -149,6 +149,7 @@ TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
         const auto* clip = dynamic_cast<const MoviePage*>(PageNavigation::Current());
         return clip && clip->DataSource().IsDataLoaded();
     }));
+    EXPECT_FALSE(IsShown("Watch later")) << "it is in that list";
     Press("More");
     Press("Delete");
     ASSERT_TRUE(Shows("Are you sure you want to delete Trailer from Watch Later?"));

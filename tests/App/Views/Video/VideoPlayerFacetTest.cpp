@@ -163,10 +163,13 @@ TEST_F(VideoPlayerFacetTest, SeeksFromOneFileOfAFilmToTheOther) {
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(player->Last().startPosition, 12min);
     player->Begin(58min);
-    Order(PlayerOrder::SeekTo{80min});
-    EXPECT_EQ(player->Position(), 22min) << "it counts from the beginning of the film";
-    Order(PlayerOrder::SeekTo{4s});
-    EXPECT_EQ(player->Position(), 4s) << "controllers are told the position in the file";
+    EXPECT_EQ(facet->Position(), 70min);
+    EXPECT_EQ(facet->Duration(), 116min);
+    using enum PlayerOrder::SeekTo::Origin;
+    Order(PlayerOrder::SeekTo{80min, Part});
+    EXPECT_EQ(player->Position(), 22min) << "this controller knows only the whole film";
+    Order(PlayerOrder::SeekTo{4s, Part});
+    EXPECT_EQ(player->Position(), 4s);
     Order(PlayerOrder::StepBack());
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_EQ(player->Last().startPosition, 58min - 6s);
@@ -175,6 +178,11 @@ TEST_F(VideoPlayerFacetTest, SeeksFromOneFileOfAFilmToTheOther) {
     EXPECT_EQ(player->Position(), 58min - 6s) << "the film is shorter";
     player->End();
     ASSERT_TRUE(OpensAgain(4));
+    player->Begin(58min);
+    Order(PlayerOrder::SeekTo{10min});
+    ASSERT_TRUE(OpensAgain(5));
+    EXPECT_EQ(player->Last().startPosition, 10min);
+    EXPECT_EQ(facet->Position(), 10min) << "also while the file opens";
     Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(std::ranges::none_of(server.Log("/:/timeline"), isEnd)) << "the film goes on";
@@ -816,6 +824,20 @@ TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {
     EXPECT_EQ(player->Last().startPosition, 20min);
     player->Begin(97min);
     EXPECT_EQ(player->State(), PlayerState::Paused) << "nothing starts by itself: the user may be away";
+}
+
+TEST_F(VideoPlayerFacetTest, ShowsTheDesktopTheTimesOfTheWholeFilm) {
+    Platform::MediaControls desktop;
+    const auto shown = Async::Make<VideoMediaControls>();
+    shown->OnNavigatedTo(NavigationMode::New, page);
+    auto inTwoFiles = Queue(Find("Overwinter"));
+    inTwoFiles.viewOffset = 70min;
+    Open(inTwoFiles);
+    player->Begin(58min);
+    EXPECT_EQ(desktop.Position() / 1min, 70);
+    EXPECT_EQ(desktop.Properties()["Metadata"].toMap()["mpris:length"].toLongLong(), 116 * 60'000'000LL);
+    Order(PlayerOrder::Stop());  // or the film would still tell `shown` of its end
+    shown->OnNavigatedFrom(NavigationMode::Back, page);
 }
 
 TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {

@@ -15,6 +15,7 @@
 #include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
+#include <Platform/Desktop/MediaControls.h>
 #include <StandIn/MediaServer.h>
 
 #include <QAccessible>
@@ -256,6 +257,7 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     ASSERT_TRUE(Shows("Copy"));
     program->clock.Advance(1min);
     TakePicture(Window(), "player-share");
+    EXPECT_TRUE(Page().DataSource().Details().startsWith("The Varne Inquiry · S2 · E4 · 54"));
     EXPECT_TRUE(IsShown("Pause"));
     Press("Copy");
     EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("The Lower Road"));
@@ -683,6 +685,13 @@ TEST_F(VideoPlayerPageTest, ObeysAController) {
     EXPECT_EQ(timelines.location, TavuNet::PlayerLocation::FullScreenVideo);
     EXPECT_EQ(timelines.video->position, 10min);
     EXPECT_EQ(timelines.video->playState, TavuNet::TimelineState::Paused);
+
+    auto* desktop = Platform::MediaControls::Current();
+    desktop->SeekTo(12min);
+    EXPECT_TRUE(Eventually([&] { return player->Position() == 12min; }));
+    desktop->SetVolume(0.25);
+    EXPECT_TRUE(Eventually([&] { return Page().Controls()->VolumePercent() == 25; }));
+    EXPECT_EQ(desktop->Properties()["Volume"], 0.25);
     Await(Page().ObeyAsync(PlayerOrder::Stop(), {}));
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }

@@ -119,7 +119,9 @@ void VideoPreplayFacet::Update() {
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     queue_->SetEnabled(isLoaded);
-    queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty() || account.isRestricted);
+    const bool isInWatchLater = item && item->IsMyTavuItem() && !item->IsRecommendedItem();
+    queue_->SetHidden(!item || !item->CanQueue() || isInWatchLater || item->Get("url").isEmpty() ||
+                      account.isRestricted);
     rate_->SetHidden(!item || !item->CanRate());
     recommend_->SetHidden(!item || !item->CanRecommend() || account.isRestricted);
     recommend_->SetEnabled(account.IsSignedIn());

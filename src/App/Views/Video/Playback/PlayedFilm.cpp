@@ -145,19 +145,25 @@ void PlayedFilm::OpenPart(Time position) {
     emit changed();
 }
 
-Async::Task<> PlayedFilm::GoToPartAsync(int part, Time position, std::stop_token) {
+Async::Task<> PlayedFilm::GoToPartAsync(VideoPlace place, std::stop_token) {
     VideoPlayback& playback = *session_->playback;
-    if (part == playback.current + 1) videoLog.Crumb(TavuEventLevel::Info, "Going to next playlist item");
-    else videoLog.Crumb(TavuEventLevel::Info, "Going to playlist item {0}", part);
+    if (place.part == playback.current + 1) videoLog.Crumb(TavuEventLevel::Info, "Going to next playlist item");
+    else videoLog.Crumb(TavuEventLevel::Info, "Going to playlist item {0}", place.part);
     const PartPlaybackContext over = playback.Current();
     part_.reset();
+    place_ = place;
+    playback.current = place.part;
     screen_.player->Stop();
     screen_.data->SetModelessMessage({});
     hasPlayed_ = false;
-    playback.current = part;
-    place_ = {playback.choice.media->Id(), part, position};
     co_await StopConversionAsync(over);  // the other part has the same session
-    OpenPart(position);
+    OpenPart(place.position);
+}
+
+void PlayedFilm::GoToNextPart(Time position) {
+    const VideoPlayback& playback = *session_->playback;
+    LogExceptionIfFaulted(
+        GoToPartAsync({playback.choice.media->Id(), playback.current + 1, position}, session_->scope.Token()));
 }
 
 // During playback.
@@ -167,8 +173,7 @@ void PlayedFilm::OnOpened() {
     // The duration that the server gave may have been too long.
     if (const Time position = part_->Position(); duration > 0ms && position >= duration) {
         if (Playback()->IsLastPart()) return OpenPart(std::max(duration - ShortestRemainder, 0ms));
-        return LogExceptionIfFaulted(
-            GoToPartAsync(Playback()->current + 1, position - duration, session_->scope.Token()));
+        return GoToNextPart(position - duration);
     }
     LogExceptionIfFaulted(LoadPlaybackDetailsAsync(part_->Token()));
     emit changed();
@@ -215,7 +220,7 @@ void PlayedFilm::OnEnded() {
     // The file itself is incomplete, so it would end there again.
     if (isCutOff && !isSeen) return DeclareFailure(tr("The file ends early"));
     if (isLast) Close(MediaStopReason::Completed);
-    else LogExceptionIfFaulted(GoToPartAsync(playback.current + 1, 0ms, session_->scope.Token()));
+    else GoToNextPart(0ms);
 }
 
 // Failures.
@@ -334,26 +339,25 @@ void PlayedFilm::Stop() {
     if (!IsOver()) LogExceptionIfFaulted(EndAsync(MediaStopReason::Stopped));
 }
 
-void PlayedFilm::SeekTo(Time position) {
-    if (!session_ && !IsOver()) wantedPosition_ = position;
+void PlayedFilm::SeekTo(const PlayerOrder::SeekTo& order) {
+    if (!session_ && !IsOver()) wantedPosition_ = order;
     if (!CanSeek()) return;
-    SeekInFilm(position < Playback()->Current().duration ? Playback()->ToPositionInItem(position) : position);
+    const bool isInPart =
+        order.origin == PlayerOrder::SeekTo::Origin::Part && order.position < Playback()->Current().duration;
+    SeekInFilm(isInPart ? Playback()->ToPositionInItem(order.position) : order.position);
 }
 
 void PlayedFilm::StepBy(Time distance) {
-    if (CanSeek()) SeekInFilm(std::max(Playback()->ToPositionInItem(Position()) + distance, 0ms));
+    if (CanSeek()) SeekInFilm(std::max(Position() + distance, 0ms));
 }
 
 /// Does nothing for a position behind the end.
 void PlayedFilm::SeekInFilm(Time position) {
-    const auto& parts = Playback()->parts;
-    int part = 0;
-    for (; part < std::ssize(parts) && position >= parts[std::size_t(part)].duration; ++part)
-        position -= parts[std::size_t(part)].duration;
-    if (part == std::ssize(parts)) return;
-    if (part != Playback()->current)
-        return LogExceptionIfFaulted(GoToPartAsync(part, position, session_->scope.Token()));
-    part_->SeekTo(position);
+    const auto place = Playback()->Find(position);
+    if (!place) return;
+    if (place->part != Playback()->current)
+        return LogExceptionIfFaulted(GoToPartAsync(*place, session_->scope.Token()));
+    part_->SeekTo(place->position);
     emit changed();
 }
 
@@ -396,7 +400,8 @@ Async::Task<> PlayedFilm::EndAsync(MediaStopReason reason) {
     if (!isToldOf && reports) reports->SendToControllers(Force::No);  // they wait for news of the film
     if (!session_) co_return emit changed();
     wasSuccessful_ = isStarted_ && reason != MediaStopReason::Failure && !(part_ && part_->HasStalled());
-    place_ = {Playback()->choice.media->Id(), Playback()->current, Position()};
+    place_ = {Playback()->choice.media->Id(), Playback()->current, PositionInPart()};
+    lastPosition_ = Position();
     lastDuration_ = Duration();
     const PartPlaybackContext part = Playback()->Current();
     part_.reset();

@@ -5,6 +5,7 @@
 #include "ServerOrders.h"
 #include "VideoPlaybackMetrics.h"
 
+#include <Foundation/Pages/PlayerOrder.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 
 namespace Tavu {
@@ -46,9 +47,9 @@ public:
 
     void SetPlayWanted(bool isWanted);
     void Stop();
-    /// `position` is in the present part. Behind its end, it counts from the beginning of the film, as for a controller
-    /// that knows only the whole film.
-    void SeekTo(Time position);
+    /// A position in the present part that lies behind its end counts from the beginning of the film, as for a
+    /// controller that knows only the whole film.
+    void SeekTo(const PlayerOrder::SeekTo& order);
     void StepBy(Time distance);
     /// Selects another audio or subtitle stream. Fails with a `TavuException` when that is impossible.
     Async::Task<> SelectStreamAsync(TavuNet::TavuStreamType type, int id);
@@ -61,10 +62,11 @@ public:
     const VideoScreen& Screen() const { return screen_; }
     /// Null unless the film plays, or waits to continue after a failure.
     const VideoPlayback* Playback() const { return session_ ? session_->playback.get() : nullptr; }
-    /// The position in the present part.
-    Time Position() const { return part_ ? part_->Position() : place_ ? place_->position : Time(); }
-    /// The duration of the present part.
-    Time Duration() const { return session_ ? Playback()->Current().duration : lastDuration_; }
+    /// The position in the film, which may consist of several parts.
+    Time Position() const { return session_ ? Playback()->ToPositionInItem(PositionInPart()) : lastPosition_; }
+    /// The duration of all parts together.
+    Time Duration() const { return session_ ? Playback()->Duration() : lastDuration_; }
+    Time PositionInPart() const { return part_ ? part_->Position() : place_ ? place_->position : Time(); }
     PlayerState State() const { return part_ ? part_->State() : screen_.player->State(); }
     /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return part_ && part_->CanSeek(); }
@@ -89,7 +91,8 @@ private:
     Async::Task<> StartAsync(ServerDecision serverDecision, std::stop_token token);
     Async::Task<> RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token);
     void OpenPart(Time position);
-    Async::Task<> GoToPartAsync(int part, Time position, std::stop_token token);
+    Async::Task<> GoToPartAsync(VideoPlace place, std::stop_token token);
+    void GoToNextPart(Time position);
     bool IsPlayWanted() const { return isPlayWanted_.value_or(screen_.data->Options().autoPlay); }
 
     // During playback.
@@ -132,10 +135,11 @@ private:
     VideoPlaybackMetrics metrics_{Async::Clock::Current()};
 
     bool isBeingLeft_ = false;
-    std::optional<bool> isPlayWanted_;    ///< none until the user has pressed Play or Pause
-    std::optional<Time> wantedPosition_;  ///< of a seek that came before the film was ready
-    std::optional<VideoPlace> place_;     ///< where playback ended last
-    Time lastDuration_{};                 ///< the duration of the part that played then
+    std::optional<bool> isPlayWanted_;                   ///< none until the user has pressed Play or Pause
+    std::optional<PlayerOrder::SeekTo> wantedPosition_;  ///< of a seek that came before the film was ready
+    std::optional<VideoPlace> place_;                    ///< where playback ended last, or where the next part begins
+    Time lastPosition_{};                                ///< `Position` when playback ended
+    Time lastDuration_{};                                ///< `Duration` then
     QString restartReason_;
     bool isStarted_ = false;
     bool hasPlayed_ = false;  ///< the first picture of the present file was shown, so this device can play it

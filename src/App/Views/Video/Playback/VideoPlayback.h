@@ -74,6 +74,15 @@ struct VideoPlayback {
         for (int i = 0; i < current; ++i) inPart += parts[std::size_t(i)].duration;
         return inPart;
     }
+    /// The part at a position in the item; none behind the end.
+    std::optional<VideoPlace> Find(Time inItem) const {
+        for (int part = 0; part < std::ssize(parts); ++part) {
+            const Time duration = parts[std::size_t(part)].duration;
+            if (inItem < duration) return VideoPlace{choice.media->Id(), part, inItem};
+            inItem -= duration;
+        }
+        return {};
+    }
 
     MediaChoice choice;
     std::vector<PartPlaybackContext> parts;

@@ -88,8 +88,8 @@ std::optional<TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDat
     if (!playback) return timeline;
 
     // Servers store a position in the whole film, controllers show the part that plays.
-    timeline.position = isForController ? film.Position() : playback->ToPositionInItem(film.Position());
-    timeline.duration = isForController ? playback->Current().duration : playback->Duration();
+    timeline.position = isForController ? film.PositionInPart() : film.Position();
+    timeline.duration = isForController ? playback->Current().duration : film.Duration();
     if (!isForController) return timeline;
     if (data->GetItem()->Media().size() > 1) timeline.mediaIndex = GetMediaIndex(*playback->choice.media);
     if (playback->parts.size() > 1) {
