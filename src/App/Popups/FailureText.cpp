@@ -29,19 +29,28 @@ QString FailureText(const std::exception_ptr& failure, const QString& server) {
     const QString message = QString::fromStdString(GetMessage(failure));
     QString name = server;
     int status = 0;
+    QUrl address;
     try {
         std::rethrow_exception(failure);
     } catch (const TavuHttpException& error) {
         if (message != TavuHttpException(error.statusCode).what()) return message;
         status = error.statusCode;
-        if (const QString found = FindName(error.address); !found.isEmpty()) name = found;
+        address = error.address;
     } catch (...) {
         const auto isItsMessage = [&](const HttpRequestException& error) {
             return message == error.what() && error.code != QNetworkReply::ContentAccessDenied;
         };
         if (!IsTimeoutException(failure) && !IsOrComesOf<HttpRequestException>(failure, isItsMessage)) return message;
     }
+    const bool isWebPage = IsOrComesOf<WebPageException>(failure, [&](const WebPageException& page) {
+        address = page.address;
+        return true;
+    });
+    if (const QString found = FindName(address); !found.isEmpty()) name = found;
     if (name.isEmpty()) name = QObject::tr("The server");
+    // Networks also redirect to their login page, which is not followed when something is to be changed.
+    if (isWebPage || status / 100 == 3)
+        return QObject::tr("%1 isn’t responding. This network may need you to sign in first.").arg(name);
     if (!status) return QObject::tr("%1 isn’t responding. It may be asleep, or this device may be offline.").arg(name);
     if (status == 401 || status == 403) return QObject::tr("%1 refused access.").arg(name);
     if (status == 404) return QObject::tr("%1 can’t find this.").arg(name);

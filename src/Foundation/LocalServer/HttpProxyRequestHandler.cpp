@@ -83,7 +83,8 @@ Async::Task<TavuHttpAnswer> HttpProxyRequestHandler::HandleRequestAsync(TavuHttp
 
     const TavuHttpClient client{.automaticDecompression = false,
                                 .sendTavuHeaders = options.Get("sendTavuHeaders") == "1",
-                                .userAgent = options.Get("userAgent").toUtf8()};
+                                .userAgent = options.Get("userAgent").toUtf8(),
+                                .acceptsWebPages = true};
     const auto response = co_await client.SendAsync(ToUpstream(std::move(request), target, options), token);
     Log(Name()).Debug("Server {0} returned {1}", target.host(), StatusName(response->StatusCode()));
     TavuHttpAnswer answer = Relay(response);

@@ -181,12 +181,11 @@ void TavuConnection::SetIdentified(bool isIdentified) {
     const std::size_t network = GetNetworkNumber();
     identification_->network = isIdentified ? network : 0;
     identification_->foreign = isIdentified ? 0 : network;
-    identification_->time = Async::Clock::Current().Now();
+    identification_->time = Async::Clock::Current().Now() + 5s;
 }
 
 bool TavuConnection::IsJustIdentified() const {
-    constexpr auto longest = 5s;
-    return IsIdentified() && Async::Clock::Current().Now() < identification_->time.load() + longest;
+    return IsIdentified() && Async::Clock::Current().Now() < identification_->time.load();
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {

@@ -171,7 +171,7 @@ private:
     struct Identification {
         std::atomic<std::size_t> network = 0;          ///< the number of the network in which the device was there
         std::atomic<std::size_t> foreign = 0;          ///< the same, but another device was there
-        std::atomic<Async::Clock::Time> time = never;  ///< of that answer
+        std::atomic<Async::Clock::Time> time = never;  ///< when to ask again
         std::optional<Async::Task<bool>> question;     ///< while it is being asked
     };
 

@@ -134,10 +134,20 @@ struct ConnectionTests {
         co_return QString();
     }
 
+    /// Another device has the address now, so the server is looked for at its others. `connection` may be a copy.
+    static void Leave(const TavuConnection& connection) {
+        const auto* manager = TavuServerManager::Current();
+        const Device device = manager ? manager->FindDevice(connection.DeviceId()) : nullptr;
+        const Connection known = device ? device->GetConnectionForAddress(connection.address) : nullptr;
+        if (known && known->State() == ConnectionState::Available)
+            known->SetConnectionState(ConnectionState::Unavailable);
+    }
+
     static Async::Task<bool> Identify(Connection connection, std::stop_token token) {
         const auto identification = connection->identification_;
         const auto end = qScopeGuard([identification] { identification->question.reset(); });
         const std::size_t network = GetNetworkNumber();
+        const auto begin = Async::Clock::Current().Uptime();
         const auto anonymous = connection->Clone();
         anonymous->identification_ = std::make_shared<TavuConnection::Identification>();  // or it would wait for itself
         const auto device = std::make_shared<TavuServer>(connection->DeviceId());         // has no token either
@@ -146,6 +156,10 @@ struct ConnectionTests {
         const QString answer = co_await AskForIdentifier(TavuClient(anonymous, TimeoutOf(*connection)), token);
         const bool isHere = answer == device->id && network == GetNetworkNumber();
         connection->SetIdentified(isHere);
+        // A slow server would feel twice as slow if almost every request had to wait for this answer first.
+        const auto latency = Async::Clock::Current().Uptime() - begin;
+        identification->time = identification->time.load() + std::min<std::chrono::milliseconds>(20 * latency, 1min);
+        if (!isHere && network == GetNetworkNumber()) Leave(*connection);
         co_return isHere;
     }
 

@@ -102,11 +102,15 @@ DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
         if (IsAnotherUser(change)) currentTypes_ = {};
         if (change == AccountChange::Updated) account_->UpdateWhenOutOfDate();  // there may be a new access token
     });
-    Platform::Listen(&manager, &TavuServerManager::activeConnectionStateChanged, this,
-                     [this](const auto& device, const auto&, ConnectionState previous) {
-                         if (previous == ConnectionState::Available && device == manager_.PrimaryServer())
-                             account_->UpdateWhenOutOfDate();
-                     });
+    Platform::Listen(
+        &manager, &TavuServerManager::activeConnectionStateChanged, this,
+        [this](const auto& device, const auto& connection, ConnectionState previous, ConnectionState now) {
+            // A lost server may have changed to an address that was only announced, which may not be used.
+            const bool isAnnounced =
+                now == ConnectionState::Untested && connection->origin == ConnectionOrigin::Discovered;
+            if ((previous == ConnectionState::Available || isAnnounced) && device == manager_.PrimaryServer())
+                account_->UpdateWhenOutOfDate();
+        });
 }
 
 void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
@@ -406,6 +410,10 @@ void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {
     if (merged->ShouldTestConnection(true)) Test(merged, runToken_);
     if (merged != connection) return;
     Invariant::Assert(merged->type == TavuConnectionType::Local, "it is in our network");
+    // The device may have moved, and another one may have its old address.
+    const auto known = merged->Device();
+    const auto active = known ? known->ActiveConnection() : nullptr;
+    if (active && active != merged) Test(active, runToken_);
     manager_.NotifyConnectionDiscovered(merged);
 }
 

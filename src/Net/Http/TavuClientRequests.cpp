@@ -102,7 +102,7 @@ DocumentSender SenderOf(const QUrl& url) {
     return isAccount ? DocumentSender::AccountService : DocumentSender::Anybody;
 }
 
-/// Fails for an answer that is no XML document, like the login page of a proxy, and logs how it begins.
+/// Fails for an answer that is no XML document, and logs how it begins.
 Async::Task<> RejectAsync(TavuClient::Response response, std::stop_token token) {
     QByteArray begin;
     try {
@@ -175,7 +175,8 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
     if (outside.isEmpty()) throw TavuException("Invalid path: " + postUrl);
     const TavuHttpClient http{.timeout = client.Timeout(),
                               .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host()),
-                              .reader = TavuHttpClient::Reader::Server};
+                              .reader = TavuHttpClient::Reader::Server,
+                              .acceptsWebPages = true};
     // Fetch nothing for the server that it could not reach itself, and nothing from this machine, which may be for the
     // user alone.
     const NetworkPlace place = (co_await FindPlacesAsync(client.Address(), token)).farthest;

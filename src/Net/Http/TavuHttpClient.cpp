@@ -301,6 +301,8 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
                          std::chrono::round<std::chrono::seconds>(client.timeout));
         throw TavuException("Timeout connecting to server " + request.url.host(),
                             std::make_exception_ptr(TimeoutException()));
+    } catch (const WebPageException& failure) {
+        throw TavuException(QString(failure.what()));
     } catch (const HttpRequestException& failure) {
         Log(tag).Warning("({0}) from {1}: {2}", chain, request.url, failure.what());
         if (failure.code != QNetworkReply::ProtocolFailure) throw TavuException(QString(failure.what()));
@@ -357,6 +359,12 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
             IsStrangerTo(asked, request.url) ? TavuHttpResponse::Origin::Stranger
                                              : TavuHttpResponse::Origin::AskedServer);
         Log("TavuHttpClient").Debug("Received {0} from {1}", response->StatusCode(), request.url);
+        try {
+            if (!client.acceptsWebPages && co_await response->IsWebPageAsync(exchange.Token()))
+                throw WebPageException(asked);
+        } catch (...) {
+            Fail(client, request, {}, token);
+        }
         co_return response;
     }
 }

@@ -39,6 +39,8 @@ struct TavuHttpClient {
     /// When false, redirects are returned like any other answer: for requests that are meant for one server alone, and
     /// for servers that use these status codes for something else.
     bool followRedirects = true;
+    /// When false, a web page counts as no answer, and the request fails with a `WebPageException`.
+    bool acceptsWebPages = false;
     /// Called on the requesting thread with the number of bytes of a POST request's body that were sent, and with its
     /// size.
     std::function<void(qint64 sent, qint64 size)> bodySent = {};

@@ -15,6 +15,15 @@ struct HttpRequestException : std::runtime_error {
     QNetworkReply::NetworkError code;
 };
 
+/// A web page came in place of the answer. In hotels and cafés this is the page where users of the network sign in, and
+/// the server never got the request.
+struct WebPageException : HttpRequestException {
+    explicit WebPageException(const QUrl& address)
+        : HttpRequestException(QNetworkReply::ProtocolFailure, "Invalid response (text/html)"), address(address) {}
+
+    QUrl address;  ///< that was asked, whoever has answered
+};
+
 /// A server's explanation of an error.
 struct TavuError {
     std::optional<int> errorCode;

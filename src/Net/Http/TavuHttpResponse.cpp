@@ -5,6 +5,7 @@
 
 #include <Async/Scope.h>
 #include <Async/Together.h>
+#include <Net/Tracing/Log.h>
 
 #include <QRegularExpression>
 #include <QStringDecoder>
@@ -16,6 +17,7 @@ namespace {
 
 constexpr qint64 pieceSize = 256 << 10;
 constexpr qint64 maximumErrorDocument = 1 << 20;
+constexpr qint64 pageBegin = 1024;
 
 /// None when the document explains nothing.
 std::optional<TavuError> ReadError(const QByteArray& document) {
@@ -59,6 +61,21 @@ TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body bo
 
 QString TavuHttpResponse::ContentType() const {
     return QString::fromLatin1(headers_.Get("Content-Type")).section(';', 0, 0).trimmed();
+}
+
+Async::Task<bool> TavuHttpResponse::IsWebPageAsync(std::stop_token token) {
+    if (!IsSuccessStatusCode() || ContentType().compare("text/html", Qt::CaseInsensitive) != 0) co_return false;
+    while (!reply_->bytesAvailable() && !reply_->isFinished()) co_await Progress(reply_, token);
+    QByteArray begin = reply_->peek(pageBegin);
+    if (const auto coding = coding_ ? coding_ : ParseContentCoding(ContentEncoding())) {
+        Inflater inflater(*coding);
+        inflater.Give(begin);
+        begin = inflater.Take(pageBegin);
+    }
+    // Some web servers give this type to every file, and some confirm a command with a page that repeats the status.
+    if (begin.isEmpty() || begin.contains('\0') || begin.contains("200 OK")) co_return false;
+    Log("TavuHttpClient").Error("Web page from {0}: {1}", Url(), QString::fromUtf8(begin).left(256));
+    co_return true;
 }
 
 std::optional<qint64> TavuHttpResponse::ContentLength() const {

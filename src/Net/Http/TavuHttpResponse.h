@@ -36,6 +36,8 @@ public:
     /// "text/xml", without parameters; empty when the server names none.
     QString ContentType() const;
     bool IsXml() const { return ContentType() == "text/xml" || ContentType() == "application/xml"; }
+    /// Whether a request has succeeded according to its status, but the body is a web page. Reads nothing of it.
+    Async::Task<bool> IsWebPageAsync(std::stop_token token);
     /// The uncompressed length, if the server sends it; none when the length is unknown.
     std::optional<qint64> ContentLength() const;
     QByteArray ContentEncoding() const { return headers_.Get("Content-Encoding"); }

@@ -44,7 +44,8 @@ enum Trouble {
     BadCertificateOnly,  ///< and no plain http
     NoCertificate,       ///< though the account service lists https
     InACafe,
-    MovesToACafe,  ///< while the application runs
+    MovesToACafe,     ///< while the application runs
+    GetsANewAddress,  ///< and another server its old one
     Late,
     WakesUp,   ///< some seconds after the user has come home
     NoServer,  ///< at all
@@ -175,6 +176,8 @@ const Home homes[] = {
     {"WakesUpForAUser", Http, AtHome, Announcement, Jane, OnSameNetwork, nothingYet, {}, WakesUp},
     {"NoServer", Http, AtHome, Announcement, Nobody, Never, nothingYet, {}, NoServer},
     {"NoServerOfAUser", Http, AtHome, Announcement, Jane, Never, nothingYet, {}, NoServer},
+    {"AnnouncesItselfAtANewAddress", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, GetsANewAddress},
+    {"IsListedAtANewAddress", Http, AtHome, Account, Jane, OnSameNetwork, films, {}, GetsANewAddress},
     {"TooOld", Http, AtHome, Announcement, Nobody, Never, "Version 0.9.8.14 is required.", {}, TooOld},
 
     {"SlowBesideAFriends", Https, Elsewhere, Account, Jane, Never, films, {}, Slow, WithoutCertificate},
@@ -207,42 +210,42 @@ struct Internet : QNetworkAccessManager {
     }
 };
 
-/// The home network, in which the server answers each search.
+using Announced = std::map<QByteArray, const StandIn::MediaServer*>;  // by their hosts
+
+/// The home network, in which these servers answer each search.
 class HomeNetwork : public LanDiscovery, public Async::Object {
 public:
-    explicit HomeNetwork(const StandIn::MediaServer* server) : server_(server) {}
-
-    void Join(const StandIn::MediaServer& server) { server_ = &server; }
+    explicit HomeNetwork(const Announced& servers) : servers_(servers) {}
 
     Async::Task<> DiscoverAsync(std::stop_token token) override {
         for (;;) {
-            if (server_) Answer();
+            for (const auto& [host, server] : servers_) Answer(host, *server);
             co_await Async::Clock::Current().DelayAsync(2s, token);
         }
     }
 
 private:
-    void Answer() {
-        const auto device = std::make_shared<TavuServer>(server_->Identifier());
-        device->name = server_->Name();
-        device->version = QVersionNumber::fromString(QString::fromLatin1(server_->Version()));
+    void Answer(const QByteArray& host, const StandIn::MediaServer& server) {
+        const auto device = std::make_shared<TavuServer>(server.Identifier());
+        device->name = server.Name();
+        device->version = QVersionNumber::fromString(QString::fromLatin1(server.Version()));
         device->isOnOurNetwork = true;
         device->heardAt = Async::Clock::Current().Uptime();
-        const auto connection = std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400"));
+        const auto connection = std::make_shared<TavuConnection>(QUrl("http://" + host + ":32400"));
         connection->origin = ConnectionOrigin::Discovered;
         emit deviceAppeared({device, connection});
     }
 
-    const StandIn::MediaServer* server_;
+    const Announced& servers_;
 };
 
 /// Finds servers as in the real program, in a home network of the test. The program's own finder tests only those that
 /// are known already.
 class Finder : public KnownServers {
 public:
-    Finder(TavuServerManager& manager, const StandIn::MediaServer* server)
-        : servers_(Async::Make<HomeNetwork>(server)),
-          players_(Async::Make<HomeNetwork>(nullptr)),
+    Finder(TavuServerManager& manager, const Announced& servers)
+        : servers_(Async::Make<HomeNetwork>(servers)),
+          players_(Async::Make<HomeNetwork>(none_)),
           discovery_(Async::Make<DeviceDiscovery>(
               manager, DeviceDiscovery::Places{*servers_, *players_, QUrl("http://127.0.0.99:9")})) {
         Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
@@ -253,8 +256,6 @@ public:
     }
     ~Finder() { lifetime_.request_stop(); }
 
-    void WakeUp(const StandIn::MediaServer& server) { servers_->Join(server); }
-
     Async::Task<> RefreshAsync() override {
         using enum RefreshDeviceInfoFlag;
         return discovery_->RefreshDeviceInfoAsync(DiscoverEverything | AllowChangePrimaryServer);
@@ -262,6 +263,7 @@ public:
     AccountListState AccountList() const override { return discovery_->AccountList(); }
 
 private:
+    const Announced none_;
     const std::shared_ptr<HomeNetwork> servers_, players_;
     const std::shared_ptr<DeviceDiscovery> discovery_;
     std::stop_source lifetime_;
@@ -311,6 +313,7 @@ protected:
     }
     QByteArray Host() const {
         const Place place = GetParam().place;
+        if (hasMoved) return "10.0.0.6";
         return place == AtHome ? "10.0.0.5" : place == OtherSubnet ? "10.0.7.5" : "203.0.113.5";
     }
     StandIn::AccountService::Device Listed() const {
@@ -350,7 +353,9 @@ protected:
             .subnets = {QHostAddress::parseSubnet("10.0.0.0/24")}});
         program->process.preferences->AllowInsecureConnections.Set(home.insecureConnections);
         Await(program->process.RestoreAsync());
-        finder = Async::Make<Finder>(Manager(), IsHeard() && isAtHome ? &plain : nullptr);
+        announced.clear();
+        if (IsHeard() && isAtHome) announced = {{"10.0.0.5", &plain}};
+        finder = Async::Make<Finder>(Manager(), announced);
     }
     void End() {
         finder.reset();
@@ -377,6 +382,14 @@ protected:
         Internet::places["http://" + Host()] = stranger.Url();
         account.Disturb("/**", HangUp);
         isAtHome = false;
+    }
+    /// Another server gets the address that this one had.
+    void Move() {
+        Internet::places["http://" + Host()] = stranger.Url();
+        hasMoved = true;
+        Internet::places["http://" + Host()] = plain.Url();
+        if (IsHeard()) announced = {{"10.0.0.5", &stranger}, {"10.0.0.6", &plain}};
+        account.List(Listed());
     }
     void Enter() {
         const auto& session = [&]() -> MyTavuSession& { return Manager().Session(); };
@@ -443,7 +456,8 @@ protected:
     HttpServer mistrusted{{.address = "127.0.0.10", .isSecure = true}};  // the certificate is for other addresses
     StandIn::MediaServer stranger{{.address = "127.0.0.7"}, {.name = "Cafe"}};
     const CameraFolder pictures;
-    bool isAtHome = true;
+    Announced announced;
+    bool isAtHome = true, hasMoved = false;
     std::chrono::milliseconds start{};  ///< when the user came to the home page
     std::optional<FakeNetwork> network;
     std::shared_ptr<Finder> finder;
@@ -488,7 +502,21 @@ TEST_P(Homes, ComeToTheirFilms) {
         EXPECT_TRUE(stranger.Log("/library/sections").empty()) << "its films are not those of the server";
         emit network->networkStatusChanged();
     }
-    if (home.trouble == InACafe || home.trouble == MovesToACafe) {
+    if (home.trouble == GetsANewAddress) {
+        program->clock.Advance(6s);  // until the server has to prove again who it is
+        Move();
+        start = program->clock.Uptime();
+        const auto attic = Manager().FindServer(plain.Identifier());
+        const auto first = TavuClient::FromDevice(attic)->GetContainerAsync("/library/sections");
+        EXPECT_TRUE(Eventually([&] {
+            const auto active = attic->ActiveConnection();
+            if (active->address.host() == Host() && active->State() == ConnectionState::Available) return true;
+            if (!IsAnyServerAsked()) program->clock.Advance(100ms);
+            return false;
+        }));
+        EXPECT_LT(program->clock.Uptime() - start, 20s);
+    }
+    if (home.trouble == InACafe || home.trouble == MovesToACafe || home.trouble == GetsANewAddress) {
         LetTwoMinutesPass();
         EXPECT_FALSE(stranger.Log().empty());
         for (const HttpRequest& request : stranger.Log())
@@ -499,7 +527,7 @@ TEST_P(Homes, ComeToTheirFilms) {
         EXPECT_TRUE(ShowsInTime("No server found"));
         return;
     }
-    if (home.trouble == WakesUp) finder->WakeUp(plain);
+    if (home.trouble == WakesUp) announced = {{"10.0.0.5", &plain}};
     secure.EndDisturbances();
     const QObject context;
     bool hasStoodIn = false;

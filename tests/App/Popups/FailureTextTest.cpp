@@ -33,6 +33,9 @@ TEST(FailureTextTest, SaysWhatFailedWithoutTheWordsOfTheLog) {
     EXPECT_EQ(textOf({.status = 401}), "Attic refused access.");
     EXPECT_EQ(textOf({.status = 404}), "Attic can’t find this.");
     EXPECT_EQ(textOf(HttpAnswer::Xml("<Response code='1003' status='The disk is full'/>", 500)), "The disk is full");
+    const QString hotel = "Attic isn’t responding. This network may need you to sign in first.";
+    EXPECT_EQ(textOf(HttpAnswer::Html("<html>Welcome to our hotel</html>")), hotel);
+    EXPECT_EQ(textOf(HttpAnswer::Redirect("ftp://hotel.example/login")), hotel) << "nobody follows that";
     const QString silence = " isn’t responding. It may be asleep, or this device may be offline.";
     EXPECT_EQ(textOf({.hangsUp = true}), "Cabin" + silence) << "such a failure names no server itself";
     EXPECT_EQ(textOf({.late = HttpAnswer::untilReleased}), "Cabin" + silence);

@@ -132,7 +132,7 @@ TEST_F(MyTavuClientsTest, TellWhatWentWrong) {
         {"Timeout connecting to server 127.0.0.3", {.body = "<user/>", .haltAfter = 2}},
         {unreachable, {.hangsUp = true}},
         {unreachable, {.body = "<user/>", .cutAfter = 2}},
-        {unreadable, page},
+        {unreachable, page},
         {unreadable, AccountService::Refusal(200, "Hm")},
         {unreadable, user("", "")},
         {unreadable, user("restricted='yes'", "a")},

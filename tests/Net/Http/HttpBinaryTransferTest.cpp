@@ -80,6 +80,7 @@ TEST_F(HttpBinaryTransferTest, TakesNothingForAFilmThatIsNone) {
         {ServerError, HttpAnswer::Redirect(other.Url("/film").toEncoded())},
         {NetworkError, {.status = 503}},
         {NetworkError, {.hangsUp = true}},
+        {NetworkError, HttpAnswer::Html("<html>Welcome to our hotel</html>")},
         {Success, HttpAnswer::Redirect("/elsewhere")}};
     server.On("/elsewhere", {.body = film});
     for (const auto& [outcome, answer] : answers) {

@@ -152,6 +152,26 @@ TEST_F(TavuHttpClientTest, SaysWhyNoAnswerCame) {
     EXPECT_TRUE(server.Log().empty());
 }
 
+/// The page where guests of a hotel sign in to its network must not look like the server's "yes".
+TEST_F(TavuHttpClientTest, TakesNoWebPageForAnAnswer) {
+    const HttpAnswer page = HttpAnswer::Html("<html>Welcome to our hotel</html>");
+    HttpAnswer gzip = page, endless = page;
+    gzip.encoding = HttpAnswer::Gzip;
+    endless.isEndless = true;
+    server.On("/login", page);
+    for (const auto& answer : {page, gzip, endless, HttpAnswer::Redirect("/login")}) {
+        server.On("/x", answer);
+        for (const HttpVerb verb : {HttpVerb::Get, HttpVerb::Post, HttpVerb::Delete})
+            EXPECT_EQ(Outcome({}, {.method = verb, .url = server.Url("/x")}), "Invalid response (text/html)");
+    }
+    server.On("/x", page);
+    EXPECT_EQ(Outcome({.acceptsWebPages = true}, {.url = server.Url("/x")}), page.body);
+    for (const QByteArray& body : {QByteArray(), QByteArray("<h1>200 OK</h1>"), QByteArray("\xFF\xD8\0\x10", 4)}) {
+        server.On("/x", HttpAnswer::Html(body));
+        EXPECT_EQ(Outcome({}, {.url = server.Url("/x")}), body);
+    }
+}
+
 TEST_F(TavuHttpClientTest, WaitsForNoBodyThatWasGivenUpBefore) {
     server.On("/halts", {.body = "Night Train", .haltAfter = 5});
     const auto response = Await(client.SendAsync(To("/halts"), {}));

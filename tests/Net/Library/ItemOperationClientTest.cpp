@@ -87,9 +87,9 @@ TEST_F(ItemOperationClientTest, FailsWhenNothingWasDone) {
     EXPECT_EQ(film->Get("userRating"), "3");
     EXPECT_EQ(Outcome(ItemOperationClient(film).DeleteAsync()).first(), "HTTP error code 500");
 
-    HttpServer hotel({.address = "127.0.0.3"});
-    hotel.On("/**", HttpAnswer::Html("Please log in"));
-    server.On("/**", HttpAnswer::Redirect(hotel.Url("/login").toEncoded()));
+    HttpServer other({.address = "127.0.0.3"});
+    other.On("/**", HttpAnswer());
+    server.On("/**", HttpAnswer::Redirect(other.Url("/login").toEncoded()));
     EXPECT_EQ(Outcome(ItemOperationClient(film).RateAsync(8)).first(), "Another server has answered: 127.0.0.3");
 }
 

@@ -491,10 +491,14 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
     EXPECT_TRUE(Shows("Couldn’t save the photo"));
     Press("OK");
-    for (const HttpAnswer& answer : {HttpAnswer(), HttpAnswer::Html("<html><body>Busy</body></html>")}) {
-        server.Disturb("/photo/**", [=](HttpAnswer& photo) { photo = answer; });
+    const QString noImage = "The server didn’t send an image",
+                  noServer = "Attic isn’t responding. This network may need you to sign in first.";
+    for (const auto& [answer, problem] : {std::pair(HttpAnswer(), noImage),
+                                          {HttpAnswer{.body = "<html>Busy</html>"}, noImage},
+                                          {HttpAnswer::Html("<html>Welcome to our hotel</html>"), noServer}}) {
+        server.Disturb("/photo/**", [answer = answer](HttpAnswer& photo) { photo = answer; });
         Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
-        EXPECT_TRUE(Shows("The server didn’t send an image"));
+        EXPECT_TRUE(Shows(problem));
         Press("OK");
         EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "an existing photo is not replaced";
         server.EndDisturbances();
