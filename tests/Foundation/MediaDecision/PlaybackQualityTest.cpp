@@ -152,6 +152,7 @@ TEST_F(PlaybackQualityTest, LeadsToTheFileOrToWhoConvertsIt) {
     const auto old = FilmPart();
     const auto moved = std::make_shared<TavuConnection>(QUrl("http://10.0.0.9:32400"));
     moved->SetConnectionState(ConnectionState::Available);
+    moved->SetIdentified(true);
     attic->AddOrReplaceConnection(moved);
     attic->TrySetActiveConnection(moved);
     manager.Publish();
