@@ -515,12 +515,16 @@ TEST_P(Homes, ComeToTheirFilms) {
             return false;
         }));
         EXPECT_LT(program->clock.Uptime() - start, 20s);
+        return;
     }
-    if (home.trouble == InACafe || home.trouble == MovesToACafe || home.trouble == GetsANewAddress) {
+    if (home.trouble == InACafe || home.trouble == MovesToACafe) {
         LetTwoMinutesPass();
         EXPECT_FALSE(stranger.Log().empty());
-        for (const HttpRequest& request : stranger.Log())
-            EXPECT_FALSE(request.head.contains("jane-")) << request.Line().toStdString();
+        for (const HttpRequest& request : stranger.Log()) {
+            // A picture may have been on its way when the address changed its owner.
+            const bool isEarlier = home.trouble != InACafe && request.Line().contains("/photo/");
+            EXPECT_FALSE(!isEarlier && request.head.contains("jane-")) << request.Line().toStdString();
+        }
         return;
     }
     if (home.trouble == NoServer) {

@@ -29,6 +29,7 @@ protected:
         Viewer viewer;
         store.Request(request, viewer);
         EXPECT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
+        store.GiveUp(request, viewer);  // it would be told when a later attempt succeeds
         return viewer.picture.value_or(QImage());
     }
 };

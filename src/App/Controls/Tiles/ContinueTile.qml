@@ -5,7 +5,8 @@ ItemTile {
     implicitWidth: Theme.sceneWidth
     ratio: Theme.sceneRatio
     subtitle: {
-        const left = itemProgress ? qsTr("%1 mins left").arg(itemProgress.timeRemaining) : ""
+        const minutes = itemProgress?.timeRemaining ?? 0
+        const left = !itemProgress ? "" : minutes === 1 ? qsTr("1 min left") : qsTr("%1 mins left").arg(minutes)
         return [item.subtitle, left].filter(text => text).join(" · ")
     }
     picture: item.art

@@ -27,7 +27,6 @@ FocusScope {
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
     component Edge: Rectangle {
         property bool isAway
-        color: "transparent"
         opacity: isAway ? 0 : 1
         visible: opacity > 0
 
@@ -113,6 +112,7 @@ FocusScope {
         Edge {
             id: top
             isAway: gallery.isBare
+            color: "transparent"       // not for the others: no gradient is painted then
             readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
             anchors {
                 left: parent.left
