@@ -143,8 +143,14 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     Await(facet->ChangeCurrentItemAsync(parameter));
     ASSERT_TRUE(OpensAgain(2));
     player->Begin(58min);
-    player->End();
-    ASSERT_TRUE(OpensAgain(3));
+    bool hasPaused = false;
+    {
+        const QObject border;
+        facet->connect(facet.get(), &VideoPlayerFacet::changed, &border, [&] { hasPaused |= !facet->IsPlaying(); });
+        player->End();
+        ASSERT_TRUE(OpensAgain(3));
+    }
+    EXPECT_FALSE(hasPaused) << "the controls would show";
     EXPECT_TRUE(server.Log("/:/scrobble").empty()) << "only the first of two parts was played";
     player->Begin(58min);
     player->PlayTo(20min);

@@ -168,6 +168,15 @@ void PlayedFilm::GoToNextPart(Time position) {
 
 // During playback.
 
+PlayerState PlayedFilm::State() const {
+    const PlayerState state = part_ ? part_->State() : screen_.player->State();
+    // Between two files the player has stopped, but the film goes on.
+    const bool isBetween = state == PlayerState::Stopped && session_ && stopReason_ == MediaStopReason::NotStopped &&
+                           !(part_ && Playback()->IsLastPart());
+    if (!isBetween) return state;
+    return IsPlayWanted() ? PlayerState::Opening : PlayerState::Paused;
+}
+
 void PlayedFilm::OnOpened() {
     const Time duration = Playback()->Current().duration;
     // The duration that the server gave may have been too long.

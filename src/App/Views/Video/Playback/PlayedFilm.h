@@ -67,7 +67,7 @@ public:
     /// The duration of all parts together.
     Time Duration() const { return session_ ? Playback()->Duration() : lastDuration_; }
     Time PositionInPart() const { return part_ ? part_->Position() : place_ ? place_->position : Time(); }
-    PlayerState State() const { return part_ ? part_->State() : screen_.player->State(); }
+    PlayerState State() const;
     /// False for a stream that the server converts in one piece.
     bool CanSeek() const { return part_ && part_->CanSeek(); }
     /// Whether the first picture has been shown since the first start. It stays true during a restart.
