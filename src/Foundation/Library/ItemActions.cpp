@@ -4,15 +4,38 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/Paths.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/Log.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
+
+namespace {
+
+/// The item as its server has it now; without that server, the copy on this device. Null when it is in neither place.
+Async::Task<std::shared_ptr<TavuItem>> LoadPresentAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
+    const auto [serverId, address] = OriginalKeyOf(*item);
+    const auto server = TavuServerManager::Current()->FindServer(serverId);
+    std::shared_ptr<TavuContainer> container;
+    if (server && !server->IsUnavailable()) {
+        co_await TimelineSenderManager::WaitForReportsAsync(serverId, token);
+        const auto client = co_await TavuClient::FromServerAsync(serverId, Timeouts::ClientDefault, token);
+        if (!client) co_return nullptr;
+        container = co_await client->GetContainerAsync(address, token);
+        co_await ApplyDirtyViewStateAsync(container);
+    } else {
+        container = co_await GetSyncedContainerAsync(item);
+    }
+    co_return container->Children().empty() ? nullptr : container->Children().front();
+}
+
+}  // namespace
 
 Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched, std::optional<qint64> userId,
                                   std::stop_token token) {
@@ -41,6 +64,27 @@ Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched
                                 .arg(item->GetTitle()));
     auto* events = EventManager::Current();
     emit events->itemWatched(item, isWatched ? item->ViewCount() + 1 : 0);
+}
+
+Async::Task<> UpdateViewStateAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
+    if (!item->IsLibraryItem() || item->IsDirectory() || item->IsPhotoItem()) co_return;
+    std::shared_ptr<TavuItem> present;
+    try {
+        present = co_await LoadPresentAsync(item, token);
+    } catch (const TavuException&) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        Log("ItemActions").Failed(TavuEventLevel::Warning, "asking how far {0} was watched", item->Address());
+    }
+    Async::ThrowIfCanceled(token);
+    if (!present) co_return;
+    const int views = present->ViewCount();
+    const auto offset = present->ViewOffset();
+    const bool isMarked = item->IsVideoItem() && views != item->ViewCount();
+    auto* events = EventManager::Current();
+    if (isMarked) emit events->itemWatched(item, views);  // the pages then forget the offset
+    if (isMarked || offset != item->ViewOffset()) emit events->itemViewed(item, offset);
+    item->SetViewCount(views);
+    item->SetViewOffset(offset);
 }
 
 bool CanSetWatched(const TavuItem& item, bool isWatched) {

@@ -15,6 +15,11 @@ namespace Tavu {
 Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuNet::TavuItem> item, bool isWatched,
                                   std::optional<qint64> userId = {}, std::stop_token token = {});
 
+/// Asks the server how far the user has watched the item by now, maybe on another device. Then `item` says so, and
+/// pages that show something else are told by the events of `EventManager`. What this device has yet to send to the
+/// server counts as well. Without an answer, `item` stays as it is. Fails only by cancellation.
+Async::Task<> UpdateViewStateAsync(std::shared_ptr<TavuNet::TavuItem> item, std::stop_token token);
+
 /// Whether anything is left to mark of a film or an episode, or of the episodes in a show or season. Some items can be
 /// marked either way.
 bool CanSetWatched(const TavuNet::TavuItem& item, bool isWatched);

@@ -8,7 +8,9 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/PlayResumePopup.h>
+#include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
@@ -68,7 +70,7 @@ Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type, std::stop_
 Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item, std::optional<Time> offset,
                                                       std::stop_token token) {
     if (offset || !item || !item->IsMediaItem()) co_return offset;
-    const Time resume = GetActualViewOffset(*item).value_or(0ms);
+    const Time resume = co_await FindResumeOffsetAsync(item, token);
     if (resume < 1s) co_return 0ms;  // the question would be about 00:00
     switch (co_await page.ShowRestartResumeDialogAsync(item, token)) {
         case RestartResumeDecision::Cancel: throw Async::OperationCanceled();
@@ -222,6 +224,15 @@ void PlayRequest::EndCurrent() {
     if (auto* ended = std::exchange(current_, nullptr)) ended->scope_.reset();
 }
 
+Async::Task<Time> FindResumeOffsetAsync(Item item, std::stop_token token) {
+    constexpr auto patience = 1s;  // the user waits for the picture
+    Async::Scope wait(token);
+    const auto update = UpdateViewStateAsync(item, wait.Token());
+    co_await Async::First(update, Async::Clock::Current().DelayAsync(patience, wait.Token()));
+    Async::ThrowIfCanceled(token);
+    co_return GetActualViewOffset(*item).value_or(0ms);
+}
+
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {
     const std::stop_token token = page.PageScope().Token();
     if (!co_await MayReplaceQueueAsync(request.QueueType(), token)) co_return nullptr;
@@ -335,11 +346,11 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     const PlayRequest press(page, {.selectedItem = item});
     if (!press) co_return false;
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
+    const auto resume = FindResumeOffsetAsync(item, press.Token());  // while the list below loads
     if (const Item entry = current ? current->GetItem(KeyOf(*item)) : nullptr) {
         LoadVideoPlayer();
-        // The entry is as old as the queue; only the item that was pressed knows how far the user has watched.
-        const PlayQueuePageNavigationParams start{
-            .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
+        const Time offset = co_await resume;
+        const PlayQueuePageNavigationParams start{.queue = current, .playbackOrigin = origin, .viewOffset = offset};
         if (!co_await MayCastAsync(current, entry, {}, press.Token())) co_return false;
         co_return co_await StartAsync(page, start, entry);
     }
@@ -354,11 +365,12 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
             co_await FindCopiesWithoutServerAsync(TavuClient::FromItem(*item)->DeviceId(), address, press.Token());
         const Item copy = container ? FindCopy(*container, *item) : nullptr;
         if (!copy) container = co_await GetDocumentOfAsync(item, address, press.Token());
+        const Time offset = co_await resume;
         busy.reset();
         co_return co_await PlayMediaAsync(page, {.container = container,
                                                  .selectedItem = copy ? copy : item,
                                                  .origin = origin,
-                                                 .offset = GetActualViewOffset(*item),
+                                                 .offset = offset,
                                                  .end = press.Token(),
                                                  .continuous = isEpisode});
     } catch (const TavuException& exception) {

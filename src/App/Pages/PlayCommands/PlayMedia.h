@@ -59,6 +59,10 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
                                      PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
 
+/// How far the user has watched the item by now, according to its server. When that does not answer at once: according
+/// to the item, which the page may have loaded long ago.
+Async::Task<std::chrono::milliseconds> FindResumeOffsetAsync(PlayQueue::Item item, std::stop_token token);
+
 /// Opens the page of a player. It replaces a page that plays or controls something itself.
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);
 /// Only makes the queue, for a page that plays it itself. Null when the user keeps the present queue, or has been told

@@ -115,6 +115,41 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     EXPECT_TRUE(attic.Log("/playQueues").empty());
 }
 
+/// Another device goes on with a film after the page was loaded.
+TEST_F(PlayMediaTest, GoesOnWhereTheUserIsByNow) {
+    const auto request = HalfWatchedFilm();
+    const auto film = request.selectedItem;
+    const auto watchElsewhere = [&](std::chrono::milliseconds position) {
+        const QString report = "/:/timeline?state=stopped&ratingKey=%1&time=%2";
+        Await(TavuClient::FromPrimaryServer()->GetAsync(report.arg(film->Get("ratingKey")).arg(position.count())));
+    };
+    watchElsewhere(10min);
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), film, "test")));
+    EXPECT_EQ(starts.at(0).viewOffset, 10min);
+    Page().GoBack();
+    watchElsewhere(11min);
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), film, "test")));
+    EXPECT_EQ(starts.at(1).viewOffset, 11min) << "the queue exists already";
+    Page().GoBack();
+    watchElsewhere(12min);
+    const auto resumed = PlayMediaAsync(Page(), request);
+    ASSERT_TRUE(Shows("Resume playback from 12:00?"));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Await(resumed));
+    EXPECT_EQ(starts.at(2).viewOffset, 12min);
+    Page().GoBack();
+
+    watchElsewhere(13min);
+    attic.ClearLog();
+    attic.Disturb(film->Address().toUtf8(), [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto started = PlayOnDeckVideoAsync(Page(), film, "test");
+    ASSERT_TRUE(Eventually([&] { return !attic.Log(film->Address().toUtf8()).empty(); }));
+    program->clock.Advance(1s);
+    EXPECT_TRUE(Await(started)) << "nobody waits for a slow server";
+    EXPECT_EQ(starts.at(3).viewOffset, 12min);
+    attic.Release();
+}
+
 TEST_F(PlayMediaTest, GoesOnWithTheNextSeason) {
     const auto begun = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/onDeck"));
     const auto episode = *std::ranges::find(begun->Children(), "The Lower Road", &TavuItem::GetTitle);
@@ -162,7 +197,8 @@ TEST_F(PlayMediaTest, AsksWhereToBegin) {
     EXPECT_EQ(starts.at(1).viewOffset, 0ms) << "on the same player page";
     EXPECT_EQ(request.selectedItem->ViewOffset(), resume) << "nothing was watched yet";
 
-    request.selectedItem->Set("viewOffset", 400);
+    Await(TavuClient::FromPrimaryServer()->GetAsync("/:/timeline?state=stopped&time=400&ratingKey=" +
+                                                    request.selectedItem->Get("ratingKey")));
     EXPECT_TRUE(Await(PlayMediaAsync(Page(), request))) << "without a question about 00:00";
     EXPECT_EQ(starts.at(2).viewOffset, 0ms);
 }

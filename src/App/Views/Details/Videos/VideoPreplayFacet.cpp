@@ -141,10 +141,11 @@ void VideoPreplayFacet::Play() {
 
 Async::Task<> VideoPreplayFacet::ResumeAsync() {
     if (!Data().IsDataLoaded() || !Video().IsPlayable() || !Video().ItemProgress()->IsResumable()) co_return;
-    co_await PlayMediaAsync(page_, {.container = Video().Container(),
-                                    .selectedItem = Item(),
-                                    .origin = origin,
-                                    .offset = GetActualViewOffset(*Item()).value_or(0ms)});
+    const auto life = page_.KeepAlive();
+    const auto item = Item();
+    const auto offset = co_await FindResumeOffsetAsync(item, page_.PageScope().Token());
+    co_await PlayMediaAsync(
+        page_, {.container = Video().Container(), .selectedItem = item, .origin = origin, .offset = offset});
 }
 
 Async::Task<> VideoPreplayFacet::ForceDirectPlayAsync() {
