@@ -81,7 +81,10 @@ protected:
     void SetContainer(std::shared_ptr<TavuNet::TavuContainer> container) { container_ = std::move(container); }
     void SaveState(TavuItemPageState& state) const;
     /// Derived classes restore the container themselves.
-    void RestoreState(const TavuItemPageState& state) { origin_ = state.origin; }
+    void RestoreState(const TavuItemPageState& state) {
+        origin_ = state.origin;
+        isFromLastRun_ = true;
+    }
 
     /// An attribute of the item; empty without an item.
     QString Attribute(std::string_view name) const { return item_ ? item_->Get(name) : QString(); }
@@ -93,6 +96,7 @@ private:
     std::shared_ptr<TavuNet::TavuItem> item_;
     std::shared_ptr<TavuNet::TavuContainer> container_;
     QString origin_;
+    bool isFromLastRun_ = false;  ///< the page was restored, and has not been shown since
 
     const std::shared_ptr<ItemRatings> ratings_ = Async::Make<ItemRatings>();
     const std::shared_ptr<WatchedStatusDataSource> watchedStatus_ = Async::Make<WatchedStatusDataSource>();

@@ -36,7 +36,7 @@ namespace {
 
 constexpr Log logLog{"TavuShellDataSource"};  // the tag under which people look for these lines
 
-/// After an absence that is shorter than this, the restored pages are up to date.
+/// After an absence that is shorter than this, the account, the servers and the menu are up to date.
 constexpr std::chrono::minutes freshness{5};
 
 void LogStep(PageRefreshReason reason, const char* step) {
@@ -473,6 +473,15 @@ void ShellRefresh::OnPageChanged() {
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
 }
 
+/// Loads the restored home page again, now or when the user comes there. Its rows were saved before the server knew
+/// what was played last.
+Async::Task<> ShellRefresh::RefreshHomeAsync(Server server, std::stop_token lifetime) {
+    co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
+    if (step_ != Step::Restored || !IsServerReachable()) co_return;
+    missed_.home = true;
+    OnPageChanged();
+}
+
 void ShellRefresh::OnResumedState() {
     const QDateTime left = SuspensionManager::Current()->sessionState.timeStamp;
     const qint64 age = std::abs(left.msecsTo(QDateTime::currentDateTimeUtc()));  // the clock may have been set back
@@ -486,9 +495,7 @@ void ShellRefresh::OnResumedState() {
     LogExceptionIfFaulted(WarnIfLostAsync(warning_.Begin()));  // it may have failed a test before there was a window
     OpenRelay();
     // Without a network nobody else tests the server, and the pages would look as if it could be reached.
-    if (const Server server = manager_.PrimaryServer())
-        LogExceptionIfFaulted(
-            server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, Lifetime()));
+    if (const Server server = manager_.PrimaryServer()) LogExceptionIfFaulted(RefreshHomeAsync(server, Lifetime()));
     ShowLibraryOfCameraUpload();
     LogExceptionIfFaulted(users_->InitializeAsync());
 }

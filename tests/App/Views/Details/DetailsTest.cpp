@@ -377,6 +377,19 @@ TEST_F(DetailsTest, ObeysItsKeys) {
     EXPECT_EQ(server.Log("/:/scrobble").size(), 1) << "shortcuts are off while a dialog is open";
 }
 
+TEST_F(DetailsTest, KnowsAfterARestartHowFarTheFilmWasWatched) {
+    const Item film = Find("/library/sections/1/all", "The Salt Lantern");
+    const auto& before = Open<MoviePage>(film).DataSource();
+    ASSERT_TRUE(Eventually([&] { return before.IsDataLoaded(); }));
+    Await(TavuNet::TavuClient::FromPrimaryServer()->GetAsync("/:/timeline?state=stopped&time=600000&ratingKey=" +
+                                                             film->Get("ratingKey")));
+    Start();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    const auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current()).DataSource();
+    EXPECT_TRUE(Eventually([&] { return page.Item()->ViewOffset() == std::chrono::minutes(10); }));
+}
+
 TEST_F(DetailsTest, IsCompleteAfterARestart) {
     Open<MoviePage>(Find("/library/sections/1/all", "Eleven Lanterns"));
     EXPECT_TRUE(Shows("Cast"));
