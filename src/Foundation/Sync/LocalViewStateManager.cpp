@@ -366,6 +366,7 @@ Async::Task<bool> LocalViewStateManager::UploadAsync(QString serverId, std::stop
             worst = std::max(worst, co_await UploadViewStateAsync(client, state, token));
         if (worst == Answer::None) break;
     }
+    if (!states.isEmpty()) emit uploaded(serverId);
     co_return worst == Answer::Decision;
 }
 

@@ -57,6 +57,10 @@ public:
     /// copies.
     Async::Task<bool> SendSecondaryTimelineAsync(TavuNet::TimelineData timeline);
 
+signals:
+    /// The server has got changes that were kept for it, so its lists may be different now.
+    void uploaded(const QString& serverId);
+
 private:
     std::optional<LocalViewState> FromItem(const TavuNet::TavuItem& item, std::optional<qint64> userId) const;
     Async::Task<bool> TryChangeAsync(Item item, std::optional<qint64> userId,

@@ -4,6 +4,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Library/TavuHubClient.h>
@@ -119,6 +120,11 @@ void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     PageDataSource::RegisterPageAndSubPageScope(scope);
     Platform::Listen(EventManager::Current(), &EventManager::playlistCreated, scope.Context(),
                      [this] { RefreshLater(); });
+    // The rows were loaded as soon as the server was back, maybe before it learned what was watched without it.
+    if (const auto* states = LocalViewStateManager::Current())
+        Platform::Listen(states, &LocalViewStateManager::uploaded, scope.Context(), [this](const QString& serverId) {
+            if (serverId == TavuServerManager::Current()->PrimaryServerId()) RefreshLater();
+        });
 }
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {

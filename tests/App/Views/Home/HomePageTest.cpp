@@ -1,10 +1,12 @@
 #include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Lists/ItemRows.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
@@ -560,6 +562,21 @@ TEST_F(HomePage, HasWhatWasPlayedLastAfterARestart) {
     Await(program->process.RestoreAsync());
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
     EXPECT_TRUE(Eventually([&] { return Data().Rows()[0]->Tiles()[0]->Item()->Address() == film->Address(); }));
+}
+
+TEST_F(HomePage, LoadsAgainOnceItsServerHasLearnedWhatWasWatched) {
+    Open();
+    const auto film = Data().Rows()[0]->Tiles()[1]->Item();
+    const auto isContinued = [&] { return GetMatchingRow(Data().Rows()[0]->Tiles(), *film) >= 0; };
+    server->Disturb("/:/scrobble", [](HttpAnswer& answer) { answer = {.status = 503}; });
+    Await(SetItemWatchedAsync(film, true));
+    server->EndDisturbances();
+    server->ClearLog();
+    ASSERT_TRUE(Eventually([&] {
+        program->clock.Advance(5s);
+        return !server->Log("/:/scrobble").empty();
+    }));
+    EXPECT_TRUE(Eventually([&] { return !isContinued(); }));
 }
 
 TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
