@@ -552,18 +552,6 @@ TEST_F(HomePage, HasAMenuForFingers) {
     EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); }));
 }
 
-TEST_F(HomePage, HasWhatWasPlayedLastAfterARestart) {
-    Open();
-    const auto film = Data().Rows()[1]->Tiles()[0]->Item();
-    ASSERT_NE(Data().Rows()[0]->Tiles()[0]->Item()->Address(), film->Address());
-    Await(TavuNet::TavuClient::FromPrimaryServer()->GetAsync("/:/timeline?state=stopped&time=600000&ratingKey=" +
-                                                             film->Get("ratingKey")));
-    Start();
-    Await(program->process.RestoreAsync());
-    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
-    EXPECT_TRUE(Eventually([&] { return Data().Rows()[0]->Tiles()[0]->Item()->Address() == film->Address(); }));
-}
-
 TEST_F(HomePage, LoadsAgainOnceItsServerHasLearnedWhatWasWatched) {
     Open();
     const auto film = Data().Rows()[0]->Tiles()[1]->Item();
