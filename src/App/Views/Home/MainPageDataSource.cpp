@@ -3,6 +3,7 @@
 #include <App/Model/Lists/ItemRows.h>
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
+#include <Async/Clock.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/ThisPlayer/TimelineSenderManager.h>
@@ -17,6 +18,9 @@
 namespace Tavu {
 
 using namespace TavuNet;
+
+/// Others add films and watch them. So rows that are older than this are loaded again when the user comes back to them.
+constexpr std::chrono::minutes freshness{1};
 
 MainPageState MainPageDataSource::SaveState() const {
     State state;
@@ -73,6 +77,7 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
 
 void MainPageDataSource::Show(const Container& container) {
     container_ = container;
+    shown_ = Async::Clock::Current().Uptime();
     SmartRefresh(*hubs_, *container);
     emit isLoadingChanged();
     if (!hubs_->IsEmpty()) LogWhenShown("home rows");
@@ -108,7 +113,8 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     };
     Platform::Listen(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
     look();
-    if (mode == NavigationMode::Back && hasPlayed_) RefreshLater();
+    const bool isOld = Async::Clock::Current().Uptime() > shown_ + freshness;
+    if (mode == NavigationMode::Back && (hasPlayed_ || isOld)) RefreshLater();
     hasPlayed_ = false;
 }
 

@@ -75,7 +75,8 @@ private:
     bool IsInRow(const TavuNet::TavuItem& item, bool (TavuHubDataSource::*kind)() const) const;
 
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
-    Container container_;  ///< the server's answer with the rows; null before the first one
+    Container container_;                ///< the server's answer with the rows; null before the first one
+    std::chrono::milliseconds shown_{};  ///< when that came
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
     /// Something was played since the user came to this page. When playback went on to the next episode, that one has
     /// no tile yet that could be updated, so the rows are loaded again.
