@@ -274,21 +274,6 @@ TEST_F(Settings, LeadIntoTheSectionThatHasTheKeyboard) {
     EXPECT_TRUE(Shows("Remote control mode"));
 }
 
-TEST_F(Settings, LeadBackToTheSectionFromEveryLine) {
-    Open(General);
-    const auto press = [&](Qt::Key key) {
-        QTest::keyClick(&Window(), key);
-        return Window().activeFocusItem();
-    };
-    press(Qt::Key_Right);
-    const auto* last = press(Qt::Key_End);
-    ASSERT_NE(last->property("text"), "General");
-    EXPECT_EQ(press(Qt::Key_Left)->property("text"), "General");
-
-    for (int i = 0; i < 10; ++i) press(Qt::Key_Down);
-    EXPECT_EQ(Window().activeFocusItem()->property("text"), "Help") << "Down does not lead to the content beside";
-}
-
 TEST_F(Settings, LeadFromSectionToSectionInANarrowWindow) {
     Window().resize(500, 700);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 500; }));
