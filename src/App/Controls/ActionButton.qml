@@ -37,13 +37,7 @@ Button {
         const row = parent as Positioner
         if (row)
             row.forceLayout()
-        const distance = item => {
-            const place = item.mapToItem(parent, item.width / 2, item.height / 2)
-            return Math.hypot(place.x - x - width / 2, place.y - y - height / 2)
-        }
-        const next = nextItemInFocusChain(true), previous = nextItemInFocusChain(false)
-        const nearest = distance(previous) < distance(next) ? previous : next
-        nearest.forceActiveFocus(Qt.TabFocusReason)
+        InputMode.PassFocusOn(button)
     }
 
     Behavior on scale { NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive } }

@@ -13,7 +13,7 @@ KeyboardScroller {
     property alias spacing: column.spacing
     property alias topPadding: column.topPadding
     property alias bottomPadding: column.bottomPadding
-    property bool isForm: false        // Up and Down go from control to control instead of from row to row
+    property bool isForm: false        // Up and Down go from line to line of controls instead of from row to row
 
     function stands(item: Item, row: Item): bool {
         while (item && item !== row)
@@ -31,7 +31,7 @@ KeyboardScroller {
         return row.enter ? row : inside
     }
 
-    // What Up and Down lead to, in order: the rows or, in a form, the controls.
+    // What Up and Down lead to, in order: the rows or, in a form, the first control of each line.
     function stops(): var {
         if (!isForm)
             return Array.from(column.children)
@@ -39,7 +39,11 @@ KeyboardScroller {
         for (let next = column.nextItemInFocusChain(true); stands(next, column) && !controls.includes(next);
             next = next.nextItemInFocusChain(true))
             controls.push(next)
-        return controls
+        return controls.filter((control, i) => i === 0 || !areBeside(control, controls[i - 1]))
+    }
+    function areBeside(one: Item, other: Item): bool {
+        const top = one.mapToItem(other, 0, 0).y
+        return top < other.height && top + one.height > 0
     }
     function take(row: var, x: real, fromBelow: bool) {
         if (row.enter) row.enter(x, fromBelow)
@@ -50,7 +54,8 @@ KeyboardScroller {
     // row takes the focus.
     function go(step: int, distance: real): bool {
         const rows = stops()
-        const at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the focus
+        const isAt = row => stands(focused, row) || isForm && stands(focused, column) && areBeside(focused, row)
+        const at = rows.findIndex(isAt)                        // -1 while the page itself has the focus
         const begin = LayoutMirroring.enabled ? width : 0
         const x = focused.mapToItem(null, at < 0 ? begin : focused.width / 2, 0).x
         if (at < 0 && step > 0 && distance === 0 && focusRowInSight(x))

@@ -10,8 +10,10 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QQuickItem>
+#include <QQuickWindow>
 #include <QWheelEvent>
 
+#include <cmath>
 #include <utility>
 
 namespace Tavu {
@@ -59,6 +61,29 @@ void InputMode::ReturnFocus(QQuickItem* before) {
     if (item) item->forceActiveFocus(Qt::PopupFocusReason);
 }
 
+void InputMode::PassFocusOn(QQuickItem* from) {
+    const auto distance = [&](const QQuickItem& item) {
+        const QPointF way = item.mapToItem(from, item.boundingRect().center()) - from->boundingRect().center();
+        return std::hypot(way.x(), way.y());
+    };
+    QQuickItem* next = from->nextItemInFocusChain(true);
+    QQuickItem* previous = from->nextItemInFocusChain(false);
+    (distance(*previous) < distance(*next) ? previous : next)->forceActiveFocus(Qt::TabFocusReason);
+}
+
+/// While the control that had the focus is disabled, a focus scope around it has the focus, and gives it back later. No
+/// arrow key leads on from there, so the first one leads to the nearest control.
+bool InputMode::LeavesDisabledControl(QObject& receiver, const QKeyEvent& event) {
+    auto* scope = qobject_cast<QQuickItem*>(&receiver);
+    const bool isArrow = event.key() >= Qt::Key_Left && event.key() <= Qt::Key_Down;
+    if (!isArrow || !scope || !scope->window() || scope->window()->activeFocusItem() != scope) return false;
+    QQuickItem* control = scope;
+    while (control->isFocusScope() && control->scopedFocusItem()) control = control->scopedFocusItem();
+    if (control->isEnabled() || !control->isVisible()) return false;
+    PassFocusOn(control);
+    return scope->window()->activeFocusItem() != scope;
+}
+
 /// The Back and Forward buttons of a mouse close an open menu instead of leaving the page below it.
 bool InputMode::LeavesMenu(const QObject& receiver, const QSinglePointEvent& event) {
     const bool isWay = event.button() == Qt::BackButton || event.button() == Qt::ForwardButton;
@@ -74,6 +99,7 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
         case QEvent::KeyPress:
             SetKeyboardInUse(true);
             return secondPress_.Takes(*watched, *static_cast<QKeyEvent*>(event)) ||
+                   LeavesDisabledControl(*watched, *static_cast<QKeyEvent*>(event)) ||
                    BringFocusIntoSight(*watched, *static_cast<QKeyEvent*>(event)) ||
                    HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
         case QEvent::KeyRelease:

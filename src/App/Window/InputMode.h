@@ -11,6 +11,7 @@
 
 #include <chrono>
 
+class QKeyEvent;
 class QQuickItem;
 class QSinglePointEvent;
 
@@ -40,6 +41,8 @@ public:
     /// Gives the focus back to the item that had it before a popup or, when that item is hidden now, to the focus scope
     /// around it.
     Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
+    /// Gives the focus of a control that is hidden or disabled now to the nearest one before or after it.
+    Q_INVOKABLE static void PassFocusOn(QQuickItem* from);
     /// For an arrow key that leads into another part of the window: see `FocusItemInSight`.
     Q_INVOKABLE static void EnterPart(QQuickItem* part) { FocusItemInSight(*part); }
 
@@ -50,6 +53,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    static bool LeavesDisabledControl(QObject& receiver, const QKeyEvent& event);
     static bool LeavesMenu(const QObject& receiver, const QSinglePointEvent& event);
     void SetKeyboardInUse(bool inUse);
 

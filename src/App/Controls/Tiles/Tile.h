@@ -52,6 +52,10 @@ public:
     Q_INVOKABLE void Click(Qt::KeyboardModifiers modifiers = {});
     /// The texts that have no room on the tile, in full; for its tool tip.
     Q_INVOKABLE QString CutTexts() const;
+    /// Call this when the tile shows another item. A tool tip reads `CutTexts` whenever `hovered` changes.
+    void RenewToolTip() {
+        if (isHovered_) emit hoveredChanged();
+    }
 
 signals:
     void indexChanged();

@@ -360,6 +360,7 @@ void TileView::Fill(Shown& shown, int row) {
     if (shown.tile) {
         shown.tile->SetReady(IsPictureWanted(row));
         shown.tile->setProperty("item", item);
+        shown.tile->RenewToolTip();
     } else {
         shown.tile = Make(row, item);
     }

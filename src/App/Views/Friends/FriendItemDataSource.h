@@ -15,7 +15,7 @@ class FriendItemDataSource : public BindableBase {
     Q_PROPERTY(QString username READ Username NOTIFY propertiesChanged)
     Q_PROPERTY(QString email READ Email NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
-    Q_PROPERTY(QString invitation READ Invitation CONSTANT)
+    Q_PROPERTY(QString invitation READ Invitation NOTIFY propertiesChanged)
 
 public:
     using Person = std::shared_ptr<TavuNet::TavuItem>;
@@ -26,7 +26,10 @@ public:
     /// recommendationsPlaylistId="12"/>`
     const Person& Item() const { return item_; }
     /// Replaces the data of this person by newer data of the account service.
-    void SetItem(Person person) { item_ = std::move(person); }
+    void SetItem(Person person, FriendType type) {
+        item_ = std::move(person);
+        type_ = type;
+    }
     FriendType Type() const { return type_; }
 
     QString Username() const;
@@ -38,7 +41,7 @@ public:
 
 private:
     Person item_;
-    const FriendType type_;
+    FriendType type_;
 };
 
 }  // namespace Tavu

@@ -61,12 +61,13 @@ Async::Task<> FriendsPageDataSource::LoadFriendsAsync(std::stop_token run) {
         SmartRefresh(
             *friends_, people,
             Merge{
-                .key = [](const auto& person) { return std::pair(int(person.first), person.second->Get("id")); },
-                .rowKey =
-                    [](const FriendItemDataSource& row) { return std::pair(int(row.Type()), row.Item()->Get("id")); },
+                // Without the type, so that the focus stays with a person whose invitation is accepted.
+                .key = [](const auto& person) { return person.second->Get("id"); },
+                .rowKey = [](const FriendItemDataSource& row) { return row.Item()->Get("id"); },
                 .make =
                     [](const auto& person) { return Async::Make<FriendItemDataSource>(person.second, person.first); },
-                .update = [](FriendItemDataSource& row, const auto& person) { row.SetItem(person.second); },
+                .update = [](FriendItemDataSource& row,
+                             const auto& person) { row.SetItem(person.second, person.first); },
             });
         SetLoadFailed(false);
     } catch (const TavuException&) {

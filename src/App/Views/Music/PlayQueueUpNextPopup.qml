@@ -28,7 +28,6 @@ PopupFrame {
         implicitHeight: 88
         Accessible.name: text + (detail ? ", " + detail : "")
         Accessible.description: order ? activity + ", " + order : activity
-        onVisibleChanged: if (visible && !frame.Window.activeFocusItem?.visible) forceActiveFocus(Qt.PopupFocusReason)
         background: Rectangle { radius: Theme.radius; color: "transparent"; StateLayer { control: playing; gap: -3 } }
 
         Picture {
@@ -104,6 +103,7 @@ PopupFrame {
     }
     Playing {
         visible: frame.video
+        focus: frame.video !== null
         text: frame.video?.title ?? ""
         detail: ((frame.video?.subtitle ?? "") + " " + (frame.video?.episodeTitle ?? "")).trim()
         picture: frame.video?.thumb ?? ""
@@ -114,6 +114,7 @@ PopupFrame {
     }
     Playing {
         visible: frame.music
+        focus: !frame.video && frame.music !== null
         text: frame.music?.title ?? ""
         detail: [frame.music?.artist, frame.music?.album].filter(text => text).join(" · ")
         picture: frame.music?.image ?? ""
@@ -124,6 +125,7 @@ PopupFrame {
     }
     Playing {
         visible: frame.musicHere
+        focus: !frame.video && !frame.music && frame.musicHere !== null
         text: frame.musicHere?.title ?? ""
         detail: qsTr("On this device")
         picture: frame.musicHere?.image ?? ""

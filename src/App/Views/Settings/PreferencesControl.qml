@@ -19,6 +19,10 @@ SidePanel {
         contentHeight: list.height + Theme.s3
         interactive: contentHeight > height            // in a low window
         clip: interactive
+        Keys.onDownPressed: event => {                 // the last section would lead to the content beside it
+            TwoDimensionalKeyboardNavigation.Move(list, event.key)
+            event.accepted = true
+        }
 
         Column {
             id: list
@@ -110,5 +114,12 @@ SidePanel {
             topMargin: Theme.narrow ? tabs.height : 0
         }
         onSectionChanged: setSource(section.view, { section: section })
+        // From every line, the key for the way back leads to the section in the list, unless a control uses it.
+        Keys.onPressed: event => {
+            const isBack = event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
+            event.accepted = isBack && !Theme.narrow && !(event.modifiers & ~Qt.KeypadModifier)
+            if (event.accepted && !TwoDimensionalKeyboardNavigation.Move(shown, event.key))
+                list.children[panel.settings.selectedIndex].forceActiveFocus(Qt.BacktabFocusReason)
+        }
     }
 }

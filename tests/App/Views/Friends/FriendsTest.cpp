@@ -57,6 +57,8 @@ TEST_F(FriendsTest, ComeAndGo) {
     Press("Accept the invitation from Wren Castellane");
     EXPECT_TRUE(Vanishes("Invited you"));
     EXPECT_TRUE(IsShown("Wren Castellane"));
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->property("title") == "Wren Castellane"; }))
+        << "the focus stays with her";
 
     Press("Bram Oduya");
     Press("Defriend Bram Oduya");
