@@ -106,6 +106,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAs
     if (is({"/channels"})) co_return AnswerWithDirectory({}, "all", "All");
     if (is({"/channels/all"})) co_return co_await HandleAllChannelsRequestAsync(ChannelOrder::AsStored);
     if (is({"/channels/recentlyViewed"})) co_return co_await HandleAllChannelsRequestAsync(ChannelOrder::LastUsedFirst);
+    if (is({"/search"})) co_return co_await HandleSearchRequestAsync(request, token);
     if (is({"/photo/:/transcode"})) co_return co_await HandlePhotoTranscodeRequestAsync(request, token);
     if (is({"/:/rate"})) co_return co_await HandleRateRequestAsync(request);
     if (is({"/:/scrobble", "/:/unscrobble", "/:/progress"}))
@@ -160,6 +161,22 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannels
     channels->Set("size", channels->Children().size());
     channels->Set("content", "plugins");
     co_return TavuHttpAnswer::FromContainer(*channels);
+}
+
+/// Finds the items whose title has all words of the query.
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSearchRequestAsync(TavuHttpRequest request,
+                                                                                        std::stop_token token) {
+    const QStringList words = request.Query().Get("query").split(' ', Qt::SkipEmptyParts);
+    const auto hasWords = [words](const QString& title) {
+        const auto isInTitle = [&](const QString& word) { return title.contains(word, Qt::CaseInsensitive); };
+        return !words.isEmpty() && std::ranges::all_of(words, isInTitle);
+    };
+    const auto found = co_await FindCopiesByTitleAsync(hasWords);
+    std::ranges::copy(co_await localLibraryRequestHelper_->FindFilesAsync(hasWords, token),
+                      std::back_inserter(found->Children()));
+    found->SetLibraryContainer(true);
+    found->Set("size", found->Children().size());
+    co_return TavuHttpAnswer::FromContainer(*found);
 }
 
 /// Pictures of this device are sent as they are; a request for any other picture is redirected to its address.

@@ -33,6 +33,7 @@ private:
     Answer HandleLibrarySectionsRequestAsync();
     enum class ChannelOrder { AsStored, LastUsedFirst };
     Answer HandleAllChannelsRequestAsync(ChannelOrder order);
+    Answer HandleSearchRequestAsync(TavuNet::TavuHttpRequest request, std::stop_token token);
     Answer HandlePhotoTranscodeRequestAsync(TavuNet::TavuHttpRequest request, std::stop_token token);
     Answer HandleRateRequestAsync(TavuNet::TavuHttpRequest request);
     Answer HandleFileRequestAsync(TavuNet::TavuHttpRequest request, QString path, std::stop_token token);

@@ -380,6 +380,27 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleViewRequestAsync(Ta
     });
 }
 
+Async::Task<TavuContainer::Items> LocalLibraryRequestHelper::FindFilesAsync(
+    std::function<bool(const QString& title)> isWanted, std::stop_token token) {
+    if (!preferences_.ShowLocalMedia()) co_return TavuContainer::Items();
+    co_return co_await Async::RunInBackground([isWanted, before = found_, store = store_, token] {
+        QStringList files;
+        for (std::size_t i = 0; i < sections.size(); ++i) {
+            const QByteArray path = QFile::encodeName(sections[i].folder());
+            if (path.isEmpty()) continue;
+            const auto folder = MediaFolder::Scan(path, sections[i].isWanted, before[i].folder);
+            // A photo is called like its file, while a video may contain a title of its own.
+            for (const QString& file : folder->Files(0, folder->Count()))
+                if (IsCompatibleLocalVideo(file.toStdString()) || isWanted(QFileInfo(file).completeBaseName()))
+                    files << file;
+        }
+        files.removeDuplicates();  // a section may lie in the folder of another
+        auto items = CreateItems(files, *store, files.size() > mostFilesOpened ? Facts::Name : Facts::Media, token);
+        std::erase_if(items, [&](const auto& item) { return !isWanted(item->GetTitle()); });
+        return items;
+    });
+}
+
 Async::Task<> LocalLibraryRequestHelper::AppendLocalLibrariesAsync(std::shared_ptr<TavuContainer> container) {
     libraryLog.Debug("Examining local libraries for compatible content...");
     for (const Section& section : sections) {

@@ -4,6 +4,7 @@
 #include "MediaFolder.h"
 
 #include <Net/Http/TavuHttpAnswer.h>
+#include <Net/Model/TavuContainer.h>
 
 #include <array>
 
@@ -39,6 +40,9 @@ public:
     /// which playback stopped ("/:/progress").
     Async::Task<TavuNet::TavuHttpAnswer> HandleViewRequestAsync(TavuNet::TavuHttpRequest request, QString path);
 
+    /// The photos and videos with such titles.
+    Async::Task<TavuNet::TavuContainer::Items> FindFilesAsync(std::function<bool(const QString& title)> isWanted,
+                                                              std::stop_token token);
     /// Appends the sections that contain files.
     Async::Task<> AppendLocalLibrariesAsync(std::shared_ptr<TavuNet::TavuContainer> sections);
 

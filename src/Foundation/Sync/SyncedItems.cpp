@@ -127,35 +127,56 @@ Container TryReadContainer(const SyncStorage& storage, const QString& serverPath
     }
 }
 
-/// Goes down level by level, and keeps the order of the containers. An item in several containers counts once.
-SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, std::optional<qint64> syncItemId,
-                        const TavuClient::Pointer& self) {
-    SyncedLeaves leaves;
-    TavuContainer::Items present;
-    QStringList lists{serverPath};
+/// Shows `onItem` everything in a container and in all containers below it, level by level. An item in several
+/// containers counts once. `onMissing` is called for each container that no run has downloaded yet.
+void Walk(const SyncStorage& storage, const Container& first, const TavuClient::Pointer& self,
+          const std::function<void(const Item&)>& onItem, const std::function<void()>& onMissing) {
+    QStringList lists;
     QSet<QString> known;
-    for (qsizetype i = 0; i < lists.size(); ++i) {
-        const Container list =
-            i == 0 ? ReadContainer(storage, lists[i], self) : TryReadContainer(storage, lists[i], self);
-        if (!leaves.present) leaves.present = list;
+    for (qsizetype i = 0; i <= lists.size(); ++i) {
+        const Container list = i == 0 ? first : TryReadContainer(storage, lists[i - 1], self);
         if (!list) {
-            ++leaves.count;  // it has at least one item
+            onMissing();
             continue;
         }
         for (const Item& child : list->Children()) {
             const QString address = StripQueryString(child->Address());
             if (child->IsAllLeavesItem() || known.contains(address)) continue;
             known.insert(address);
-            if (child->IsDirectory()) {
-                lists << address;
-            } else if (IsOf(*child, syncItemId)) {
-                ++leaves.count;
-                if (IsFullyTransferred(*child, storage)) present.push_back(child);
-            }
+            if (child->IsDirectory()) lists << address;
+            onItem(child);
         }
     }
-    leaves.present = std::make_shared<TavuContainer>(*leaves.present, std::move(present));
+}
+
+SyncedLeaves FindLeaves(const SyncStorage& storage, const QString& serverPath, std::optional<qint64> syncItemId,
+                        const TavuClient::Pointer& self) {
+    const Container first = ReadContainer(storage, serverPath, self);
+    SyncedLeaves leaves;
+    TavuContainer::Items present;
+    const auto onItem = [&](const Item& item) {
+        if (item->IsDirectory() || !IsOf(*item, syncItemId)) return;
+        ++leaves.count;
+        if (IsFullyTransferred(*item, storage)) present.push_back(item);
+    };
+    Walk(storage, first, self, onItem, [&] { ++leaves.count; });  // a missing container has at least one item
+    leaves.present = std::make_shared<TavuContainer>(*first, std::move(present));
     return leaves;
+}
+
+/// Leaves out the folders of a section, such as "All Movies", and what has yet to be downloaded.
+TavuContainer::Items FindByTitle(const SyncStorage& storage, const IsTitleWanted& isWanted,
+                                 const TavuClient::Pointer& self) {
+    TavuContainer::Items found;
+    const auto onItem = [&](const Item& item) {
+        const bool isThere = item->IsDirectory() ? item->Has("ratingKey") : IsFullyTransferred(*item, storage);
+        if (isWanted(item->GetTitle()) && isThere) found.push_back(item);
+    };
+    for (const QString& serverId : storage.GetServers())
+        for (const char* path : {"/library/sections", "/channels/all"})
+            if (const auto list = TryReadContainer(storage, OriginalServerPathToServerPath(serverId, path), self))
+                Walk(storage, list, self, onItem, [] {});
+    return found;
 }
 
 /// The item's values for a filter such as "genre" or "year".
@@ -308,6 +329,17 @@ Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optiona
             return FindLeaves(*storage, path, syncItemId, self);
         },
         Async::DiskPool());
+}
+
+Async::Task<Container> FindCopiesByTitleAsync(IsTitleWanted isWanted) {
+    const auto found = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, QString());
+    const auto self = TavuClient::FromSelf();
+    if (!self || !SyncListManager::IsOwnerSignedIn()) co_return found;
+    found->Children() = co_await Async::RunInBackground(
+        [isWanted, self, storage = SyncStorage::Current()] { return FindByTitle(*storage, isWanted, self); },
+        Async::DiskPool());
+    co_await ApplyLocalViewStateAsync(found);
+    co_return found;
 }
 
 Async::Task<Container> FindCopiesWithoutServerAsync(QString serverId, QString address, std::stop_token token) {

@@ -5,6 +5,8 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
 
+#include <functional>
+
 /// Which items can be synced, and the copies on this device. This application's own server has the copies at other
 /// addresses than their original servers (see `SyncPaths.h`). For objects with a client. Any thread with an event loop.
 namespace Tavu {
@@ -82,6 +84,9 @@ struct SyncedLeaves {
 };
 /// `serverPath` is a path like the above. With a `syncItemId`, only what was downloaded for that sync item counts.
 Async::Task<SyncedLeaves> FindSyncedLeavesAsync(QString serverPath, std::optional<qint64> syncItemId = {});
+using IsTitleWanted = std::function<bool(const QString& title)>;  ///< called on the thread pool
+/// The films, shows, albums and so on whose files are here, from all servers. Empty for a user without copies.
+Async::Task<std::shared_ptr<TavuNet::TavuContainer>> FindCopiesByTitleAsync(IsTitleWanted isWanted);
 /// The copies of what a server has at `address`, for when that server cannot be reached, as on a train. Null when it
 /// can, or when there are no copies. Main thread only.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> FindCopiesWithoutServerAsync(QString serverId, QString address,

@@ -214,6 +214,18 @@ TEST_F(LocalLibraryTest, SendsWindowsOfWhatIsThereNow) {
     EXPECT_EQ(Ask("/identity").status, 200);
 }
 
+TEST_F(LocalLibraryTest, FindsPhotosAndVideosByTheirTitles) {
+    Photo("Pictures/law.jpg");
+    Photo("Pictures/Harbour at law.jpg");
+    Photo("Pictures/harbour.jpg");
+    Video("Pictures/Camera/1.mp4");
+    EXPECT_EQ(Ask("/search?query=LAW").Titles(), QStringList({"Harbour at law", "law", "Law & Order"}));
+    EXPECT_EQ(Ask("/search?query=law%20harbour").Titles(), QStringList("Harbour at law"));
+    EXPECT_EQ(Ask("/search?query=1").Titles(), QStringList());
+    process.preferences->ShowLocalMedia.Set(false);
+    EXPECT_EQ(Ask("/search?query=law").status, 403);
+}
+
 TEST_F(LocalLibraryTest, RemembersRatings) {
     const QString photo = Photo("Pictures/1.jpg");
     const auto rate = [&](const QString& key, const QString& rating) {

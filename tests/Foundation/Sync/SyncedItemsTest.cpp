@@ -10,6 +10,7 @@
 #include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Http/QueryString.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
@@ -132,6 +133,28 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     QDir().mkpath(QFileInfo(folder).path());
     ASSERT_TRUE(QDir().rename(storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(copy->Address())), folder));
     EXPECT_EQ(Await(GetSyncedContainerAsync(clip))->Children().size(), 1u);
+}
+
+TEST_F(SyncedItemsTest, AreFoundByTheirTitlesWithoutTheirServer) {
+    Reach(ConnectionState::Unavailable);
+    const auto find = [&](const QString& text) {
+        std::vector<ItemKey> found;
+        const auto results = Browse(ToFullUrl("/search", {{"query", text}}));
+        for (const auto& item : results->Children()) found.push_back(KeyOf(item));
+        return found;
+    };
+    QFile file(storage.LocalPathToAbsoluteLocalPath(
+        ServerPathToLocalPath(Copy()->Media().front()->Parts().front()->Address())));
+    file.remove();
+    EXPECT_EQ(find(film->GetTitle()), std::vector<ItemKey>()) << "it has yet to be downloaded";
+    QDir().mkpath(QFileInfo(file).path());
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+
+    QStringList words = film->GetTitle().toUpper().split(' ');
+    std::ranges::reverse(words);
+    EXPECT_EQ(find(words.join("  ")), std::vector{KeyOf(Copy())});
+    EXPECT_EQ(find(words.front() + " elsewhere"), std::vector<ItemKey>());
+    EXPECT_EQ(find(" "), std::vector<ItemKey>());
 }
 
 TEST_F(SyncedItemsTest, MayComeFromAChannel) {

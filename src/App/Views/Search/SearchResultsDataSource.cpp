@@ -4,12 +4,16 @@
 #include <App/Model/Lists/ItemRows.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/Texts/Resources.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/Log.h>
 
 #include <QSet>
+
+#include <set>
 
 namespace Tavu {
 
@@ -86,7 +90,9 @@ QString SearchResultsItemDataSource::Title() const {
 
 QString SearchResultsItemDataSource::Subtitle() const {
     const QString source = SourceTitle();
-    const QString server = source.isEmpty() ? Item()->ServerName() : source;
+    const QString place =
+        IsOnThisDevice(*Item()) ? Resources::GetString("TavuServerViewModel_Name_ThisDevice") : Item()->ServerName();
+    const QString server = source.isEmpty() ? place : source;
     const QString artist = GetShowOrArtist(*Item());
     const bool isFilm = Item()->Type() == TavuItemType::MovieItem;
     QStringList facts;
@@ -324,6 +330,19 @@ void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuI
         tiles->second.push_back(Async::Make<SearchResultsItemDataSource>(item));
     }
     for (auto& [type, tiles] : found) AddToCategory(type, std::move(tiles));
+    RemoveRepeatedCopies();
+}
+
+/// A copy on this device is a result only while the server that it comes from has not answered.
+void SearchResultsDataSource::RemoveRepeatedCopies() {
+    for (const auto& category : *categories_) {
+        std::set<ItemKey> originals;
+        for (const auto& tile : category->Items())
+            if (!IsLocallySyncedItem(*tile->Item())) originals.insert(KeyOf(*tile->Item()));
+        category->Items().RemoveAll([&](const SearchResultsItemDataSource& tile) {
+            return IsLocallySyncedItem(*tile.Item()) && originals.contains(OriginalKeyOf(*tile.Item()));
+        });
+    }
 }
 
 /// The first category is selected until there are results for the one that the user has chosen, now or before a

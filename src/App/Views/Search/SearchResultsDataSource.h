@@ -155,6 +155,7 @@ private:
     Async::Task<> SearchSharedAsync(QStringList knownServers, std::stop_token run);
     void AddResults(const std::vector<std::shared_ptr<TavuNet::TavuItem>>& items);
     void AddToCategory(Type type, std::vector<std::shared_ptr<SearchResultsItemDataSource>> tiles);
+    void RemoveRepeatedCopies();
 
     QString queryText_;
     QString statusText_;
