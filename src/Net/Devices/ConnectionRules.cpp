@@ -116,6 +116,8 @@ bool IsSecure(const QUrl& address) { return IsHttpsScheme(address) || IsOnThisMa
 
 bool IsSecure(const TavuConnection& connection) { return IsSecure(connection.address); }
 
+bool ProvesRecipient(const QUrl& address) { return IsHttpsScheme(address) || IsSelfServer(address); }
+
 bool MayBeOfAnotherUser(const TavuConnection& connection) {
     const QHostAddress address(connection.address.host());
     return connection.origin == ConnectionOrigin::Discovered && address.isLoopback() &&
