@@ -2,6 +2,7 @@
 
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/Log.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -53,9 +54,8 @@ void ServerFinder::CloseForbiddenConnections() {
 
 void ServerFinder::OnPlainHttpAllowedChanged() {
     CloseForbiddenConnections();
-    // When the user allows plain HTTP, the primary server may have become reachable.
-    const auto primary = manager_.PrimaryServer();
-    if (!primary || !primary->IsAvailable()) LogExceptionIfFaulted(RefreshAsync());
+    // When the user allows plain HTTP, the missing server may have become reachable.
+    if (!manager_.PrimaryServer() || IsServerMissing(manager_)) LogExceptionIfFaulted(RefreshAsync());
 }
 
 Async::Task<> ServerFinder::RefreshAsync() {

@@ -8,12 +8,22 @@ namespace TavuNet {
 
 std::shared_ptr<TavuServer> FindAwaitedServer(const TavuServerManager& manager) {
     if (const auto chosen = manager.ChosenServer()) return chosen;
-    const auto isOwn = [](const TavuServer& server) { return !server.IsSelf() && IsOwnedOrInHome(server.Ownership()); };
     const auto servers = manager.AllServers(ObsoleteServers::Included);
-    for (const auto& server : servers)
-        if (isOwn(*server) && !server->IsObsolete()) return server;
-    const auto old = std::ranges::find_if(servers, &TavuServer::IsObsolete);
-    return old == servers.end() ? nullptr : *old;
+    const auto find = [&](auto condition) {
+        const auto found = std::ranges::find_if(servers, condition);
+        return found == servers.end() ? nullptr : *found;
+    };
+    const auto isOwn = [](const auto& server) {
+        return !server->IsSelf() && IsOwnedOrInHome(server->Ownership()) && !server->IsObsolete();
+    };
+    if (const auto own = find(isOwn)) return own;
+    if (const auto old = find(&TavuServer::IsObsolete)) return old;
+    return find(&TavuServer::IsShared);
+}
+
+bool IsServerMissing(const TavuServerManager& manager) {
+    const auto isAway = [](const auto& server) { return server && !server->IsAvailable(); };
+    return isAway(manager.PrimaryServer()) || isAway(FindAwaitedServer(manager));
 }
 
 }  // namespace TavuNet

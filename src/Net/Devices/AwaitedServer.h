@@ -5,7 +5,11 @@
 namespace TavuNet {
 
 /// The server that the user wants to see, also while another one stands in for it: the chosen one or, before the first
-/// choice, one of the user's own, or else one that has yet to be updated. Null when there is none. Main thread only.
+/// choice, one of the user's own, or else one that has yet to be updated, or else a friend's. Null when there is none.
+/// Main thread only.
 std::shared_ptr<TavuServer> FindAwaitedServer(const TavuServerManager& manager);
+
+/// Whether that server or the primary one cannot be reached.
+bool IsServerMissing(const TavuServerManager& manager);
 
 }  // namespace TavuNet

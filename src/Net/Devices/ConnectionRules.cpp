@@ -83,12 +83,20 @@ bool IsSaidToRun(const TavuServer& server) {
     return WasHeardLately(server) || (server.isPresent && HasInternetConnectivity() && !isAnyWay(isHere));
 }
 
+/// Whether an https address leads to the same place as a plain one. A name does not tell its IP address, but within the
+/// same network the port does.
+bool IsSecureTwin(const TavuConnection& secure, const TavuConnection& plain) {
+    const bool isNamed = AddressInHostName(secure.address).isNull() && QHostAddress(secure.address.host()).isNull();
+    return IsHttpsScheme(secure.address) &&
+           (IsSameEndpoint(secure.address, plain.address) ||
+            (isNamed && secure.type == plain.type && secure.address.port() == plain.address.port()));
+}
+
 /// Whether an https address leads to the same place as a plain one, and `condition` holds for it.
 template <class Condition>
 bool HasSecureTwin(const TavuDevice& device, const TavuConnection& plain, Condition condition) {
-    return std::ranges::any_of(device.Connections(), [&](const auto& other) {
-        return IsHttpsScheme(other->address) && IsSameEndpoint(other->address, plain.address) && condition(*other);
-    });
+    return std::ranges::any_of(device.Connections(),
+                               [&](const auto& other) { return IsSecureTwin(*other, plain) && condition(*other); });
 }
 
 /// Whether somebody accepts connections at a plain address that may not be used, and does not just take his time to
@@ -107,6 +115,8 @@ bool IsOnThisMachine(const QUrl& address) {
 bool IsSecure(const QUrl& address) { return IsHttpsScheme(address) || IsOnThisMachine(address); }
 
 bool IsSecure(const TavuConnection& connection) { return IsSecure(connection.address); }
+
+bool ProvesRecipient(const QUrl& address) { return IsHttpsScheme(address) || IsSelfServer(address); }
 
 bool MayBeOfAnotherUser(const TavuConnection& connection) {
     const QHostAddress address(connection.address.host());

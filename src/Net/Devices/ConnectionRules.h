@@ -20,6 +20,9 @@ bool IsOnThisMachine(const QUrl& address);
 /// Nobody can listen in: the address is https, or on this machine.
 bool IsSecure(const QUrl& address);
 bool IsSecure(const TavuConnection& connection);
+/// The address itself proves who answers there: by its certificate, or since it is this application's own server. At
+/// any other one, on this machine too, somebody else may have taken the server's place.
+bool ProvesRecipient(const QUrl& address);
 /// Whether it was found on this machine at a port that another user may have opened, to answer in the name of a server.
 bool MayBeOfAnotherUser(const TavuConnection& connection);
 bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other);

@@ -208,7 +208,7 @@ struct ConnectionTests {
         ConnectionState state = ConnectionState::Unavailable;
         WrongAnswer wrongAnswer{};
         try {
-            const bool isTokenAtRisk = device && !isPlayer && !IsSecure(*connection) &&
+            const bool isTokenAtRisk = device && !isPlayer && !ProvesRecipient(connection->address) &&
                                        !(connection->accessToken.IsEmpty() && device->GetAnyAccessToken().isEmpty());
             if (!isTokenAtRisk || co_await connection->IdentifyAsync(token)) {
                 const TavuClient client(connection, timeout);

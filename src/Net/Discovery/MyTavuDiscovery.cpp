@@ -92,6 +92,14 @@ auto IsStale(const Listed& listed) {
     };
 }
 
+/// Before the next request: short at first, but longer and longer while the trouble lasts.
+std::chrono::milliseconds PauseDuring(std::optional<std::chrono::milliseconds>& troubleSince,
+                                      std::chrono::milliseconds first) {
+    const auto now = Async::Clock::Current().Uptime();
+    if (!troubleSince) troubleSince = now;
+    return std::clamp<std::chrono::milliseconds>(now - *troubleSince, first, 5min);
+}
+
 }  // namespace
 
 Async::Task<bool> MyTavuDiscovery::DiscoverMyTavuDevicesAsync(std::chrono::milliseconds timeout) {
@@ -103,11 +111,7 @@ void MyTavuDiscovery::UpdateWhenOutOfDate() {
 }
 
 /// The service may know a server's new address only some minutes after its loss.
-bool MyTavuDiscovery::IsOutOfDate() const {
-    const auto isAway = [](const auto& server) { return server && !server->IsAvailable(); };
-    return listedFor_ != PresentCircumstances() || isAway(manager_.PrimaryServer()) ||
-           isAway(FindAwaitedServer(manager_));
-}
+bool MyTavuDiscovery::IsOutOfDate() const { return listedFor_ != PresentCircumstances() || IsServerMissing(manager_); }
 
 AccountListState MyTavuDiscovery::List() const {
     if (!manager_.MyTavuAccount().IsSignedIn()) return AccountListState::Loaded;
@@ -136,19 +140,18 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
         Log("TavuServerManager").Failed(failure, "getting devices from the account service");
         // Signs out when the account is refused, too. Else the service was mistaken for a moment.
         if (IsRefusal(failure)) LogExceptionIfFaulted(manager_.Session().TryRefreshMyTavuAccountAsync());
-        if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(retry_.Begin()));
+        if (!listedFor_) LogExceptionIfFaulted(AskAgainAsync(PauseDuring(failingSince_, 5s), retry_.Begin()));
         manager_.NotifyAccountListChanged();
     }
     manager_.SelectBestPrimaryServer(ServerSearch::None);
+    if (!IsServerMissing(manager_)) missingSince_.reset();
+    else if (isDone) LogExceptionIfFaulted(AskAgainAsync(PauseDuring(missingSince_, 30s), retry_.Begin()));
     co_return isDone;
 }
 
-/// Soon after the first failure, but less and less often while the service is down.
-Async::Task<> MyTavuDiscovery::AskAgainAsync(std::stop_token token) {
-    const auto now = Async::Clock::Current().Uptime();
-    if (!failingSince_) failingSince_ = now;
-    const auto pause = std::clamp<std::chrono::milliseconds>(now - *failingSince_, 5s, 5min);
+Async::Task<> MyTavuDiscovery::AskAgainAsync(std::chrono::milliseconds pause, std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(pause, token);
+    if (!IsServerMissing(manager_)) missingSince_.reset();
     UpdateWhenOutOfDate();
 }
 

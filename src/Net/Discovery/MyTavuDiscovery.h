@@ -48,7 +48,7 @@ private:
     Circumstances PresentCircumstances() const;
     bool IsOutOfDate() const;
     Async::Task<bool> DiscoverAsync(std::chrono::milliseconds timeout, std::stop_token account);
-    Async::Task<> AskAgainAsync(std::stop_token token);
+    Async::Task<> AskAgainAsync(std::chrono::milliseconds pause, std::stop_token token);
     Async::Task<> DownloadAndMergeAsync(std::chrono::milliseconds timeout, std::stop_token account);
     Listed MergeServers(const Elements& elements);
     Listed MergePlayers(const Elements& elements);
@@ -63,8 +63,9 @@ private:
     int merged_ = 0;                          ///< the number of the request whose list was merged last
     std::optional<Circumstances> listedFor_;  ///< none until the service has answered
     Async::Latest retry_{Token()};            ///< waits after a failure, until the next request
-    /// In the clock's `Uptime`; none while the service answers.
-    std::optional<std::chrono::milliseconds> failingSince_;
+    // In the clock's `Uptime`.
+    std::optional<std::chrono::milliseconds> failingSince_;  ///< none while the service answers
+    std::optional<std::chrono::milliseconds> missingSince_;  ///< none while the user's server can be reached
 };
 
 }  // namespace TavuNet

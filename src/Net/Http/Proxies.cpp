@@ -2,9 +2,10 @@
 
 #include "NetworkPlace.h"
 #include "RequestRules.h"
+#include "TavuClient.h"
 
 #include <Net/Devices/Addresses.h>
-#include <Net/Devices/TavuServerManager.h>
+#include <Net/Devices/ConnectionRules.h>
 
 #include <QHostInfo>
 
@@ -21,22 +22,17 @@ NetworkPlace PlaceOfAddress(QHostAddress address) {
     return PlaceOf(url).value_or(NetworkPlace::ThisMachine);
 }
 
-}  // namespace
-
-QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& query) {
-    const QUrl url = query.url();
-    const QHostAddress ip = AddressInHostName(url).isNull() ? QHostAddress(url.host()) : AddressInHostName(url);
-    const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) || ip.isLoopback() ||
-                          !url.host().contains('.') || url.host().endsWith(".local");
-    return isAtHome ? QList{QNetworkProxy(home_)} : systemProxyForQuery(query);
+/// The server at this address. While another one still lists the address, which it had before, the one that has
+/// answered there counts.
+std::shared_ptr<TavuConnection> FindConnection(const QUrl& url) {
+    std::shared_ptr<TavuConnection> found;
+    for (const auto& server : TavuServerManager::Published()->AllServers(ObsoleteServers::Included))
+        if (const auto connection = server->GetConnectionForAddress(url))
+            if (!found || connection->IsIdentified()) found = connection;
+    return found;
 }
 
-bool IsReachedDirectly(const QUrl& url) {
-    const auto type = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0).type();
-    return type == QNetworkProxy::NoProxy || type == QNetworkProxy::DefaultProxy;
-}
-
-Platform::Route RouteTo(const QUrl& url) {
+Platform::Route PathTo(const QUrl& url) {
     const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
     if (proxy.type() == QNetworkProxy::HttpProxy) {
         QUrl address;
@@ -73,6 +69,33 @@ Platform::Route RouteTo(const QUrl& url) {
         if (!*nearest) *nearest = PlaceOfAddress(address);
         return isAsFar(address, **nearest);
     }};
+}
+
+}  // namespace
+
+QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& query) {
+    const QUrl url = query.url();
+    const QHostAddress ip = AddressInHostName(url).isNull() ? QHostAddress(url.host()) : AddressInHostName(url);
+    const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) || ip.isLoopback() ||
+                          !url.host().contains('.') || url.host().endsWith(".local");
+    return isAtHome ? QList{QNetworkProxy(home_)} : systemProxyForQuery(query);
+}
+
+bool IsReachedDirectly(const QUrl& url) {
+    const auto type = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0).type();
+    return type == QNetworkProxy::NoProxy || type == QNetworkProxy::DefaultProxy;
+}
+
+Platform::Route RouteTo(const QUrl& url) {
+    Platform::Route route = PathTo(url);
+    if (ProvesRecipient(url)) return route;
+    // A player connects again whenever the user jumps to another place. By then a stranger may have the address.
+    if (const auto connection = FindConnection(url)) {
+        const auto client = std::make_shared<const TavuClient>(connection);
+        route.identify = [client] { return client->IdentifyServerAsync({}); };
+        route.serverId = connection->DeviceId();
+    }
+    return route;
 }
 
 }  // namespace TavuNet

@@ -79,7 +79,7 @@ QString FindAccessToken(const TavuConnection& connection, const QString& address
 /// a device leads to whoever is there.
 bool IsRecipientKnown(const TavuConnection& connection) {
     return !connection.IsOfAnotherDevice() &&
-           (IsSecure(connection) || connection.DeviceId().isEmpty() || connection.IsIdentified());
+           (ProvesRecipient(connection.address) || connection.DeviceId().isEmpty() || connection.IsIdentified());
 }
 
 /// Whether the recipient is the account service, or a server that belongs to the user or the home.
@@ -171,7 +171,8 @@ Async::Task<> CheckNameAsync(Referrer referrer, QUrl address, std::stop_token to
 
 bool MustBeIdentified(const TavuConnection& connection) {
     if (connection.IsOfAnotherDevice()) return true;
-    const bool isProved = IsSecure(connection) || connection.DeviceId().isEmpty() || connection.IsJustIdentified();
+    const bool isProved =
+        ProvesRecipient(connection.address) || connection.DeviceId().isEmpty() || connection.IsJustIdentified();
     return !isProved && !FindAccessToken(connection, SafeToString(connection.address)).isEmpty();
 }
 

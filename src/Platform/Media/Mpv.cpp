@@ -207,7 +207,7 @@ Mpv::Options Mpv::Confine(const QUrl& address, const Route& route) {
     if (address.isLocalFile()) return {{"stream-lavf-o", "protocol_whitelist=none"}};
     const bool isList = IsList(address), isSecure = address.scheme() == "https";
     QByteArray proxy = route.proxy;
-    if (!route.address.isNull() || isList || (!isSecure && route.mayResolveTo)) {
+    if (!route.address.isNull() || isList || (!isSecure && (route.mayResolveTo || route.identify))) {
         if (!serverProxy_ || !serverProxy_->LeadsTo(address, route))
             serverProxy_ = std::make_unique<OneServerProxy>(address, route);
         proxy = serverProxy_->Address();

@@ -1,6 +1,7 @@
 #include "OneServerProxy.h"
 
 #include <QNetworkProxy>
+#include <QPointer>
 #include <QSslSocket>
 
 namespace Platform {
@@ -68,8 +69,19 @@ private:
         if (!proxy.isEmpty() && !asksProxy)
             upstream_.setProxy({QNetworkProxy::HttpProxy, proxy.host(), quint16(PortOf(proxy)), user, password});
         const QUrl& next = asksProxy ? proxy : server_;
-        upstream_.connectToHost(route_.address.isNull() ? next.host() : route_.address.toString(),
-                                quint16(PortOf(next)));
+        static_cast<void>(ConnectAsync(this, route_.address.isNull() ? next.host() : route_.address.toString(),
+                                       quint16(PortOf(next))));
+    }
+
+    /// The player may hang up, which deletes the request, while the server is being asked who it is.
+    static Async::Task<> ConnectAsync(QPointer<ProxiedRequest> request, QString host, quint16 port) {
+        try {
+            if (request->route_.identify) co_await request->route_.identify();
+        } catch (const std::exception&) {  // the player takes it for a lost connection
+            if (request) request->player_.disconnectFromHost();
+            co_return;
+        }
+        if (request) request->upstream_.connectToHost(host, port);
     }
 
     void OnConnected() {
@@ -120,7 +132,8 @@ QByteArray OneServerProxy::Address() const { return "http://127.0.0.1:" + QByteA
 
 bool OneServerProxy::LeadsTo(const QUrl& server, const Route& route) const {
     return listener_.isListening() && server.scheme() == server_.scheme() && IsSamePlace(server, server_) &&
-           route.proxy == route_.proxy && bool(route.mayResolveTo) == bool(route_.mayResolveTo);
+           route.proxy == route_.proxy && bool(route.mayResolveTo) == bool(route_.mayResolveTo) &&
+           route.serverId == route_.serverId;
 }
 
 QUrl OneServerProxy::ToUnencrypted(QUrl address) {

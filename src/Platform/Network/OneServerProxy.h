@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Async/Task.h>
+
 #include <QHostAddress>
 #include <QTcpServer>
 #include <QUrl>
@@ -14,6 +16,10 @@ struct Route {
     QHostAddress address = {};  ///< the server's address, when its name need not be resolved
     /// Whether the server may have this address, asked each time that its name is resolved. Empty when it may have any.
     std::function<bool(const QHostAddress&)> mayResolveTo = {};
+    /// Asked before each request: fails when nobody answers at the address, or another server, which must not get what
+    /// the request contains. Empty when a certificate proves who answers, or when nobody knows the server.
+    std::function<Async::Task<>()> identify = {};
+    QString serverId = {};  ///< whom `identify` expects
 };
 
 /// A proxy on this machine through which a player reaches one server, and no other. Playlists name the address of each

@@ -170,6 +170,7 @@ const Home homes[] = {
      films,
      {},
      PacketsVanish},
+    {"AsleepAtAFriends", Https, AtAFriends, Account, Jane, Never, "Can’t reach Attic", {}, PacketsVanish},
     {"AnotherServerHasItsAddress", Http, AtHome, Both, JaneOfLastTime, OnSameNetwork, "Can’t reach Attic", {}, InACafe},
     {"AnotherServerGetsItsAddress", Http, AtHome, Account, Jane, OnSameNetwork, films, {}, MovesToACafe},
     {"WakesUp", Http, AtHome, Announcement, Nobody, OnSameNetwork, nothingYet, {}, WakesUp},
@@ -282,10 +283,10 @@ protected:
         UseAccountService(account);
         const Home& home = GetParam();
         const bool isMistrusted = home.trouble == BadCertificate || home.trouble == BadCertificateOnly;
-        const QUrl https = HasRelay()                      ? dead.Url()
-                           : isMistrusted                  ? mistrusted.Url()
-                           : home.trouble == NoCertificate ? plain.Url()
-                                                           : secure.Url();
+        const QUrl https = HasRelay() || home.trouble == PacketsVanish ? dead.Url()
+                           : isMistrusted                              ? mistrusted.Url()
+                           : home.trouble == NoCertificate             ? plain.Url()
+                                                                       : secure.Url();
         Internet::places = {{"http://" + Host(), home.trouble == BadCertificateOnly ? mistrusted.Url() : plain.Url()},
                             {"https://" + Host(), https},
                             {"https://relay.example", secure.Url()},
@@ -331,7 +332,10 @@ protected:
         if (HasRelay()) device.ways.push_back({QUrl("https://relay.example:443"), Device::Way::Relay});
         return device;
     }
-    static bool HasRelay() { return GetParam().trouble == OnlyItsRelayWorks || GetParam().trouble == PacketsVanish; }
+    static bool HasRelay() {
+        const Home& home = GetParam();
+        return home.trouble == OnlyItsRelayWorks || (home.trouble == PacketsVanish && home.place != AtAFriends);
+    }
     static QByteArray FriendsAddress() {
         return GetParam().friends == Open ? "https://203.0.113.9" : "http://203.0.113.9";
     }
@@ -390,6 +394,16 @@ protected:
         Internet::places["http://" + Host()] = plain.Url();
         if (IsHeard()) announced = {{"10.0.0.5", &stranger}, {"10.0.0.6", &plain}};
         account.List(Listed());
+    }
+    /// The stranger's server has the address that the user's had.
+    void ExpectNoTokenAtTheStrangers() {
+        LetTwoMinutesPass();
+        EXPECT_FALSE(stranger.Log().empty());
+        for (const HttpRequest& request : stranger.Log()) {
+            // A picture may have been on its way when the address changed its owner.
+            const bool isEarlier = GetParam().trouble != InACafe && request.Line().contains("/photo/");
+            EXPECT_FALSE(!isEarlier && request.head.contains("jane-")) << request.Line().toStdString();
+        }
     }
     void Enter() {
         const auto& session = [&]() -> MyTavuSession& { return Manager().Session(); };
@@ -515,23 +529,15 @@ TEST_P(Homes, ComeToTheirFilms) {
             return false;
         }));
         EXPECT_LT(program->clock.Uptime() - start, 20s);
-        return;
+        return ExpectNoTokenAtTheStrangers();
     }
-    if (home.trouble == InACafe || home.trouble == MovesToACafe) {
-        LetTwoMinutesPass();
-        EXPECT_FALSE(stranger.Log().empty());
-        for (const HttpRequest& request : stranger.Log()) {
-            // A picture may have been on its way when the address changed its owner.
-            const bool isEarlier = home.trouble != InACafe && request.Line().contains("/photo/");
-            EXPECT_FALSE(!isEarlier && request.head.contains("jane-")) << request.Line().toStdString();
-        }
-        return;
-    }
+    if (home.trouble == InACafe || home.trouble == MovesToACafe) return ExpectNoTokenAtTheStrangers();
     if (home.trouble == NoServer) {
         EXPECT_TRUE(ShowsInTime("No server found"));
         return;
     }
     if (home.trouble == WakesUp) announced = {{"10.0.0.5", &plain}};
+    if (home.trouble == PacketsVanish) Internet::places["https://" + Host()] = secure.Url();
     secure.EndDisturbances();
     const QObject context;
     bool hasStoodIn = false;

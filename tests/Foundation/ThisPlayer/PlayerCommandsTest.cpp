@@ -310,6 +310,7 @@ TEST_F(PlayerEndpointTest, KnowsAServerByItsAddress) {
     manager.AddServer(attic);
     attic->TrySetActiveConnection(connection);
     connection->SetConnectionState(ConnectionState::Available);
+    connection->SetIdentified(true);
     EXPECT_EQ(Ask("/player/playback/playMedia?key=/library/metadata/7&address=127.0.0.2&port=" +
                   QString::number(server.Url().port())),
               "200");

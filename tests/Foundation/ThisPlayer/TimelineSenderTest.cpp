@@ -123,6 +123,7 @@ TEST_F(TimelineSenderTest, TellsTheServerInTheNameOfTheUserThatWhatHePlaysEndsWi
     connection->ownership = ConnectionOwnership::Owned;
     connection->accessToken = "jane-2";
     server->AddOrReplaceConnection(connection);
+    connection->SetIdentified(true);
     const auto film =
         ReadItem("<Video type='movie' key='/library/metadata/7'/>", {}, std::make_shared<TavuClient>(connection));
     page->Play(film);

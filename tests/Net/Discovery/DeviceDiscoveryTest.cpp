@@ -241,7 +241,7 @@ TEST_F(DeviceDiscoveryTest, FindsThePrimaryServerWhereItHasMoved) {
     lose(places[1]);
     EXPECT_TRUE(Eventually([&] { return !account.Log().empty() && !manager.IsDiscoveringServers(); }));
     account.List(places[2]);
-    clock.Advance(5min);
+    clock.Advance(30s);
     EXPECT_TRUE(isAt(places[2])) << "the service heard of it later";
     EXPECT_EQ(account.Log("/tms/resources.xml").size(), 2u);
     lifetime.request_stop();

@@ -24,8 +24,8 @@ struct TavuClientRequestsTest : testing::Test {
         connection->accessToken = "token";
         attic->AddOrReplaceConnection(connection);
         manager.AddServer(attic);
-        server.On("/**",
-                  HttpAnswer::Xml(R"(<MediaContainer size="1"><Video type="movie" title="Big"/></MediaContainer>)"));
+        server.On("/**", HttpAnswer::Xml(R"(<MediaContainer size="1" machineIdentifier="attic">)"
+                                         R"(<Video type="movie" title="Big"/></MediaContainer>)"));
     }
 
     /// The title of the first item, or the message of the failure.
@@ -107,7 +107,7 @@ TEST_F(TavuClientRequestsTest, FailWhenTheyAreAwaitedAndNotBefore) {
     EXPECT_THROW(Await(nowhere), TavuException);
     const auto endless = Client().SendAsync(HttpVerb::Get, "/f", {.range = {.begin = 1000}});
     EXPECT_THROW(Await(endless), std::logic_error);
-    EXPECT_TRUE(server.Log().empty());
+    EXPECT_TRUE(server.Log("/f").empty());
 }
 
 TEST_F(TavuClientRequestsTest, EndWhenADocumentTakesTooLong) {

@@ -104,6 +104,7 @@ TEST_F(RemoteControlClientTest, AsksWhatThePlayerPlays) {
 
 TEST_F(RemoteControlClientTest, TellsThePlayerWhereTheMediaAre) {
     HttpServer server({.address = "127.0.0.3"});
+    server.On("/identity", HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>"));
     server.On("/security/token", HttpAnswer::Xml("<MediaContainer token='transient-1'/>"));
     const auto attic = std::make_shared<TavuServer>("attic");
     const auto connection = std::make_shared<TavuConnection>(server.Url());

@@ -3,6 +3,7 @@
 #include <App/Model/Lists/SmartRefresh.h>
 #include <Async/Sampling.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Platform/Desktop/Listen.h>
@@ -154,7 +155,8 @@ QList<TavuServerViewModelManager::Server> TavuServerViewModelManager::KeepPlaces
 
 void TavuServerViewModelManager::RefreshServersList(Places places) {
     auto servers = manager_.AllServers(ObsoleteServers::Included);
-    servers.removeIf([](const auto& server) { return !IsVisible(*server); });
+    const auto awaited = FindAwaitedServer(manager_);  // the home page names it
+    servers.removeIf([&](const auto& server) { return server != awaited && !IsVisible(*server); });
     std::ranges::sort(servers, GoesBefore);
     if (places == Places::Kept) servers = KeepPlaces(servers);
     SmartRefresh(*servers_, servers,

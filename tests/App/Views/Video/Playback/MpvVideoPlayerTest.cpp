@@ -1,6 +1,7 @@
 #include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Views/Video/Playback/VideoPicture.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <StandIn/FilmClock.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Studio.h>
@@ -351,6 +352,29 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
     const auto seek = cinema.player->SeekAsync(60s);
     ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
     EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
+}
+
+TEST_F(MpvVideoPlayerTest, SendsNoTokenToAStrangerWhoHasTakenTheServersAddress) {
+    Async::ManualClock clock;
+    TavuNet::TavuServerManager manager;
+    const auto attic = std::make_shared<TavuNet::TavuServer>(server.Identifier());
+    const auto connection = std::make_shared<TavuNet::TavuConnection>(server.Url());
+    connection->accessToken = "secret";
+    attic->AddOrReplaceConnection(connection);
+    manager.AddServer(attic);
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url(film + "?X-Tavu-Token=secret")});
+    ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_TRUE(Await(cinema.player->SeekAsync(60s)));
+    EXPECT_FALSE(server.Tokens().empty());
+
+    server.On("/identity", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"));
+    clock.Advance(6s);  // until the server has to prove again who it is
+    server.ClearLog();
+    const auto seek = cinema.player->SeekAsync(90min);
+    ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
+    EXPECT_EQ(cinema.failure, PlayerError::Cause::ConnectionLost);
+    EXPECT_TRUE(server.Tokens().empty());
 }
 
 TEST_F(MpvVideoPlayerTest, EndsWhereAFileOnThisDeviceBreaksOff) {
