@@ -7,7 +7,8 @@ Row {
     id: trail
 
     property var places: []
-    property real room: Infinity               // a longer name of the last place is shortened
+    property real room: Infinity               // long names are shortened to fit, so that the way back stays in view
+    readonly property real share: Math.max(120, room / places.length)
 
     signal chosen(int index)
 
@@ -25,7 +26,7 @@ Row {
             PlainText {
                 id: name
                 anchors.verticalCenter: parent.verticalCenter
-                width: Math.min(implicitWidth, trail.room)
+                width: Math.min(implicitWidth, Math.max(trail.room - step.x, trail.share))
                 elide: Text.ElideRight
                 text: step.modelData
                 font: !step.alone ? Theme.label : whole.advanceWidth <= trail.room ? Theme.headline : Theme.title
@@ -36,6 +37,8 @@ Row {
                 TextMetrics { id: whole; font: Theme.headline; text: step.modelData }
             }
             ActionButton {
+                width: Math.min(implicitWidth, trail.share - 14 - 2 * Theme.s2)
+                toolTip: width < implicitWidth ? text : ""
                 leftPadding: 0
                 rightPadding: 0
                 flat: true

@@ -54,6 +54,11 @@ std::shared_ptr<TavuContainer> NextVersion(const TavuContainer& queue, TavuConta
 
 }  // namespace
 
+bool IsUnseenSpecial(const TavuItem& item) {
+    return item.IsEpisodeItem() && item.Get("parentIndex") == "0" &&
+           GetItemWatchedStatus(item) == ItemWatchedStatus::Unwatched;
+}
+
 std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
                                                     const std::shared_ptr<TavuItem>& selectedItem,
                                                     LocalPlayQueueOrder order, const Async::Clock& clock) {
@@ -83,8 +88,11 @@ std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
         if (found != children.end()) selected = *found;
     };
     if (selectedItem) select([&](const auto& item) { return item->Address() == selectedItem->Address(); });
-    if (order.beginsUnwatched)
-        select([](const auto& item) { return GetItemWatchedStatus(*item) != ItemWatchedStatus::Watched; });
+    if (order.beginsUnwatched) {
+        const auto isLeft = [](const auto& item) { return GetItemWatchedStatus(*item) != ItemWatchedStatus::Watched; };
+        select([&](const auto& item) { return isLeft(item) && !IsUnseenSpecial(*item); });
+        select(isLeft);
+    }
     select([](const auto&) { return true; });
     if (selected) queue->Set("playQueueSelectedItemID", selected->Get("playQueueItemID"));
     if (order.isShuffled) BeginWithSelectedItem(*queue);

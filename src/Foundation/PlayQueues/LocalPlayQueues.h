@@ -10,8 +10,11 @@ namespace Tavu {
 
 struct LocalPlayQueueOrder {
     bool isShuffled = false;
-    bool beginsUnwatched = false;  ///< with the first unwatched item
+    bool beginsUnwatched = false;  ///< with the first unwatched item; with a special only when nothing else is left
 };
+
+/// Whether it is an episode outside of the seasons that the user has not begun.
+bool IsUnseenSpecial(const TavuNet::TavuItem& item);
 
 /// Makes a queue of everything in `source` that can be played. The items are copied, since others may show the
 /// originals. `selectedItem` is one of the originals; null selects the first one.

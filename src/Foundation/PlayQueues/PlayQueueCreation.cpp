@@ -156,6 +156,34 @@ Async::Task<> ExpectSourceAsync(CreatePlayQueueParameters request, std::stop_tok
     }
 }
 
+/// The episode with which the user continues a show, which only its server knows. Null when the user has not begun the
+/// show, and for everything else.
+Async::Task<Item> FindNextEpisodeAsync(Container show, std::stop_token token) {
+    const PathParser path(show->address);
+    const auto id = path.MetadataId();
+    if (!id || !path.IsMetadataItemChildrenPath() || show->type != TavuItemType::ShowDirectory) co_return nullptr;
+    try {
+        const auto details = co_await TavuClient::FromItem(*show)->GetContainerAsync(
+            QStringLiteral("/library/metadata/%1?includeOnDeck=1").arg(*id), token);
+        for (const Item& item : details->Children())
+            if (item->OnDeck() && item->OnDeck()->video)
+                co_return item->ReadItem(item->OnDeck()->video->SourceElement());
+    } catch (const TavuException&) {  // then the queue begins where the server chooses
+        Async::ThrowIfCanceled(token);
+    }
+    co_return nullptr;
+}
+
+/// Servers list the specials of a show before its first season. Nobody begins with them.
+void SkipSpecials(TavuContainer& queue) {
+    const auto& entries = queue.Children();
+    const auto selected = std::ranges::find(entries, queue.Get<std::optional<int>>("playQueueSelectedItemID"),
+                                            &TavuItem::PlayQueueItemId);
+    if (selected == entries.end() || !IsUnseenSpecial(**selected)) return;
+    const auto next = std::ranges::find_if_not(entries, [](const Item& entry) { return IsUnseenSpecial(*entry); });
+    if (next != entries.end()) queue.Set("playQueueSelectedItemID", (*next)->Get("playQueueItemID"));
+}
+
 /// Downloaded items are played from this device, whatever their server supports.
 bool LivesOnServer(const CreatePlayQueueParameters& request) {
     const auto& items = request.container->Children();
@@ -196,7 +224,9 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters request, MediaTy
     const QString address =
         GetQueueableAddress(directory.isEmpty() ? container.address : directory, type, containerType, sectionId);
     const int trailers = type == MediaType::Video ? CountTrailers(request) : 0;
-    const Item first = trailers ? nullptr : request.selectedItem;
+    const bool isContinued = request.unwatched && !request.shuffle && !request.selectedItem && directory.isEmpty();
+    const Item next = isContinued ? co_await FindNextEpisodeAsync(request.container, token) : nullptr;
+    const Item first = trailers ? nullptr : next ? next : request.selectedItem;
     const auto queue =
         co_await client.CreatePlayQueueAsync({.mediaType = type,
                                               .order = order,
@@ -205,6 +235,7 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters request, MediaTy
                                               .firstItemKey = first ? first->Address() : QString()},
                                              token);
     if (first) co_await SelectItemAsync(queue, first, token);
+    else if (isContinued) SkipSpecials(*queue);
     co_return queue;
 }
 

@@ -539,6 +539,37 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     EXPECT_THROW(Await(queues->CreatePlayQueueAsync({.container = show})), TavuException);
 }
 
+TEST_F(PlayQueueManagerTest, BeginsAShowWithTheNextEpisode) {
+    HttpServer asked({.address = "127.0.0.3"});
+    asked.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='asked' version='0.9.17.0'/>"));
+    Open(asked);
+    const auto episode = [](int id, int season, const char* more = "") {
+        return QByteArray(
+                   "<Video type='episode' title='%1' key='/library/metadata/%1' playQueueItemID='%1' %2 "
+                   "parentIndex='%3'/>")
+            .replace("%1", QByteArray::number(id))
+            .replace("%2", more)
+            .replace("%3", QByteArray::number(season));
+    };
+    const auto show = ReadContainer(
+        "<MediaContainer identifier='com.tavuapp.plugins.library' librarySectionID='3' librarySectionUUID='u' "
+        "viewGroup='season'><Directory type='season' key='/c'/></MediaContainer>",
+        "/library/metadata/12/children", TavuClient::FromPrimaryServer());
+    const auto begin = [&](const QByteArray& episodes, const QByteArray& next) {
+        asked.On("/library/metadata/12", HttpAnswer::Xml("<MediaContainer><Directory type='show' key='/c'>" + next +
+                                                         "</Directory></MediaContainer>"));
+        asked.On("POST /playQueues", HttpAnswer::Xml("<MediaContainer playQueueID='6' playQueueSelectedItemID='1'>" +
+                                                     episodes + "</MediaContainer>"));
+        return Selected(Await(queues->CreatePlayQueueAsync({.container = show, .unwatched = true})));
+    };
+    const QByteArray specials = episode(1, 0) + episode(2, 0), both = specials + episode(3, 1) + episode(4, 2);
+    EXPECT_EQ(begin(both, "<OnDeck>" + episode(4, 2) + "</OnDeck>"), "4");
+    EXPECT_TRUE(asked.Log("POST /playQueues").back().target.endsWith("&key=%2Flibrary%2Fmetadata%2F4"));
+    EXPECT_EQ(begin(both, ""), "3") << "nobody begins with the specials";
+    EXPECT_EQ(begin(specials, ""), "1") << "nothing else is left";
+    EXPECT_EQ(begin(episode(1, 0, "viewOffset='9000'") + episode(3, 1), ""), "1") << "the user has begun it";
+}
+
 struct LocalPlayQueueTest : PlayQueueManagerTest {
     LocalPlayQueueTest() {
         old.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='old' version='0.9.9.10'/>"));
@@ -626,6 +657,19 @@ TEST_F(LocalPlayQueueTest, HasTheSongsOfTheAlbumsThatALinkNames) {
     EXPECT_EQ(Titles(queue), QStringList({"1", "2", "3"}));
     EXPECT_EQ(Selected(queue), "1");
     EXPECT_EQ(queue->OriginatingContainerAddress(), albums->address) << "where the audio process finds them, too";
+}
+
+TEST_F(LocalPlayQueueTest, BeginsWithASpecialOnlyWhenNothingElseIsLeft) {
+    const auto begin = [&](const QByteArray& viewCount) {
+        const auto episodes = ReadContainer(
+            "<MediaContainer identifier='com.tavuapp.plugins.library'><Video type='episode' title='Outtakes' key='/1' "
+            "parentIndex='0'/><Video type='episode' title='Pilot' key='/2' parentIndex='1' viewCount='" +
+                viewCount + "'/></MediaContainer>",
+            "/library/metadata/8/allLeaves", TavuClient::FromPrimaryServer());
+        return Selected(Await(queues->CreatePlayQueueAsync({.container = episodes, .unwatched = true})));
+    };
+    EXPECT_EQ(begin("0"), "Pilot");
+    EXPECT_EQ(begin("1"), "Outtakes");
 }
 
 TEST_F(LocalPlayQueueTest, IgnoresAFileThatIsOfNoUse) {

@@ -11,7 +11,9 @@
 #include <Async/Together.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
+#include <Foundation/OtherPlayers/BusyPlayer.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -54,8 +56,8 @@ Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
 
 // Questions before something plays.
 
-Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type, std::stop_token token) {
-    const Queue current = PlayQueueManager::Get()->GetPlayQueue(type);
+Async::Task<bool> MayReplaceQueueAsync(PlayQueueManager* queues, std::optional<MediaType> type, std::stop_token token) {
+    const Queue current = queues->GetPlayQueue(type);
     if (!current || !current->HasBeenEdited() || current->GetContainer()->Children().empty()) co_return true;
     const RemotePlayer player = SelectedPlayer();
     const QString question =
@@ -120,12 +122,13 @@ void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& pag
 }
 
 /// Null after a failure, of which the user has been told.
-Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters request, std::stop_token token) {
+Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, PlayQueueManager* queues, CreatePlayQueueParameters request,
+                                        std::stop_token token) {
     QString failure;
     std::exception_ptr cause;
     try {
         const ProgressBarScope busy(&page);
-        co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(request);
+        co_return co_await queues->CreatePlayQueueAsync(request);
     } catch (const TavuException&) {
         cause = std::current_exception();
         if (IsOperationCanceledException(cause)) throw;
@@ -233,10 +236,11 @@ Async::Task<Time> FindResumeOffsetAsync(Item item, std::stop_token token) {
     co_return GetActualViewOffset(*item).value_or(0ms);
 }
 
-Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request) {
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters request,
+                                           PlayQueueManager* queues) {
     const std::stop_token token = page.PageScope().Token();
-    if (!co_await MayReplaceQueueAsync(request.QueueType(), token)) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, request, token);
+    if (!co_await MayReplaceQueueAsync(queues, request.QueueType(), token)) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, queues, request, token);
 }
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
@@ -264,6 +268,12 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         if (!*press) co_return false;
         request.end = press->Token();
     }
+    // Whoever only opens a photo sees it here when the selected player is busy. The page makes its queue itself.
+    if (request.QueueType() == MediaType::Photo && request.selectedItem && IsPlayerBusyWithoutPhotos())
+        co_return co_await OpenInPlaceOfPlayerAsync(
+            page, NavigationPage::PhotoGalleryPage,
+            TavuItemPageNavigationParams{
+                .item = request.selectedItem, .origin = request.origin, .container = request.container});
     if (request.QueueType() == MediaType::Video) LoadVideoPlayer();
     const bool hasItems = request.container && !request.container->Children().empty();
     if (!hasItems && !request.playlist && request.directoryAddressToCreateFrom.isEmpty()) {
@@ -271,12 +281,12 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
                                        QObject::tr("The Play Queue does not contain any media"), request.end);
         co_return false;
     }
-    if (!co_await MayReplaceQueueAsync(request.QueueType(), request.end)) co_return false;
+    if (!co_await MayReplaceQueueAsync(PlayQueueManager::Get(), request.QueueType(), request.end)) co_return false;
     request.offset = co_await DetermineOffsetAsync(page, request.selectedItem, request.offset, request.end);
     request.mayPlay = [flags, token = request.end](const Queue& created) {
         return MayCastAsync(created, created->SelectedItem(), flags, token);
     };
-    const Queue queue = co_await CreatePlayQueueAsync(page, request, request.end);
+    const Queue queue = co_await CreatePlayQueueAsync(page, PlayQueueManager::Get(), request, request.end);
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = request.origin, .viewOffset = request.offset};

@@ -13,6 +13,7 @@
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
+#include <Foundation/OtherPlayers/BusyPlayer.h>
 #include <Foundation/OtherPlayers/PlayerSubscriptionManager.h>
 #include <Foundation/OtherPlayers/TimelineMatching.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -37,6 +38,18 @@ PhotoGalleryPage::PhotoGalleryPage()
     Chrome().SetMenuState(PageChrome::MenuState::Hidden);
     Chrome().SetTitleBar(PageChrome::TitleBar::OnPage);
     if (remote_) connect(remote_.get(), &RemoteControlPhotoGalleryFacet::ended, this, &PhotoGalleryPage::GoBack);
+}
+
+void PhotoGalleryPage::CreateState(const QString& parameterKey) {
+    SuspendResumePage::CreateState(parameterKey);
+    DataSource().isOnlyHere = remote_ && !OpenedAddress().isEmpty() && IsPlayerBusyWithoutPhotos();
+    if (DataSource().isOnlyHere) remote_.reset();
+}
+
+bool PhotoGalleryPage::RestoreState(const SavedDictionary& state) {
+    if (!SuspendResumePage::RestoreState(state)) return false;
+    if (DataSource().isOnlyHere) remote_.reset();
+    return true;
 }
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {

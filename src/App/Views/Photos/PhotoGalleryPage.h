@@ -14,7 +14,9 @@ class RemoteControlPhotoGalleryFacet;
 class RemotePlayback;
 
 /// Shows photos over the whole window, one at a time. A clip among them plays in place, on a video page of its own
-/// within this one. A page that opens while the user controls another player shows them on that player, too.
+/// within this one. A page that opens while the user controls another player shows them on that player, too. But when
+/// that player is busy with a film or music, and the user only opens a photo, it appears here alone: players may end
+/// everything else for a photo.
 class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, public IMediaTimelineDataGenerator {
     Q_OBJECT
     QML_ELEMENT
@@ -80,6 +82,8 @@ signals:
 
 protected:
     void RegisterPageScope(Async::Scope& scope) override;
+    void CreateState(const QString& parameterKey) override;
+    bool RestoreState(const TavuNet::SavedDictionary& state) override;
 
 private:
     Command* Players() const { return players_.get(); }
@@ -103,7 +107,7 @@ private:
     void GoOnWithMusic();
 
     const std::shared_ptr<Command> players_;
-    const std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
+    std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
     std::shared_ptr<PageFrame> videoFrame_;
     bool isMusicInterrupted_ = false;  ///< by a clip of the slideshow
     std::optional<DisplayActiveScope> display_;

@@ -6,17 +6,19 @@
 #include <App/Pages/PageDataSource.h>
 #include <App/Popups/ModelessMessage.h>
 #include <App/Views/Library/PhotoViewingTime.h>
-#include <Foundation/PlayQueues/PlayQueue.h>
+#include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Net/Timelines/TimelineData.h>
 
 namespace Tavu {
 
 struct PhotoGalleryPageState : PageDataSourceState {
     QString playbackOrigin;
+    bool isOnlyHere = false;
 
     void Members(TavuNet::Saved& saved) {
         PageDataSourceState::Members(saved);
         saved("PlaybackOrigin", playbackOrigin);
+        saved("IsOnlyHere", isOnlyHere);
     }
 };
 
@@ -55,6 +57,7 @@ public:
     static constexpr std::chrono::milliseconds ShortestLook{250};
 
     bool isAttaching = false;  ///< another player shows the photos already
+    bool isOnlyHere = false;   ///< though another player is selected, which goes on with what it plays
 
     /// Null until a queue is loaded.
     const Queue& GetPlayQueue() const { return queue_; }
@@ -122,7 +125,7 @@ public:
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnSaveState() override { time_.Save(); }
 
-    State SaveState() const { return {{}, playbackOrigin_}; }
+    State SaveState() const { return {{}, playbackOrigin_, isOnlyHere}; }
     /// The play queue manager keeps the queue itself.
     bool RestoreState(const State& state);
 
@@ -140,6 +143,7 @@ signals:
     void picturesChanged();
 
 private:
+    PlayQueueManager* Queues() const;
     bool Allows(TavuNet::PlayerControl control) const { return remote_ && remote_->controllable.testFlag(control); }
     int Count() const { return queue_ ? int(queue_->GetContainer()->Children().size()) : 0; }
     std::optional<int> SelectedId() const;
@@ -147,7 +151,7 @@ private:
     Async::Task<Queue> JoinPlayerAsync(std::shared_ptr<const TavuNet::TimelineDataContainer> timelines);
     Async::Task<Queue> FindQueueAsync(NavigationParameter parameter, std::stop_token token);
     Async::Task<Queue> CreateQueueAsync(NavigationParameter parameter, std::stop_token token);
-    static Async::Task<Queue> GetCurrentQueueAsync();
+    Async::Task<Queue> GetCurrentQueueAsync();
     Async::Task<> ResumeAsync(std::stop_token token);
 
     void Show(Queue queue, int index);

@@ -40,7 +40,9 @@ Async::Task<> PhotoTagsPageDataSource::LoadStateAsync(NavigationParameter parame
 
 void PhotoTagsPageDataSource::SetBreadcrumbs() {
     if (!container_) return;
-    ShowTrail({NavigationItem::ForSectionOf(*container_), NavigationItem(item_->GetTitle(), queue_),
+    const QString title = item_->GetTitle();
+    ShowTrail({NavigationItem::ForSectionOf(*container_),
+               queue_ ? NavigationItem(title, queue_) : NavigationItem(title, item_),
                NavigationItem(Resources::GetString("PhotoTagsPage_Breadcrumb_RelatedPhotos"))});
 }
 

@@ -80,8 +80,10 @@ Flickable {
         BetterImage {
             id: picture
             // A tiny photo would be nothing but a blur in the size of the view, so it is enlarged to four times its size.
+            readonly property real received: Math.max(pixelSize.width, pixelSize.height)
+            readonly property real enlarged: view.photo.length ? Math.max(1, received / view.photo.length) : 1
             readonly property real fullSize: Math.max(pixelSize.width / view.width, pixelSize.height / view.height) /
-                Screen.devicePixelRatio
+                Screen.devicePixelRatio / enlarged
             readonly property real share: isOpened ? Math.min(1, 4 * fullSize) : 1
 
             anchors.centerIn: parent

@@ -548,7 +548,8 @@ TEST_F(PlayThereTest, TheDesktopsButtonsAreForTheSongThatItShows) {
     ASSERT_TRUE(
         Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().CanSkipNext(); }));
     den->On("/player/playback/playMedia", HttpAnswer());  // the player accepts the photos, but goes on with the music
-    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/5/all?type=13"));
+    Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
     ASSERT_TRUE(Eventually(
         [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Next);
@@ -774,6 +775,30 @@ TEST_F(PlayThereTest, MusicOfASlideShowGoesOnHereWhenThePlayerStopsIt) {
     EXPECT_TRUE(Page().IsRemoteControlPage()) << "the photos stay there";
     end.request_stop();
     Await(AwaitAndIgnoreCancellation(run));
+}
+
+TEST_F(PlayThereTest, APhotoIsOpenedHereWhileMusicPlaysThere) {
+    const QString list = "/library/sections/5/all?type=13";
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually(IsMusicPlayingThere));
+    Play(list, 3, MediaType::Photo);
+    ASSERT_TRUE(Eventually(
+        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
+    EXPECT_FALSE(Page().IsRemoteControlPage());
+    // The player reports that it shows no photos, which is no reason to forget these.
+    Await(Async::Emitted(&Players(), &PlayerSubscriptionManager::timelineReceived));
+    auto& data = PageAs<PhotoGalleryPage>()->DataSource();
+    const auto first = data.GetSelectedItem();
+    data.MoveNext();
+    EXPECT_NE(data.GetSelectedItem(), first);
+    EXPECT_EQ(Count("playMedia"), 1u);
+    EXPECT_TRUE(IsMusicPlayingThere());
+
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
+    Await(PlayNewPlayQueueAsync(Page(), {.container = photos, .queueType = MediaType::Photo}));
+    EXPECT_TRUE(Got("playMedia", 2)) << "a slideshow is meant for the player";
+    EXPECT_TRUE(Page().IsRemoteControlPage());
 }
 
 TEST_F(PlayThereTest, PhotosEndWhereTheyAreControlledToo) {

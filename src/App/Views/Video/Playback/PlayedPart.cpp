@@ -144,8 +144,12 @@ void PlayedPart::SeekTo(Time position) {
 }
 
 void PlayedPart::SwitchStream(TavuStreamType type) {
-    if (type == TavuStreamType::Audio)
-        return screen_.player->SelectAudioTrack(GetSelectedAudioTrack(context_->Decision()));
+    if (type == TavuStreamType::Audio) {
+        screen_.player->SelectAudioTrack(GetSelectedAudioTrack(context_->Decision()));
+        // The player has to load the new track from here on. Without a seek, the picture would stand still meanwhile.
+        if (screen_.player->CanSeek()) SeekTo(screen_.player->Position());
+        return;
+    }
     screen_.player->SelectSubtitles(GetSubtitlesInFile(context_->Decision()));
     screen_.subtitles->Start(context_->playback, context_->sessionId, context_->streamOffset);
 }

@@ -20,6 +20,7 @@ namespace {
 constexpr Log subtitlesLog{"VideoSubtitles"};
 constexpr int mostTries = 3;  // for a server that answers, but not with subtitles
 constexpr qint64 pieceSize = 1 << 16;
+constexpr VideoSubtitles::Time longestPicture{300};
 
 }  // namespace
 
@@ -174,10 +175,11 @@ void VideoSubtitles::ShowAt(Time position) {
 }
 
 /// Uses the planned `position`, because the player's own is only as exact as one picture, and the text would come one
-/// picture late.
+/// picture late. When the film is further behind, it has stood still meanwhile, for which players have no state.
 Async::Task<> VideoSubtitles::ShowLaterAsync(Time wait, Time position, std::stop_token token) {
     co_await clock_.DelayAsync(wait, token);
-    ShowAt(std::max(position, player_.Position()));
+    const Time actual = player_.Position();
+    ShowAt(position > actual + longestPicture ? actual : std::max(position, actual));
 }
 
 }  // namespace Tavu

@@ -96,11 +96,17 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
     player.Pause();
     EXPECT_EQ(subtitles->Text(), "Who is there?");
     player.Play();
-    clock.Advance(1s);
+    const auto advance = [&](std::chrono::milliseconds film) {
+        player.position += film;
+        clock.Advance(1s);
+    };
+    advance(960ms);  // the player reports the picture before
     EXPECT_TRUE(Shows("Who is there?\nNobody."));
-    clock.Advance(1s);
+    advance(40ms);
+    EXPECT_EQ(subtitles->Text(), "Who is there?\nNobody.") << "the film stands still";
+    advance(1s);
     EXPECT_TRUE(Shows("Nobody."));
-    clock.Advance(1s);
+    advance(1s);
     EXPECT_TRUE(Shows(""));
 
     server.ClearLog();
