@@ -370,6 +370,7 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     barn.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     EXPECT_TRUE(comesBack());
+    EXPECT_TRUE(Shows("Attic is back. You can find Barn under “Servers”."));
 
     lose();
     EXPECT_FALSE(IsShown("Browse this device")) << "nothing is synced to this device";
