@@ -54,11 +54,19 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
     const ProgressBarScope busy(Page());
     using enum PageRefreshReason;
     const bool isSupported = CheckIfHubsAreSupported();
+    const bool isOther = reason == AccountSwitch || reason == PrimaryServerSwitch;
     // The content of another user or server must not stay visible.
-    if (!isSupported || reason == AccountSwitch || reason == PrimaryServerSwitch) Clear();
+    if (!isSupported || isOther) Clear();
     const auto run = run_.Begin();
     const auto client = TavuClient::FromPrimaryServer();
-    if (isSupported && client) co_await RefreshAsync(client, reason == FullRefresh || reason == AccountSwitch, run);
+    if (isSupported && client)
+        co_return co_await RefreshAsync(client, reason == FullRefresh || reason == AccountSwitch, run);
+    if (!isOther) co_return;
+    // No request for rows would tell that the new server has just gone off. Then it has no libraries to select, either.
+    SetModelessMessage(nullptr);
+    const auto server = TavuServerManager::Current()->PrimaryServer();
+    if (server && co_await server->IsReachableAsync(run)) CheckIfHubsAreSupported();
+    else RefreshOnReturn();
 }
 
 Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {

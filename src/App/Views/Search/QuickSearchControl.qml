@@ -130,7 +130,7 @@ SidePanel {
         visible: panel.search.outcome === QuickSearchFlyoutDataSource.NoResults || hasFailed
         readonly property bool hasFailed: panel.search.outcome === QuickSearchFlyoutDataSource.Failure
         glyph: hasFailed ? "exclamation-triangle" : "search"
-        title: hasFailed ? qsTr("The server didn’t respond") : qsTr("No results")
+        title: hasFailed ? qsTr("The server didn’t respond") : panel.search.noResultsText
     }
     ActionButton {
         id: more

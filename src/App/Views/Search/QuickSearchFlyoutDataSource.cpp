@@ -80,6 +80,11 @@ QString QuickSearchFlyoutDataSource::ViewMoreResultsButtonText() {
     return Resources::GetString("QuickSearch_ViewMoreResultsButton_Title");
 }
 
+QString QuickSearchFlyoutDataSource::NoResultsText() const {
+    if (!server_) return tr("No results");
+    return server_->IsSelf() ? tr("No results on this device") : tr("No results on %1").arg(server_->name);
+}
+
 /// "View more results" searches all servers, so their connections are tested while the panel is open.
 void QuickSearchFlyoutDataSource::OnFlyoutLoaded() {
     LogExceptionIfFaulted(IServerFinder::Current()->TryTestServerConnectionsAsync(Token()));
@@ -117,6 +122,7 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
     hubs_->Clear();
     SetProperty(outcome_, Outcome::Unknown, &QuickSearchFlyoutDataSource::outcomeChanged);
     logLog.Info("Searching currently selected primary server...");
+    server_ = TavuServerManager::Current()->PrimaryServer();
     const auto client = TavuClient::FromPrimaryServer();
     const bool isAnswered = client && co_await SearchServerAsync(client, run);
     const Outcome outcome = !hubs_->IsEmpty() ? Outcome::Results : isAnswered ? Outcome::NoResults : Outcome::Failure;

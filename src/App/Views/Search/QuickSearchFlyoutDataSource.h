@@ -18,6 +18,7 @@ class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // qmllint 
     Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
     Q_PROPERTY(Outcome outcome READ GetOutcome NOTIFY outcomeChanged)
+    Q_PROPERTY(QString noResultsText READ NoResultsText NOTIFY outcomeChanged)
     Q_PROPERTY(bool includeChannels MEMBER includeChannels_ WRITE SetIncludeChannels NOTIFY includeChannelsChanged)
     Q_PROPERTY(QString viewMoreResultsButtonText READ ViewMoreResultsButtonText CONSTANT)
 
@@ -67,6 +68,8 @@ private:
     using Item = std::shared_ptr<TavuNet::TavuItem>;
 
     static QString ViewMoreResultsButtonText();
+    /// Names the server, since another one may have what the user looks for.
+    QString NoResultsText() const;
     ListModel* HubList() const { return hubs_.get(); }
     ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
 
@@ -77,6 +80,7 @@ private:
     void AddResults(const QString& hubIdentifier, const QString& title, const std::vector<Item>& items);
 
     QString query_;
+    std::shared_ptr<TavuNet::TavuServer> server_;  ///< the one that was searched last
     QString header_;
     bool includeChannels_ = false;
     Outcome outcome_ = Outcome::Unknown;

@@ -1,7 +1,9 @@
 #include "ConnectionPopup.h"
 
+#include <App/Popups/Toast.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Servers/OpenServer.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 
@@ -23,11 +25,16 @@ bool ConnectionPopup::IsComplete() const {
 
 Async::Task<> ConnectionPopup::SendAsync() {
     isPortWrong_ = false;
-    const auto known = TavuNet::TavuServerManager::Current()->AllServers();
+    const auto* manager = TavuNet::TavuServerManager::Current();
+    const auto known = manager->AllServers();
     try {
         const auto server =
             co_await AddServerAddressAsync(host_, port_, serverId_, AppLifetimeStatus::Current()->CancellationToken());
+        QString reason;
+        TavuNet::CanBePrimaryServer(*manager, *server, reason);
         if (std::ranges::find(known, server) != known.end()) knownServer_ = server;
+        else if (!reason.isEmpty())  // it is in the list of servers now, but does not become the primary one
+            Toast::Show({.type = MessageType::Error, .content = tr("Can’t use %1. %2.").arg(server->name, reason)});
     } catch (const WrongPortException&) {
         isPortWrong_ = true;
         throw;

@@ -137,11 +137,15 @@ AccountListState ServerChoice::AccountList() const {
     return finder ? finder->AccountList() : AccountListState::Loaded;
 }
 
-/// Says that another server stands in for the chosen one. Otherwise the user would wonder whose films these are.
-void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) const {
-    const Server standIn = manager_.PrimaryServer(), chosen = manager_.ChosenServer();
-    if (reason != PrimaryServerChangeReason::Fallback || !IsStandIn() || standIn->IsSelf() || !chosen) return;
-    Toast::Show({.content = tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn->name)});
+/// Says that another server stands in for the chosen one, and when that one is back. Otherwise the user would wonder
+/// whose films these are.
+void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) {
+    const Server before = std::exchange(standIn_, StandIn()), chosen = manager_.ChosenServer();
+    if (!chosen) return;
+    if (reason == PrimaryServerChangeReason::Fallback && standIn_)
+        Toast::Show({.content = tr("Can’t reach %1. Showing %2 until it’s back.").arg(chosen->name, standIn_->name)});
+    if (reason == PrimaryServerChangeReason::Startup && before && chosen == manager_.PrimaryServer())
+        Toast::Show({.content = tr("%1 is back. You can find %2 under “Servers”.").arg(chosen->name, before->name)});
 }
 
 bool ServerChoice::IsServerMissing() const {

@@ -72,7 +72,11 @@ signals:
     void isDiscoveryInProgressChanged();
 
 private:
-    void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason) const;
+    /// The present server, if the user sees it in place of the chosen one; else null. This device needs no explanation.
+    Server StandIn() const {
+        return IsStandIn() && !manager_.PrimaryServer()->IsSelf() ? manager_.PrimaryServer() : nullptr;
+    }
+    void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason);
     Async::Task<> AddServerAsync();
     Async::Task<> LookForServersAsync(std::stop_token token);
     /// Null keeps the present server.
@@ -84,6 +88,7 @@ private:
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<TavuServerViewModelManager> servers_;
     Async::Latest selection_{Token()};
+    Server standIn_ = StandIn();
 };
 
 }  // namespace Tavu

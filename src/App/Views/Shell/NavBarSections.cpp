@@ -2,6 +2,7 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/ServerReturn.h>
 #include <Async/Clock.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -15,6 +16,7 @@
 
 namespace Tavu {
 
+using namespace std::chrono_literals;
 using namespace TavuNet;
 
 namespace {
@@ -82,10 +84,15 @@ Async::Task<bool> NavBarSectionsDataSource::TryLoadAsync(std::stop_token run) {
     }
 }
 
-/// A server that fails once would leave the menu without libraries. It is asked again, less and less often.
+/// A failure would leave the menu without libraries. The server is asked again as soon as it is back, and now and then
+/// when it was not away.
 Async::Task<> NavBarSectionsDataSource::LoadLaterAsync(std::stop_token run) {
-    for (auto pause = std::chrono::seconds(2);; pause *= 2) {
-        co_await Async::Clock::Current().DelayAsync(pause, run);
+    const auto server = TavuServerManager::Current()->PrimaryServer();
+    std::optional<ServerReturn> back(std::in_place, server, run);
+    for (auto pause = 2s;; pause = std::min(2 * pause, 30s)) {
+        co_await Async::Clock::Current().DelayAsync(pause, back->Token()).Ended();
+        Async::ThrowIfCanceled(run);
+        back.emplace(server, run);  // before the request, which may fail just as the server comes back
         if (co_await TryLoadAsync(run)) co_return;
     }
 }

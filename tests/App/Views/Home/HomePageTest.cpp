@@ -381,6 +381,7 @@ TEST_F(HomePage, ReturnsToTheUsersServerFromWhateverStoodIn) {
     barn.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     EXPECT_TRUE(comesBack());
+    EXPECT_TRUE(Shows("Attic is back. You can find Barn under “Servers”."));
 
     lose();
     EXPECT_FALSE(IsShown("Browse this device")) << "nothing is synced to this device";
@@ -497,6 +498,41 @@ TEST_F(HomePage, HasItsMenuSoonThoughTheServerFailedAtFirst) {
     EXPECT_FALSE(menu->HasSections());
     server->EndDisturbances();
     EXPECT_TRUE(Eventually([&] { return menu->HasSections(); }));
+}
+
+TEST_F(HomePage, HasItsMenuAsSoonAsTheServerIsBack) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    server->Disturb("/library/sections", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program->clock.Stop();  // only the server's return ends the pause
+    const auto menu = Async::Make<NavBarSectionsDataSource>();
+    Await(menu->RefreshStateAsync({}));
+    const auto connection = Manager().PrimaryServer()->ActiveConnection();
+    connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    server->EndDisturbances();
+    EXPECT_FALSE(menu->HasSections());
+    connection->SetConnectionState(TavuNet::ConnectionState::Available);
+    EXPECT_TRUE(Eventually([&] { return menu->HasSections(); }));
+    program->clock.Run();
+}
+
+TEST_F(HomePage, OffersNoLibrariesOfAServerThatHasJustGoneOff) {
+    StandIn::MediaServer cellar({.address = "127.0.0.3"}, {.name = "Cellar", .version = "0.9.9.0"});
+    const auto isOffered = [&] { return IsShown("Select a library entry from the navigation menu to view content"); };
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    const auto old = Manager().PrimaryServer();
+    Open();
+    cellar.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    ASSERT_TRUE(Manager().SetPrimaryServer(old));
+    bool wasOffered = false;
+    EXPECT_TRUE(Eventually([&] {
+        wasOffered = wasOffered || isOffered();
+        program->clock.Advance(1s);
+        return IsShown("Can’t reach Cellar");
+    }));
+    EXPECT_FALSE(wasOffered);
+    cellar.EndDisturbances();
+    program->clock.Advance(5s);
+    EXPECT_TRUE(Eventually([&] { return isOffered() && IsShown("Movies"); }));
 }
 
 TEST_F(HomePage, LeavesNoSessionToTheNextUser) {

@@ -134,7 +134,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
     Type("x");
     program->clock.Advance(750ms);
-    EXPECT_TRUE(Shows("No results")) << "closing the panel returns the focus to the box";
+    EXPECT_TRUE(Shows("No results on Attic")) << "closing the panel returns the focus to the box";
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lantx&limit=10");
 
     QTest::keyClick(&Window(), Qt::Key_Escape);
@@ -198,7 +198,7 @@ TEST_F(QuickSearchTest, BeginsAnewWhileTheResultsAreShown) {
         if (isByEnter) QTest::keyClick(&Window(), Qt::Key_Return);
         else program->clock.Advance(750ms);
         ASSERT_TRUE(Eventually([&] { return Searches().size() == 1; }));
-        ASSERT_TRUE(Shows("No results"));
+        ASSERT_TRUE(Shows("No results on Attic"));
         const auto* box = Window().activeFocusItem();
         const QPoint end = box->mapToScene({box->width() - 20, box->height() / 2}).toPoint();
         for (int i = 0; i < presses; ++i) {
@@ -354,7 +354,7 @@ TEST_F(QuickSearchTest, OpensAFolderOfAChannel) {
                                        "</MediaContainer>"));
     server.On("/rain/days", HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Drizzle'/></MediaContainer>"));
     LookFor("rainy");
-    ASSERT_TRUE(Shows("No results"));
+    ASSERT_TRUE(Shows("No results on Attic"));
     Press("Search options");
     Press("Search channels");
     PressResult("Rainy days");

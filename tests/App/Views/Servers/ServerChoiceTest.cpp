@@ -177,6 +177,10 @@ TEST_F(BesidePlainServer, LeadsToTheKnownOneWhoseAddressIsTypedIn) {
     enter("127.0.0.4:" + QByteArray::number(barn.Url().port()));
     EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServer()->name == "Barn"; }));
     EXPECT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    const StandIn::MediaServer old({.address = "127.0.0.7"}, {.name = "Shed", .version = "0.9.8.1"});
+    enter("127.0.0.7:" + QByteArray::number(old.Url().port()));
+    EXPECT_TRUE(Shows("Can’t use Shed. Version 0.9.8.14 is required."));
+    EXPECT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
     enter("127.0.0.6:1");
     EXPECT_TRUE(Shows("Found 127.0.0.6, but nothing responds on port 1"));
     EXPECT_EQ(Manager().PrimaryServer()->name, "Barn");
