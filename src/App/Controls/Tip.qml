@@ -35,7 +35,7 @@ ToolTip {
         font: Theme.caption
         color: Theme.text
         wrapMode: Text.Wrap
-        maximumLineCount: 4
+        maximumLineCount: 12  // enough for a title of 200 letters
         elide: Text.ElideRight
         horizontalAlignment: Text.AlignLeft
     }

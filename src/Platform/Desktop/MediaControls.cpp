@@ -34,6 +34,7 @@ QVariantMap ToProperties(const MediaControls::Playing& playing) {
     QVariantMap metadata{{"mpris:trackid", QVariant::fromValue(QDBusObjectPath("/com/tavuapp/Tavu/Playing"))},
                          {"xesam:title", playing.title}};
     if (!playing.subtitle.isEmpty()) metadata["xesam:artist"] = QStringList{playing.subtitle};
+    if (!playing.album.isEmpty()) metadata["xesam:album"] = playing.album;
     if (!playing.artFile.isEmpty()) metadata["mpris:artUrl"] = QUrl::fromLocalFile(playing.artFile).toString();
     if (playing.duration.count() > 0) metadata["mpris:length"] = ToMicroseconds(playing.duration);
     return {{"PlaybackStatus", status},

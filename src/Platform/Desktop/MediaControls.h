@@ -23,6 +23,7 @@ public:
 
         QString title;
         QString subtitle;
+        QString album;    ///< empty for none
         QString artFile;  ///< empty for none
         Status status = Status::Stopped;
         Repeat repeat = Repeat::None;

@@ -129,8 +129,9 @@ void AudioPlayer::SetPosition(Time position) {
 }
 
 void AudioPlayer::SetVolume(double volume) {
-    volume_ = std::clamp(volume, 0.0, 1.0);
+    const double before = std::exchange(volume_, std::clamp(volume, 0.0, 1.0));
     if (mpv_) mpv_->Set("volume", QByteArray::number(volume_ * 100));
+    if (volume_ != before) emit volumeChanged();
 }
 
 void AudioPlayer::SetMuted(bool isMuted) {

@@ -36,12 +36,14 @@ public:
     void SetVolume(double volume);
     void SetMuted(bool isMuted);
 
+    double Volume() const { return volume_; }
     AudioPlayerStatus Status() const { return {CurrentState(), position_, duration_, isMuted_}; }
 
 signals:
     /// The state has changed, or the position has jumped.
     void statusChanged();
     void positionChanged();
+    void volumeChanged();
     void ended();
     /// The file can be played, but it has no sound at the position from which it was opened: it is shorter than its
     /// server believes, or its connection was lost.

@@ -48,6 +48,13 @@ Async::Task<> AudioPlayerBackgroundTask::RunAsync(Process* process, std::stop_to
     connect(desktop_.get(), &Platform::MediaControls::seekRequested, this, [this](auto position) {
         if (!isLocked_) player_->SetPosition(position);
     });
+    connect(desktop_.get(), &Platform::MediaControls::volumeRequested, this, [this, process](double volume) {
+        if (isLocked_) return;
+        const int percent = qRound(volume * 100);
+        process->preferences->MusicPlayerVolume.Set(double(percent));  // the window's slider follows this
+        player_->SetVolume(percent / 100.0);
+        if (percent > 0) player_->SetMuted(false);  // the user wants to hear the chosen volume
+    });
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerBackgroundTask::OnStatusChanged);
     connect(controller_.get(), &AudioPlayerController::newsReady, this, &AudioPlayerBackgroundTask::Tell);
     if (!Listen()) co_return;

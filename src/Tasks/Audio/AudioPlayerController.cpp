@@ -55,6 +55,7 @@ AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<A
       qualities_(Async::Make<PartPlaybackQualityDecisionEngine>()) {
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
     connect(player_.get(), &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
+    connect(player_.get(), &AudioPlayer::volumeChanged, this, &AudioPlayerController::ShowOnDesktop);
     connect(player_.get(), &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
     connect(player_.get(), &AudioPlayer::foundNothing, this, &AudioPlayerController::OnNothingFound);
     connect(player_.get(), &AudioPlayer::failed, this,
@@ -442,9 +443,9 @@ Async::Task<> AudioPlayerController::ExplainFailureAsync(PlayerError error, std:
 }
 
 void AudioPlayerController::ShowOnDesktop() {
-    if (requested_) return card_->Show(*requested_, player_->Status());
+    if (requested_) return card_->Show(*requested_, *player_);
     const auto track = playlist_ ? GetStart() : CurrentTrack();
-    if (track) card_->Show(*playlist_, *track, player_->Status());
+    if (track) card_->Show(*playlist_, *track, *player_);
 }
 
 }  // namespace Tavu

@@ -45,8 +45,9 @@ Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client,
 }
 
 Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefinition& playlist,
-                                          const AudioPlayerStatus& status) {
+                                          const AudioPlayer& player) {
     using Playing = Platform::MediaControls::Playing;
+    const AudioPlayerStatus status = player.Status();
     return {.status = status.IsPlaying() ? Playing::Status::Playing
                       : status.IsOpen()  ? Playing::Status::Paused
                                          : Playing::Status::Stopped,
@@ -56,6 +57,8 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
             .canSkipNext = true,
             .canSkipPrevious = true,
             .canSeek = true,
+            .volume = player.Volume(),
+            .duration = status.duration,
             .position = status.position,
             .isMoving = status.state == AudioPlayerStatus::State::Playing};
 }
@@ -64,23 +67,25 @@ Platform::MediaControls::Playing Describe(const TavuAudioPlayerAgentPlaylistDefi
 
 DesktopCard::~DesktopCard() { WriteArtFile(artFolder, {}); }
 
-void DesktopCard::Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayerStatus& status) {
-    shown_ = Describe(awaited, status);
+void DesktopCard::Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayer& player) {
+    shown_ = Describe(awaited, player);
     desktop_->Show(shown_);
 }
 
 void DesktopCard::Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track,
-                       const AudioPlayerStatus& status) {
+                       const AudioPlayer& player) {
     const auto client = TavuClient::FromItem(*track.item);
     const QString address = track.item->GetFullPath(FindPicture(*track.item, {"thumb", "art", "banner"}));
     if (client && std::exchange(artAddress_, address) != address) {
         artFile_.clear();
         LogExceptionIfFaulted(BringArtAsync(address, client, art_.Begin()));
     }
-    shown_ = Describe(playlist.Definition(), status);
+    shown_ = Describe(playlist.Definition(), player);
     shown_.title = track.Title();
     shown_.subtitle = track.Artist();
-    shown_.duration = track.item->Duration();
+    shown_.album = track.item->Get("parentTitle");
+    // The server's duration may be wrong, but until the file is open there is no other.
+    if (shown_.duration == shown_.duration.zero()) shown_.duration = track.item->Duration();
     shown_.artFile = artFile_;
     shown_.canSkipNext = playlist.GetNextTrack(track, false).Exists();
     shown_.canSkipPrevious = playlist.GetPreviousTrack(track).Exists();

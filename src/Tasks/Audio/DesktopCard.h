@@ -1,5 +1,7 @@
 #pragma once
 
+#include "AudioPlayer.h"
+
 #include <Async/Scope.h>
 #include <Foundation/Audio/AudioMessages.h>
 #include <Net/Http/TavuClient.h>
@@ -14,10 +16,9 @@ public:
     /// Removes the cover file: the next user need not see what the last one heard.
     ~DesktopCard();
 
-    void Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track,
-              const AudioPlayerStatus& status);
+    void Show(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioTrack& track, const AudioPlayer& player);
     /// Shows a playlist whose tracks are not loaded yet.
-    void Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayerStatus& status);
+    void Show(const TavuAudioPlayerAgentPlaylistDefinition& awaited, const AudioPlayer& player);
 
 private:
     using Playing = Platform::MediaControls::Playing;

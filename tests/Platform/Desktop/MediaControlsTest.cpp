@@ -58,6 +58,7 @@ TEST(MediaControlsTest, ShowsWhatPlaysAndTakesCommands) {
 
     MediaControls::Playing playing{.title = "Harbour Lights",
                                    .subtitle = "The Pilot",
+                                   .album = "Night Charts",
                                    .artFile = "/tmp/a b.png",
                                    .status = MediaControls::Playing::Status::Playing,
                                    .canSkipNext = true,
@@ -72,6 +73,7 @@ TEST(MediaControlsTest, ShowsWhatPlaysAndTakesCommands) {
     const auto metadata = qdbus_cast<QVariantMap>(seen["Metadata"]);
     EXPECT_EQ(metadata["xesam:title"], "Harbour Lights");
     EXPECT_EQ(metadata["xesam:artist"], QStringList{"The Pilot"});
+    EXPECT_EQ(metadata["xesam:album"], "Night Charts");
     EXPECT_EQ(metadata["mpris:artUrl"], "file:///tmp/a b.png");
     EXPECT_EQ(metadata["mpris:length"], 180'000'000);
     const QString application = "org.mpris.MediaPlayer2";

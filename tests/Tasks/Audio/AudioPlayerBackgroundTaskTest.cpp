@@ -717,6 +717,10 @@ TEST_F(AudioPlayerBackgroundTaskTest, TakesAPlaceBehindTheEndOfASongForItsEnd) {
     for (const auto track : {last - 1, last}) {
         ASSERT_TRUE(Plays(*tracks[track]));
         ASSERT_TRUE(Eventually([&] { return window->Player().Duration() > 30s; })) << "else this tests nothing";
+        EXPECT_TRUE(Eventually([&] {
+            const auto shown = Platform::MediaControls::Current()->Properties()["Metadata"].toMap()["mpris:length"];
+            return std::chrono::microseconds(shown.toLongLong()) == window->Player().Duration();
+        })) << "the desktop shows the length of the file, not that in the library";
         window->Player().SetPosition(20s);
     }
     EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));

@@ -246,7 +246,8 @@ bool TileView::HasFocusedTileMoved() const {
         return entry.second.object == object;
     };
     const auto before = std::ranges::find_if(tiles_, isCurrent);
-    if (before == tiles_.end() || before->first == current_) return false;
+    // A tile that others have come before stays where it is: the user wants to see those.
+    if (before == tiles_.end() || before->first <= current_) return false;
     const Tile& tile = *before->second.tile;
     return visibleArea_.intersects({tile.position(), tile.size()});
 }

@@ -84,7 +84,7 @@ signals:
     void layoutChanged();
     void backgroundChanged();
     void currentIndexChanged();
-    /// The list has moved the row of the tile that has the focus and was in sight.
+    /// The list has moved the tile that has the focus and was in sight further to the front.
     void focusedTileMoved(QQuickItem* tile);
     void selectionChanged();
 
@@ -132,7 +132,7 @@ private:
 
     bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
     void FollowScrolling();
-    /// Whether the list has moved the row of the focused tile since the last layout, when the tile was in sight.
+    /// Whether the list has moved the focused tile to the front since the last layout, when the tile was in sight.
     bool HasFocusedTileMoved() const;
     /// `rowBefore` keeps its tile, even out of sight.
     void Layout(int rowBefore = -1);

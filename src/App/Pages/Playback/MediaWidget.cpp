@@ -53,6 +53,7 @@ void MediaWidget::Show(const TavuItem& item, const TimelineData& timeline, Skip 
     playing_.subtitle = isEpisode            ? item.GetTitle()
                         : item.IsMusicItem() ? item.GetFirstOf({"originalTitle", "grandparentTitle"})
                                              : QString();
+    playing_.album = item.IsMusicItem() ? item.Get("parentTitle") : QString();
     playing_.status = ToStatus(timeline.playState);
     // Of a film in several parts, the timeline is about the part that plays.
     playing_.duration = timeline.partIndex ? item.Duration() : timeline.duration.value_or(item.Duration());

@@ -45,7 +45,9 @@ std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->Pl
 MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues,
                                    Preferences& preferences)
     : MusicPlayer(Place::ThisDevice), link_(std::move(link)), queues_(queues), preferences_(preferences) {
-    dataSource_->SetVolume(int(preferences.MusicPlayerVolume()), false);
+    // The desktop's media widget changes the volume in the player process, which stores it.
+    preferences.MusicPlayerVolume.Follow(
+        this, [this] { dataSource_->SetVolume(qRound(preferences_.MusicPlayerVolume()), dataSource_->IsMuted()); });
     connect(dataSource_.get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
             &MusicPlayerFacet::OnNowPlayingChanged);
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {

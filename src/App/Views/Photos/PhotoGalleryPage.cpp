@@ -284,7 +284,7 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
             },
         .item = data->GetSelectedItem()};
     const auto* music = IMusicPlayer::Current();
-    if (data->IsPlaying() && !remote_ && music && music->IsPlaying()) isMusicInterrupted_ = true;  // by the video page
+    if (!remote_ && music && music->IsPlaying()) isMusicInterrupted_ = true;  // by the video page
     const auto frame = Async::Make<PageFrame>(PageFrame::Role::Other);
     frame->Navigate(*NavigationHelper::ToPageType("BlankPage"));
     const QString parameter = NavigationObjects::Checkin(PlayQueuePageNavigationParams{

@@ -109,7 +109,7 @@ private:
     const std::shared_ptr<Command> players_;
     std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
     std::shared_ptr<PageFrame> videoFrame_;
-    bool isMusicInterrupted_ = false;  ///< by a clip of the slideshow
+    bool isMusicInterrupted_ = false;  ///< by a clip
     std::optional<DisplayActiveScope> display_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< made for the first photo; its server is told of all photos
     bool isInteractive_ = true;

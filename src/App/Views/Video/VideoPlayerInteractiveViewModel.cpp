@@ -47,8 +47,14 @@ Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token to
     const auto time = menu_ == Menu::Choices ? ReadingTime : menu_ == Menu::Chosen ? ChosenTime : AutoHideInterval;
     co_await Async::Clock::Current().DelayAsync(time, token);
     if (!IsPlaying() || menu_ == Menu::Popup || IsScrubbing()) co_return;
-    menu_ = Menu::None;  // the choices close with the controls, which is no input of the user
+    // The choices close with the controls, which is no input of the user.
+    if (std::exchange(menu_, Menu::None) != Menu::None) choicesClosedAt_ = Async::Clock::Current().Uptime();
     SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
+}
+
+bool VideoPlayerInteractiveViewModel::IsMeantForClosedChoices() {
+    const auto closedAt = std::exchange(choicesClosedAt_, {});
+    return closedAt && Async::Clock::Current().Uptime() - *closedAt < ReactionTime;
 }
 
 }  // namespace Tavu

@@ -29,6 +29,8 @@ public:
     static constexpr std::chrono::seconds ReadingTime{30};
     /// The same after one of them was chosen: long enough to see its tick, and to go on to another one.
     static constexpr std::chrono::seconds ChosenTime{2};
+    /// How long after the choices have closed by themselves a key may still be meant to close them.
+    static constexpr std::chrono::seconds ReactionTime{2};
 
     explicit VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet);
     ~VideoPlayerInteractiveViewModel() override { QAccessible::removeActivationObserver(this); }
@@ -56,6 +58,9 @@ public:
 
     Async::Task<> ObeyAsync(PlayerOrder::Any order) override { return facet_->ObeyAsync(std::move(order)); }
     void Interact() override;
+    /// Whether a key that leads back was only meant to close the choices, which have just closed by themselves. True
+    /// for one key.
+    bool IsMeantForClosedChoices();
 
 signals:
     void playerChanged();
@@ -77,6 +82,7 @@ private:
     const std::shared_ptr<VideoPlayerFacet> facet_;
     bool hasPoster_ = true;
     bool isPlaying_ = false;
+    std::optional<Time> choicesClosedAt_;  ///< when they closed by themselves, by the clock's `Uptime`
     bool isInteractive_ = true;
     bool isRead_ = QAccessible::isActive();
     Async::Latest autoHide_{Token()};

@@ -92,6 +92,8 @@ bool VideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || Susp
 /// While the controls are hidden, a key that is meant for them only makes them appear.
 bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     if (event.type() != QEvent::KeyPress || DataSource().IsPostPlayShowing()) return false;
+    const bool leadsBack = event.key() == Qt::Key_Escape || event.key() == Qt::Key_Back;
+    if (leadsBack && controls_->IsMeantForClosedChoices()) return true;
     const bool wereHidden = !controls_->IsInteractive();
     controls_->Interact();
     return wereHidden && IsForControls(event.key());

@@ -211,6 +211,12 @@ TEST_F(HubRowTest, FollowsTheFocusedTileWhenItMovesToTheFront) {
     EXPECT_TRUE(Eventually([&] { return row->property("contentX") == begin; }));
     EXPECT_EQ(page.window.activeFocusItem()->property("item").value<QObject*>(), watched);
 
+    show({0, 1, 2, 3, 4, 6, 7, 8, 5, 9});
+    page.window.grabWindow();
+    double goal = 0;  // where an animation leads to
+    QMetaObject::invokeMethod(row, "goal", Q_RETURN_ARG(double, goal));
+    EXPECT_EQ(goal, begin) << "the user sees what was watched since";
+
     leave(0);
     show({0, 5, 1, 2, 3, 4, 6, 7, 8, 9});
     page.window.grabWindow();

@@ -711,6 +711,25 @@ TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
     EXPECT_TRUE(Eventually([&] { return WasTold("stopped"); }));
 }
 
+TEST_F(MusicPlayerFacetTest, SharesItsVolumeWithTheDesktop) {
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    player->SetMuted(true);
+    player->Obey(PlayerOrder::SkipNext());
+    ASSERT_TRUE(Plays("Gold Dust Hour")) << "so that the player has been muted, too";
+    auto* desktop = Platform::MediaControls::Current();
+    const auto areBothAt = [&](int percent) {
+        return Eventually([&] {
+            return player->DataSource()->Volume() == percent && desktop->Properties()["Volume"] == percent / 100.0;
+        });
+    };
+    desktop->SetVolume(0.3);
+    EXPECT_TRUE(areBothAt(30));
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); }));
+    player->Obey(PlayerOrder::SetVolume{0.6});
+    EXPECT_TRUE(areBothAt(60));
+}
+
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));

@@ -376,7 +376,7 @@ TEST_F(PhotoGalleryPageTest, AClipIsThereWhileTheUserSharesIt) {
     EXPECT_TRUE(IsAt("Lake"));
 }
 
-TEST_F(PhotoGalleryPageTest, MusicWaitsForTheClipsOfASlideshow) {
+TEST_F(PhotoGalleryPageTest, MusicWaitsForClips) {
     const auto client = TavuClient::FromPrimaryServer();
     const auto section = Await(client->GetContainerAsync("/library/sections/4/all?type=14"));
     const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
@@ -410,8 +410,7 @@ TEST_F(PhotoGalleryPageTest, MusicWaitsForTheClipsOfASlideshow) {
     ASSERT_TRUE(Eventually([&] { return Gallery()->VideoFrame(); }));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     ASSERT_TRUE(Eventually([&] { return !Gallery()->VideoFrame(); }));
-    Async::Home::Settle();
-    EXPECT_FALSE(radio.IsPlaying()) << "as after any video that the user starts himself";
+    EXPECT_TRUE(Eventually([&] { return radio.IsPlaying(); })) << "also when the user leaves a clip early";
 }
 
 TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {

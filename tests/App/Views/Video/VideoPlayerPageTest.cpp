@@ -287,6 +287,7 @@ TEST_F(VideoPlayerPageTest, ChoicesGoWhenNobodyReadsThem) {
     EXPECT_TRUE(IsHidden("English (SRT)"));
     EXPECT_TRUE(IsHidden("Pause"));
     EXPECT_FALSE(Page().Controls()->IsInteractive()) << "closing the choices does not bring the controls back";
+    QTest::keyClick(&Window(), Qt::Key_Escape);  // was to close the choices, and must not end the film
     QTest::keyClick(&Window(), Qt::Key_Right);
     ASSERT_TRUE(Shows("Pause"));
     EXPECT_FALSE(IsShown("English (SRT)"));

@@ -1,5 +1,6 @@
 #include "VideoSubtitles.h"
 
+#include <App/Popups/Toast.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncPaths.h>
@@ -107,14 +108,20 @@ Async::Task<> VideoSubtitles::FetchAsync(Fetched what, std::stop_token token) {
         try {
             const int status = co_await ReadAsync(ParseAddress(address), token);
             const bool isRefused = (status > 400 && status < 500) || (status != 400 && tries >= mostTries);
-            if (isComplete_ || isRefused) co_return;
+            if (isComplete_) co_return;
+            if (isRefused) co_return TellFailure();
         } catch (const MalformedSubtitles& failure) {
-            co_return subtitlesLog.Warning("Malformed caption payload detected: {0}", failure.what());
+            subtitlesLog.Warning("Malformed caption payload detected: {0}", failure.what());
+            co_return TellFailure();
         } catch (const TavuException&) {
             subtitlesLog.Failed(TavuEventLevel::Warning, "while reading subtitles");
         }
         co_await clock_.DelayAsync(RetryPause, token);
     }
+}
+
+void VideoSubtitles::TellFailure() {
+    if (!std::exchange(fetched_->isFailureTold, true)) Toast::Show({.content = tr("Couldn’t load the subtitles")});
 }
 
 Async::Task<int> VideoSubtitles::ReadAsync(QUrl address, std::stop_token token) {

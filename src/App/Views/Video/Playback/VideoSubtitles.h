@@ -62,12 +62,15 @@ private:
         bool isStandalone = false;
         Time streamOffset{};
         Time begin{};  ///< the position in the player's file from which they are requested; cues count in the same way
+        bool isFailureTold = false;  ///< each seek asks the server again, but the user need not read it again
     };
 
     Async::Task<> StartForCopyAsync(std::shared_ptr<PartDecision> copy, std::shared_ptr<TavuNet::TavuStream> stream,
                                     std::stop_token token);
     void Fetch();
     Async::Task<> FetchAsync(Fetched what, std::stop_token token);
+    /// Tells the user why no subtitles appear.
+    void TellFailure();
     /// Returns the HTTP status of the answer, once all of it was read.
     Async::Task<int> ReadAsync(QUrl address, std::stop_token token);
     void Add(std::vector<SubtitleCue> cues);

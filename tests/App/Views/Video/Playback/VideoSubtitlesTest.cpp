@@ -1,3 +1,4 @@
+#include <App/Popups/Toast.h>
 #include <App/Views/Video/Playback/VideoSubtitles.h>
 #include <Foundation/MediaDecision/MediaDecisionTest.h>
 #include <Support/HttpServer.h>
@@ -123,6 +124,13 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
     Await(subtitles->StopAsync());
     EXPECT_FALSE(LastRequest("stop").isEmpty());
     EXPECT_EQ(subtitles->StandaloneSession(), "");
+}
+
+TEST_F(VideoSubtitlesTest, TellThatTheServerHasNone) {
+    const auto toast = Async::Make<Toast>(clock);
+    server.On(start, HttpAnswer{.status = 404});
+    subtitles->Start(part, "", 0s);
+    EXPECT_TRUE(Eventually([&] { return toast->Messages()->rowCount() == 1; }));
 }
 
 TEST_F(VideoSubtitlesTest, AreAskedForAgainAfterAPause) {
