@@ -121,24 +121,38 @@ Async::Task<> ApplyAsync(std::shared_ptr<TavuContainer> container, QString serve
             Apply(*state, *item);
 }
 
-/// Updates how many episodes of shows and seasons were watched. Their own numbers date from the last sync run.
-Async::Task<> UpdateWatchedCountsAsync(std::shared_ptr<TavuContainer> copies, QString serverId) {
-    auto wholes = copies->Children();
-    std::erase_if(wholes, [](const auto& item) { return !item->Has("leafCount"); });
-    if (wholes.empty()) co_return;
-    for (const auto& state : co_await GetStatesAsync(serverId)) {
-        if (!state.viewCountDelta) continue;
+struct EpisodeCount {
+    int all = 0;
+    int seen = 0;
+};
+
+/// Counts the synced episodes of a show or a season.
+Async::Task<EpisodeCount> CountEpisodesAsync(QString serverPath, QString serverId) {
+    const auto list = co_await ReadSyncedContainerAsync(serverPath);
+    co_await ApplyAsync(list, serverId, [](const auto&) { return true; });
+    EpisodeCount count;
+    for (const auto& item : list->Children()) {
+        if (item->IsAllLeavesItem()) continue;
+        EpisodeCount part{.all = 1, .seen = int(item->ViewCount() > 0)};
+        if (item->IsDirectory()) part = co_await CountEpisodesAsync(item->Address(), serverId);
+        count.all += part.all;
+        count.seen += part.seen;
+    }
+    co_return count;
+}
+
+/// The server's own numbers of shows and seasons include what was not synced, and date from the last sync run.
+Async::Task<> UpdateEpisodeCountsAsync(std::shared_ptr<TavuContainer> copies, QString serverId) {
+    for (const auto& whole : copies->Children()) {
+        const auto type = whole->Type();
+        if (type != TavuItemType::ShowDirectory && type != TavuItemType::SeasonDirectory) continue;
+        if (whole->IsAllLeavesItem()) continue;
         try {
-            const auto copy = co_await ReadSyncedContainerAsync(OriginalServerPathToServerPath(serverId, state.key));
-            for (const auto& episode : copy->Children()) {
-                const int seen = int(*state.viewCountDelta > 0) - int(episode->ViewCount() > 0);
-                for (const auto& whole : wholes)
-                    if (IsPartOf(*episode, *whole))
-                        whole->Set("viewedLeafCount", std::clamp(whole->Get<int>("viewedLeafCount") + seen, 0,
-                                                                 std::max(0, whole->Get<int>("leafCount"))));
-            }
+            const auto count = co_await CountEpisodesAsync(whole->Address(), serverId);
+            whole->Set("leafCount", count.all);
+            whole->Set("viewedLeafCount", count.seen);
         } catch (const TavuException&) {
-            continue;  // the copy was deleted meanwhile
+            continue;  // no run has downloaded the list yet, or the copy was deleted meanwhile
         }
     }
 }
@@ -468,7 +482,7 @@ Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
     const auto original = ExtractOriginalPath(copies->address);
     if (!original) co_return;
     co_await ApplyAsync(copies, original->serverId, [](const auto&) { return true; });
-    co_await UpdateWatchedCountsAsync(copies, original->serverId);
+    co_await UpdateEpisodeCountsAsync(copies, original->serverId);
 }
 
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuContainer> originals) {

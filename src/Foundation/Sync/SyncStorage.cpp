@@ -10,6 +10,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QRegularExpression>
 #include <QStorageInfo>
 
 #include <climits>
@@ -21,6 +22,23 @@ using namespace TavuNet;
 namespace {
 
 constexpr Log storageLog{"SyncStorage"};
+
+/// Where a folder is now when its disk is mounted under another name. The desktop adds a number to the name while
+/// another disk, or a mount point that was left behind, has it: "STICK1".
+std::optional<QString> FindRenamed(const QString& path, const std::function<bool(const QString&)>& isWanted) {
+    static const QRegularExpression number("\\d+$");
+    const auto withoutNumber = [](QString name) { return name.remove(number); };
+    QString rest;
+    for (QFileInfo folder(path); !folder.fileName().isEmpty(); folder = QFileInfo(folder.path())) {
+        const QString name = withoutNumber(folder.fileName());
+        for (const QString& other : folder.dir().entryList(QDir::Dirs | QDir::NoSymLinks | QDir::NoDotAndDotDot)) {
+            const QString found = folder.path() + '/' + other + rest;
+            if (found != path && withoutNumber(other) == name && isWanted(found)) return found;
+        }
+        rest.prepend('/' + folder.fileName());
+    }
+    return std::nullopt;
+}
 
 }  // namespace
 
@@ -95,8 +113,20 @@ bool SyncStorage::MakeFolderFor(const QString& path) const {
 
 void SyncStorage::LookForDisk() { LogExceptionIfFaulted(LookForDiskAsync(looking_.Begin())); }
 
-Async::Task<> SyncStorage::LookForDiskAsync([[maybe_unused]] std::stop_token token) {
+Async::Task<> SyncStorage::LookForDiskAsync(std::stop_token token) {
     const bool isMissing = co_await Async::RunInBackground([this] { return !IsDiskThere(); }, Async::DiskPool());
+    // During a move, and after one that could not empty the old folder, there may be two copies of the content.
+    if (isMissing && !IsChanging() && preferences_.SyncFolderMovedFrom().isEmpty() && !InterruptedMove()) {
+        const QString root = RootFolder();
+        const auto hasContent = [](const QString& folder) { return QFileInfo::exists(DeviceFolderIn(folder)); };
+        const auto found =
+            co_await Async::RunInBackground([=] { return FindRenamed(root, hasContent); }, Async::DiskPool());
+        Async::ThrowIfCanceled(token);
+        if (found && root == RootFolder()) {
+            storageLog.Info("The disk with the synced content is mounted at {0} now", *found);
+            co_return preferences_.SyncFolderStorageToken.Set(*found);  // and then looks again
+        }
+    }
     if (std::exchange(isDiskMissing_, isMissing) != isMissing) emit diskChanged();
 }
 

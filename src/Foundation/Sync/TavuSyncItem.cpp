@@ -202,10 +202,8 @@ QString TavuSyncItem::ToDescription() const {
     QString text = rootTitle.isEmpty() ? QString() : rootTitle + ' ';
     Invariant::Assert(!serverId.isEmpty(), "a server that has the content");
     if (const auto server = TavuServerManager::Published()->FindServer(serverId)) text += '(' + server->name + ')';
-    if (!location || location->type != SyncLocationType::Directory) return text;
-    text += QStringLiteral(" - ");
-    if (itemsCount) text += QString::number(*itemsCount) + ' ';
-    return text + ToUnit(metadataType, itemsCount == 1);
+    if (!location || location->type != SyncLocationType::Directory || !itemsCount) return text;
+    return text + QStringLiteral(" - %1 %2").arg(*itemsCount).arg(ToUnit(metadataType, itemsCount == 1));
 }
 
 void TavuSyncItem::SetLimit(const std::optional<SyncItemLimit>& limit) {

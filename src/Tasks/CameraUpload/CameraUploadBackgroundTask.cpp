@@ -41,8 +41,7 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
         cameraLog.Info("Not uploading items since battery is low and is discharging");
         co_return;
     }
-    const auto isNetworkFree = [] { return GetBehavior() == NetworkBehavior::Normal; };
-    if (!isNetworkFree()) {
+    if (IsNetworkMetered()) {
         cameraLog.Info("Not uploading items since the network is not free");
         co_return;
     }
@@ -56,7 +55,7 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
         run.End();
     });
     QObject::connect(process->network.get(), &Platform::NetworkInformation::networkStatusChanged, &context, [&] {
-        if (!isNetworkFree()) run.End();
+        if (IsNetworkMetered()) run.End();
     });
     // A sign-out in the window does not sign out this process, but removes the owner's token from the preferences.
     Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, &context, [&](const QString& name) {

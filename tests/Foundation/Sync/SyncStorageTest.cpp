@@ -164,6 +164,23 @@ TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
     }
 }
 
+TEST_F(SyncStorageTest, FollowsItsDiskToAnotherMountPoint) {
+    const QString stick = sameDisk.filePath("STICK"), renamed = stick + '1';
+    ASSERT_TRUE(QDir().mkpath(stick + "/Media"));
+    ASSERT_EQ(Await(storage.MoveSyncStorageFolderAsync(stick + "/Media")), SyncTransferOutcome::Success);
+    storage.SetUsedSyncStorageSpace(3 << 20);
+    const auto isAt = [&](const QString& folder) {
+        storage.LookForDisk();  // as when a disk was mounted
+        return Eventually(
+            [&] { return storage.BaseFolder() == folder + "/Media/SyncStorage" && storage.Initialized(); });
+    };
+    ASSERT_TRUE(QDir().rename(stick, renamed) && QDir().mkdir(stick));
+    EXPECT_TRUE(isAt(renamed)) << "the old mount point was left behind";
+    ASSERT_TRUE(QDir().rmdir(stick) && QDir().rename(renamed, stick));
+    EXPECT_TRUE(isAt(stick));
+    EXPECT_EQ(Read(storage.BaseFolder()).size(), 32);
+}
+
 TEST_F(SyncStorageTest, TouchesNothingWithoutTheSettings) {
     process.reset();
     const QString settings = Platform::ConfigFolder() + "/settings.db";

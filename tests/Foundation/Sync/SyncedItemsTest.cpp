@@ -281,6 +281,7 @@ TEST_F(SyncedItemsTest, CountTheEpisodesThatAreLeft) {
     const QString seasonsPath = OriginalServerPathToServerPath(attic.Identifier(), show->Address());
     const auto countSeen = [&] { return Browse(seasonsPath)->Children().front()->Get<int>("viewedLeafCount"); };
     const int before = countSeen();
+    EXPECT_EQ(Browse(seasonsPath)->Children().front()->Get<int>("leafCount"), 1) << "the others are not here";
     film = Browse(Browse(seasonsPath)->Children().front()->Address())->Children().front();
     ASSERT_EQ(film->ViewCount(), 0);
     Mark(true);

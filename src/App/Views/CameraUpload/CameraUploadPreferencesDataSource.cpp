@@ -39,6 +39,11 @@ QString SettingsText(const char* name) {
 
 QString DefaultLibrarySectionName() { return SettingsText("Libraries_DefaultLibrarySectionName"); }
 
+/// Other devices and people write the name in their own way: "Camera roll".
+bool IsDefaultLibrary(const CameraUploadSection& library) {
+    return library.title.compare(DefaultLibrarySectionName(), Qt::CaseInsensitive) == 0;
+}
+
 }  // namespace
 
 CameraUploadPreferencesDataSource::CameraUploadPreferencesDataSource()
@@ -170,9 +175,8 @@ Async::Task<std::vector<CameraUploadSection>> CameraUploadPreferencesDataSource:
         co_return libraries;
     }
     // The first upload creates the default library when it is missing.
-    const QString name = DefaultLibrarySectionName();
-    if (std::ranges::find(libraries, name, &CameraUploadSection::title) == libraries.end())
-        libraries.push_back({.server = server, .title = name});
+    if (std::ranges::none_of(libraries, &IsDefaultLibrary))
+        libraries.push_back({.server = server, .title = DefaultLibrarySectionName()});
     co_return libraries;
 }
 
@@ -184,7 +188,7 @@ void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSe
         return found == libraries_.end() ? -1 : int(found - libraries_.begin());
     };
     if (uuid.isEmpty() || IsOwnerGone()) {  // the user has not chosen a library yet
-        selectedLibrary_ = find([](const auto& library) { return library.title == DefaultLibrarySectionName(); });
+        selectedLibrary_ = find(&IsDefaultLibrary);
         if (selectedLibrary_ >= 0 && uuid.isEmpty()) Store(libraries_[std::size_t(selectedLibrary_)]);
         return;
     }

@@ -33,6 +33,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+using Server = std::shared_ptr<TavuServer>;
+
 constexpr Log statusLog{"CameraUploadStatusDataSource"};
 
 /// More than a large window shows; people do not look through thousands here.
@@ -42,7 +44,7 @@ QString StatusText(const char* name) {
     return Resources::GetString(QStringLiteral("CameraUploadStatusDataSource_") + QLatin1String(name));
 }
 
-std::shared_ptr<TavuServer> TargetServer() {
+Server TargetServer() {
     return TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
 }
 
@@ -97,7 +99,7 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
     connect(manager_.get(), &CameraUploadManager::currentUploadProgressChanged, this, [this](double percent) {
         if (!isSending_) return;
         if (current_) current_->SetUploadProgress(percent / 100);
-        SetUploadStatus(uploadStatus_, uploadTimeStatus_, (uploadedCount_ + percent / 100) / uploadCount_);
+        ShowProgress(percent / 100);
     });
     UpdateCommands();
 }
@@ -190,7 +192,7 @@ void CameraUploadStatusDataSource::OnAppResumed() {
 Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token token) {
     if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     Async::ThrowIfCanceled(token);
-    if (!isUploading_ && errorText_.isEmpty()) LogExceptionIfFaulted(LookForServerAsync(absence_.Begin()));
+    if (!isUploading_ && errorText_.isEmpty()) LogExceptionIfFaulted(LookForServerAsync(pause_.Begin()));
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
@@ -242,6 +244,8 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
 
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
     mediaItems_ = std::move(files);
+    waitingBytes_ = 0;
+    for (const auto& file : mediaItems_) waitingBytes_ += file.content.size;
     const auto isShown = [](const std::shared_ptr<MediaItemWithOrder>& item, const StorageFileWithPath& file) {
         return item && item->File().diskPath == file.diskPath && item->File().content == file.content;
     };
@@ -271,76 +275,96 @@ void CameraUploadStatusDataSource::SetUploadStatus(const QString& status, const 
 
 void CameraUploadStatusDataSource::UploadPictures() {
     if (isUploading_ || !IsEnabled()) return;
-    absence_.End();
+    pause_.End();
     mayUseMobileData_ = false;
     LogExceptionIfFaulted(UploadPicturesAsync());
 }
 
 void CameraUploadStatusDataSource::CancelUpload() {
-    absence_.End();
+    pause_.End();
     work_.reset();
     UpdateCommands();
 }
+
+bool CameraUploadStatusDataSource::MayUseNetwork() const { return mayUseMobileData_ || !IsNetworkMetered(); }
 
 Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     SetProperty(isUploading_, true, &CameraUploadStatusDataSource::isUploadingChanged);
+    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
     const std::stop_callback gone(Token(), [this] { work_.reset(); });
-    const auto& lifetime = *AppLifetimeStatus::Current();
+    const std::stop_token token =
+        work_.emplace(AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken()).Token();
+    UpdateCommands();
     QString error;
-    bool isLost = false;    // the server does not answer
-    bool isCutOff = false;  // by opening the window again, which cancels what went on without it
-    do {
-        const std::stop_token token = work_.emplace(lifetime.ExtendedExecutionCancellationToken()).Token();
-        UpdateCommands();
-        SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
-        try {
-            error = co_await TryUploadAsync(token);
-        } catch (...) {
-            const auto failure = std::current_exception();
-            if (!IsOperationCanceledException(failure)) error = StatusText("UploadError_UnableToUpload");
-            isLost = !error.isEmpty() && IsUnanswered(failure);
-        }
-        isCutOff = work_ && token.stop_requested() && !lifetime.IsSuspending();
-    } while (isCutOff);
-    SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
-    if (isLost) LogExceptionIfFaulted(AwaitServerAsync(absence_.Begin()));
+    Server lost;
+    bool isCutOff = false;
+    try {
+        error = co_await TryUploadAsync(token);
+    } catch (...) {
+        const auto failure = std::current_exception();
+        const bool isCanceled = IsOperationCanceledException(failure);
+        // By sleep, by a network that costs money, or by opening the window again, which cancels what went on without
+        // it.
+        isCutOff = work_ && (token.stop_requested() || (isCanceled && !MayUseNetwork()));
+        if (!isCanceled && !isCutOff) error = StatusText("UploadError_UnableToUpload");
+        if (IsUnanswered(failure)) lost = TargetServer();
+    }
     work_.reset();
     isSending_ = false;
+    SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
     SetProperty(isUploading_, false, &CameraUploadStatusDataSource::isUploadingChanged);
     UpdateCommands();
-    co_await LoadLatestImagesAsync(load_.Begin());
+    if (isCutOff || lost) LogExceptionIfFaulted(ContinueAsync(lost, pause_.Begin()));
+    if (!isUploading_) co_await LoadLatestImagesAsync(load_.Begin());
 }
 
-Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token absence) {
+Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token pause) {
     const auto server = TargetServer();
-    if (IsUpToDate() || !server || co_await server->IsReachableAsync(absence)) co_return;
-    Async::ThrowIfCanceled(absence);
-    co_await AwaitServerAsync(absence);
+    if (IsUpToDate() || !server || co_await server->IsReachableAsync(pause)) co_return;
+    Async::ThrowIfCanceled(pause);
+    co_await ContinueAsync(server, pause);
 }
 
-Async::Task<> CameraUploadStatusDataSource::AwaitServerAsync(std::stop_token absence) {
-    const auto server = TargetServer();
-    if (!server) co_return;
-    SetProperty(errorText_, tr("Can’t reach %1. The upload continues when it’s back.").arg(server->name),
-                &CameraUploadStatusDataSource::errorTextChanged);
-    co_await ServerReturn::WaitAsync(server, absence);
-    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
-    const bool isFree = !IsNetworkMetered() || mayUseMobileData_;  // ask nothing when the user has done nothing
-    if (isFree && !isUploading_ && IsEnabled() && !IsUpToDate()) LogExceptionIfFaulted(UploadPicturesAsync());
+Async::Task<> CameraUploadStatusDataSource::ContinueAsync(Server lost, std::stop_token pause) {
+    const auto tell = [this](const QString& text) {
+        SetProperty(errorText_, text, &CameraUploadStatusDataSource::errorTextChanged);
+    };
+    while (true) {
+        if (AppLifetimeStatus::Current()->IsSuspending()) {
+            co_await Async::Clock::Current().DelayAsync(1s, pause);
+        } else if (!MayUseNetwork()) {  // ask nothing when the user has done nothing
+            tell(tr("Waiting for an unmetered network"));
+            co_await Async::Emitted(Platform::NetworkInformation::Current(),
+                                    &Platform::NetworkInformation::networkStatusChanged, pause);
+        } else if (lost) {
+            tell(tr("Can’t reach %1. The upload continues when it’s back.").arg(lost->name));
+            co_await ServerReturn::WaitAsync(std::exchange(lost, nullptr), pause);
+        } else {
+            break;
+        }
+    }
+    tell({});
+    if (!isUploading_ && IsEnabled() && !IsUpToDate()) LogExceptionIfFaulted(UploadPicturesAsync());
 }
 
-Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_token token) {
-    if (IsNetworkMetered() && !mayUseMobileData_) {
+Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_token work) {
+    if (!MayUseNetwork()) {
         auto question = SimpleYesNoDialog(tr("Device is Using Cellular Data"),
                                           tr("Are you sure you want to upload photos over a cellular network?"));
-        question.token = token;
+        question.token = work;
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
         mayUseMobileData_ = true;
     }
+    Async::Latest run(work);
+    const std::stop_token token = run.Begin();
+    const QObject context;
+    if (const auto* network = Platform::NetworkInformation::Current())
+        connect(network, &Platform::NetworkInformation::networkStatusChanged, &context, [&] {
+            if (!MayUseNetwork()) run.End();
+        });
     CameraUploadTarget target;
     if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
     QStringList left;
-    const QObject context;
     connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, &context,
             [&left](const StorageFileWithPath& file, int, int, CameraUploadResult result) {
                 if (result != CameraUploadResult::Success) left << QFileInfo(file.path).fileName();
@@ -388,6 +412,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
 void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& file, int current, int total) {
     if (!std::exchange(isSending_, true)) {
         uploadBegin_ = Async::Clock::Current().Uptime();
+        sentBytes_ = 0;
         load_.End();
         // The program in the background has sent the files before this one while this upload waited for its turn.
         auto left = std::exchange(mediaItems_, {});
@@ -395,20 +420,29 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
         if (first != left.end()) left.erase(left.begin(), first);
         ShowMediaItems(std::move(left));
     }
-    uploadedCount_ = current - 1;
-    uploadCount_ = total;
-    SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
-                    double(current - 1) / total);
+    uploadStatus_ = StatusText("UploadStatus_Uploading").arg(current - 1).arg(total);
+    ShowProgress(0);
 }
 
 void CameraUploadStatusDataSource::OnUploadFinished(const StorageFileWithPath& file, int current, int total) {
     auto left = std::exchange(mediaItems_, {});
     std::erase_if(left, [&](const StorageFileWithPath& other) { return other.diskPath == file.diskPath; });
     ShowMediaItems(std::move(left));
-    const auto each = (Async::Clock::Current().Uptime() - uploadBegin_) / current;
-    const QString time = RemainingTime(std::chrono::floor<std::chrono::seconds>(each * (total - current)));
-    SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current).arg(total), time, double(current) / total);
+    sentBytes_ += file.content.size;
+    uploadStatus_ = StatusText("UploadStatus_Uploading").arg(current).arg(total);
+    ShowProgress(0);
     statusLog.Debug("Uploaded {0} item(s). Items left: {1}.", current, total - current);
+}
+
+void CameraUploadStatusDataSource::ShowProgress(double partOfFile) {
+    const double sent = double(sentBytes_) + (current_ ? partOfFile * double(current_->File().content.size) : 0);
+    const double progress = sent / double(std::max(sentBytes_ + waitingBytes_, qint64(1)));
+    QString time;
+    if (progress > 0) {
+        const std::chrono::duration<double> taken = Async::Clock::Current().Uptime() - uploadBegin_;
+        time = RemainingTime(std::chrono::floor<std::chrono::seconds>(taken / progress - taken));
+    }
+    SetUploadStatus(uploadStatus_, time, progress);
 }
 
 }  // namespace Tavu

@@ -53,7 +53,7 @@ public:
     static QString DifferentUserMessage();
 
     /// Asks before it uses mobile data. Does nothing during an upload, and for another user than the owner. When the
-    /// server goes away, the upload continues as soon as it is back.
+    /// server goes away, the device sleeps, or the network begins to cost money, the upload continues after that.
     void UploadPictures();
     void CancelUpload();
     Q_INVOKABLE void ShowSettings();
@@ -83,14 +83,19 @@ private:
     Async::Task<> FollowCameraFolderAsync(std::stop_token visit);
     void ShowMediaItems(std::vector<StorageFileWithPath> files);
     Async::Task<> UploadPicturesAsync();
-    Async::Task<> LookForServerAsync(std::stop_token absence);
-    /// Says that the photos wait for their server, and uploads them when it is back.
-    Async::Task<> AwaitServerAsync(std::stop_token absence);
-    /// Returns an error message for the user; empty when all went well. Throws when the server does not answer.
-    Async::Task<QString> TryUploadAsync(std::stop_token token);
+    /// Whether the user has agreed to mobile data, or none is used.
+    bool MayUseNetwork() const;
+    Async::Task<> LookForServerAsync(std::stop_token pause);
+    /// Says what the photos wait for, and uploads them when nothing is in the way any more. `lost` is the server if it
+    /// does not answer.
+    Async::Task<> ContinueAsync(std::shared_ptr<TavuNet::TavuServer> lost, std::stop_token pause);
+    /// Returns an error message for the user; empty when all went well. Throws when the server does not answer, and
+    /// when the upload has to pause.
+    Async::Task<QString> TryUploadAsync(std::stop_token work);
     Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
     void OnUploadStarting(const StorageFileWithPath& file, int current, int total);
     void OnUploadFinished(const StorageFileWithPath& file, int current, int total);
+    void ShowProgress(double partOfFile);
     void SetUploadStatus(const QString& status, const QString& timeStatus, double progress);
     void UpdateCommands();
 
@@ -101,12 +106,12 @@ private:
         Async::Make<ObservableCollection<MediaItemWithOrder>>();
     const std::shared_ptr<Command> upload_, cancel_;
     Async::Latest load_{Token()};
-    Async::Latest absence_{Token()};           ///< of the server, while photos wait for it
+    Async::Latest pause_{Token()};             ///< while the photos wait to be uploaded further
     std::optional<Async::Scope> work_;         ///< none once the upload was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
-    int uploadedCount_ = 0;                    ///< files of this upload
-    int uploadCount_ = 0;
-    bool isUnknown_ = false;  ///< the list of sent files could not be read
+    qint64 sentBytes_ = 0;                     ///< of the files that this upload has sent
+    qint64 waitingBytes_ = 0;                  ///< the size of `mediaItems_`
+    bool isUnknown_ = false;                   ///< the list of sent files could not be read
     bool isUploading_ = false;
     bool isFollowing_ = false;
     bool mayUseMobileData_ = false;  ///< the user has agreed for the upload that he has started last

@@ -189,7 +189,7 @@ FocusScope {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === ShellRefresh.Loading || shell.pageState === ShellRefresh.Refreshing ||
                 (shell.chrome?.progressBar.isBusy ?? false)
-                || (warning.visible &&
+                || (warning.visible && !warning.hasLibraries &&        // with media to choose from, the search is quiet
                     (shell.dataSource.refresh.isSearching || warning.servers.isDiscoveryInProgress))
         }
         LoadFailure {

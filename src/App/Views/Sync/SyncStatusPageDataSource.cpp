@@ -255,6 +255,10 @@ void SyncStatusPageDataSource::FollowList(QObject* context) {
         OnPropertiesChanged();
         calculate();
     });
+    Platform::Listen(SyncStorage::Current(), &SyncStorage::diskChanged, context, [this, calculate] {
+        OnPropertiesChanged();
+        calculate();
+    });
     Platform::Listen(SyncOperationManager::Current(), &SyncOperationManager::diskSpaceUtilizationChanged, context,
                      Async::Sampled(500ms, Async::Clock::Current(), calculate));
     Preferences::Current()->SyncStorageLimit.Follow(context, calculate);

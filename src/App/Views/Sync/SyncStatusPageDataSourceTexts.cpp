@@ -21,6 +21,10 @@ std::shared_ptr<SyncOperation> Operation() {
     const auto* runs = SyncOperationManager::Current();
     return runs ? runs->Operation() : nullptr;
 }
+bool IsDiskMissing() {
+    const auto* storage = SyncStorage::Current();  // null when the application ends
+    return storage && storage->IsDiskMissing();
+}
 const MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
 
 }  // namespace
@@ -43,6 +47,7 @@ QString SyncStatusPageDataSource::Summary() const {
 }
 
 QString SyncStatusPageDataSource::FailureOfLastRun() const {
+    if (IsDiskMissing()) return tr("the disk with your synced media is missing");
     if (wasListUnavailable_) return tr("can’t reach the account service");
     if (items_->IsEmpty()) return {};  // an old failure says nothing any more
     if (const QString obstacle = DescribeObstacle(); !obstacle.isEmpty()) return obstacle;
@@ -90,6 +95,7 @@ SyncStatusPageDataSource::Item SyncStatusPageDataSource::FindRelevantTranscodeJo
 }
 
 double SyncStatusPageDataSource::SyncProgress() const {
+    if (IsDiskMissing()) return 0;
     double done = 0;
     double total = 0;
     for (const auto& row : *items_) {

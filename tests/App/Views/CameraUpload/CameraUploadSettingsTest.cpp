@@ -118,6 +118,15 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     EXPECT_NE(Target(), chosen);
 }
 
+TEST_F(CameraUploadSettings, UseTheLibraryThatIsThereAlready) {
+    Await(TavuClient::FromServer(attic.Identifier())
+              ->PostContainerAsync("/library/sections?name=Camera%20roll&type=photo&agent=com.tavuapp.agents.none", {},
+                                   {}));
+    const auto& libraries = Open().Libraries();
+    EXPECT_TRUE(libraries.contains("Camera roll on Attic"));
+    EXPECT_FALSE(libraries.contains("Camera Roll on Attic")) << "the first upload would create a second one";
+}
+
 TEST_F(CameraUploadSettings, BeginAnewOrSayThatTheyCannot) {
     auto& lastDate = program->process.preferences->CameraUploadLastDate;
     program->process.preferences->CameraUploadIsEnabled.Set(true);

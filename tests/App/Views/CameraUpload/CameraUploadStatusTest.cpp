@@ -11,6 +11,7 @@
 #include <StandIn/AccountService.h>
 #include <StandIn/Uploads.h>
 #include <Support/CameraFolder.h>
+#include <Support/FakeNetwork.h>
 #include <Support/Places.h>
 
 #include <filesystem>
@@ -284,6 +285,97 @@ TEST_F(CameraUploadStatus, ContinuesWhenTheServerIsBack) {
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
     EXPECT_EQ(pane.ErrorText(), "");
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
+}
+
+TEST_F(CameraUploadStatus, PausesWhileTheNetworkCostsMoney) {
+    Hotspot network;
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    const QString waits = "Waiting for an unmetered network", photos = "POST /library/metadata";
+    const auto sendUntil = [&](int last) {
+        attic.Disturb(photos, [&, last, count = std::make_shared<std::atomic<int>>(0)](HttpAnswer& answer) {
+            if (++*count == last) answer.late = HttpAnswer::untilReleased;
+        });
+    };
+    const auto release = [&] {
+        attic.EndDisturbances();
+        attic.Release();
+    };
+    sendUntil(5);
+    Press("Upload now");
+    ASSERT_TRUE(Eventually([&] { return pane.TotalUploadProgress() > 0 && attic.Log(photos).size() == 5; }));
+    network.SetMetered(true);
+    EXPECT_TRUE(Shows(waits));
+    release();
+    const auto sent = attic.Log(photos).size();
+    network.SetMetered(true);
+    EXPECT_FALSE(pane.IsUploading());
+    EXPECT_EQ(attic.Log(photos).size(), sent);
+
+    // Nobody who agrees to mobile data is asked again.
+    sendUntil(2);
+    Press("Upload now");
+    ASSERT_TRUE(Shows("Yes"));
+    Press("Yes");
+    ASSERT_TRUE(Eventually([&] { return attic.Log(photos).size() == sent + 2; }));
+    network.SetMetered(false);
+    network.SetMetered(true);
+    EXPECT_TRUE(pane.IsUploading());
+    release();
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
+}
+
+TEST_F(CameraUploadStatus, ContinuesByItselfWhereNothingCostsMoney) {
+    Hotspot network;
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Upload now");
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
+    network.SetMetered(true);
+    ASSERT_TRUE(Shows("Waiting for an unmetered network"));
+    attic.EndDisturbances();
+    attic.Release();
+    network.SetMetered(false);
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+}
+
+TEST_F(CameraUploadStatus, ContinuesWhenTheMachineWakesUp) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Upload now");
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
+    auto& core = program->application->Core();
+    Await(core.SuspendAsync(SuspensionReason::MachineSleeps));
+    ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
+    attic.EndDisturbances();
+    attic.Release();
+    core.Resume();
+    program->clock.Advance(1s);
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+}
+
+TEST_F(CameraUploadStatus, CountsBytesAndNotFiles) {
+    camera.Add("boat.mp4", QByteArray(30'000'000, 'v'));
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 10"));
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Upload now");
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
+    program->clock.Advance(10s);
+    QString time;
+    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &pane, [&] {
+        if (pane.UploadStatus() == "9 of 10 uploaded" && time.isEmpty()) {
+            time = pane.UploadTimeStatus();
+            EXPECT_LT(pane.TotalUploadProgress(), 0.5);
+        }
+    });
+    attic.EndDisturbances();
+    attic.Release();
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_TRUE(time.contains("minutes")) << "the film takes longest, not: " << time.toStdString();
 }
 
 TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {

@@ -105,6 +105,7 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     EXPECT_TRUE(Shows("Idle"));
     program->process.preferences->SyncFolderStorageToken.Set("/nowhere");
     EXPECT_TRUE(Shows("Sync location not available"));
+    EXPECT_TRUE(Shows("The disk with your synced media is missing"));
     program->process.preferences->SyncFolderStorageToken.Reset();
 }
 
