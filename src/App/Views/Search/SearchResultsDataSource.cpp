@@ -225,6 +225,7 @@ struct SearchResultsDataSource::Source {
     }
 
     const Client client;
+    bool isThisDevice = false;
     bool followsProviders = false;
     bool includesChannels = false;
     QSet<QString> askedAddresses = {};  ///< providers may name each other
@@ -235,7 +236,6 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     wantedCategory_ = activeCategory_ ? std::optional(activeCategory_->Type()) : std::nullopt;
     queryText_ = queryText.trimmed();
     SetStatusText({});
-    isAnswered_ = false;
     ApplyCategory(nullptr);
     categories_->Clear();
     SetBreadcrumbs();
@@ -243,12 +243,14 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
 
     const auto* preferences = Preferences::Current();
     const auto* manager = TavuServerManager::Current();
+    isAnswered_ = std::ranges::all_of(manager->AllServers(), &TavuServer::IsSelf);  // nobody else could
     QStringList knownServers;
     std::vector<Async::Task<>> searches;
     for (const auto& server : manager->AllServers()) {
         const auto client = TavuClient::FromDevice(server);
         if (!client || !server->IsAvailable() || !manager->CanUseServer(*server)) continue;
         const auto source = std::make_shared<Source>(client);
+        source->isThisDevice = server->IsSelf();
         source->followsProviders = true;
         source->includesChannels = preferences->EnableChannelSearch();
         searches.push_back(SearchAsync(source, searchAddress, run));
@@ -289,7 +291,9 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
                      (source->includesChannels || !item->Address().contains("/system/search")))
                 searches.push_back(SearchAsync(source, item->Address(), run));
         }
-        if (address != quickSearchAddress || !results.empty()) AddResults(results);
+        // That nothing is on this device does not tell what the servers have.
+        const bool isWhole = address != quickSearchAddress && !source->isThisDevice;
+        if (isWhole || !results.empty()) AddResults(results);
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         Trace().Failed("getting search vectors");
