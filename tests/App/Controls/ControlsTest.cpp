@@ -254,6 +254,35 @@ TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
     EXPECT_EQ(where(), "Time");
 }
 
+TEST_F(Controls, ArrowsLeadOnFromAButtonThatIsDisabledByItsPress) {
+    Show(R"(
+        Column {
+            Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(this, event.key)
+            ActionButton { text: "Play" }
+            Item { width: 1; height: 300 }
+            ActionButton { text: "Album" }
+            FocusScope {
+                focus: true
+                implicitWidth: 90; implicitHeight: 40
+                ActionButton {
+                    text: "Start over"
+                    focus: true
+                    onClicked: enabled = false
+                    Component.onCompleted: InputMode.keyboardInUse  // watches the keys from now on
+                }
+            }
+        }
+    )");
+    const auto where = [&] { return window->activeFocusItem()->property("text").toString().toStdString(); };
+    ASSERT_EQ(where(), "Start over");
+    Press({Qt::Key_Return});
+    ASSERT_EQ(where(), "");
+    Press({Qt::Key_Up});
+    EXPECT_EQ(where(), "Album");
+    Press({Qt::Key_Up});
+    EXPECT_EQ(where(), "Play");
+}
+
 TEST_F(Controls, ArrowsBeginWherePeopleRead) {
     const auto direction = qScopeGuard([] { QGuiApplication::setLayoutDirection(Qt::LeftToRight); });
     for (const auto way : {Qt::LeftToRight, Qt::RightToLeft}) {

@@ -1,6 +1,9 @@
 #include <App/Views/Search/SearchResultsPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
 
@@ -74,6 +77,33 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     attic.Disturb("/search", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Await(results->RefreshStateAsync({}));
     EXPECT_EQ(results->StatusText(), "no server responded") << "a failure is not the same as no results";
+}
+
+TEST_F(SearchResultsTest, AreCopiesOnlyWhileTheirServerDoesNotAnswer) {
+    UseAccountService(account);
+    account.List(attic);
+    Start();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+    Await(OpenServerAsync(attic.Url().toString(), {}));
+    LaunchShell();
+    const auto film =
+        Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"))->Children()[0];
+    TavuSyncItem item{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie, .serverId = attic.Identifier()};
+    item.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
+    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(item));
+    SyncOperationManager::Current()->StartSync();
+    ASSERT_TRUE(Eventually([] { return !SyncOperationManager::Current()->IsBusy(); }));
+
+    Search(film->GetTitle());
+    const auto movies = [] { return Data().AllCategories()[0]->Items().Count(); };
+    const auto isCopy = [] { return IsLocallySyncedItem(*Data().AllCategories()[0]->Items()[0]->Item()); };
+    ASSERT_TRUE(Tabs().startsWith("Movies"));
+    EXPECT_FALSE(isCopy());
+    const int count = movies();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer = HttpAnswer::Html("<html>Please sign in</html>"); });
+    Await(Data().RefreshStateAsync({}));
+    EXPECT_EQ(Tabs(), "Movies (1)") << "of " << count;
+    EXPECT_TRUE(isCopy());
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {

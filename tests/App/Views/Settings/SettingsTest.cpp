@@ -274,6 +274,23 @@ TEST_F(Settings, LeadIntoTheSectionThatHasTheKeyboard) {
     EXPECT_TRUE(Shows("Remote control mode"));
 }
 
+TEST_F(Settings, LeadBackToTheSectionFromEveryLine) {
+    Open(General);
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(&Window(), key);
+        return Window().activeFocusItem();
+    };
+    for (int line = 0; line < 4; ++line) {
+        press(Qt::Key_Right);
+        for (int i = 0; i < line; ++i) press(Qt::Key_Down);
+        ASSERT_NE(Window().activeFocusItem()->property("text"), "General") << line;
+        for (int i = 0; i < 3 && Window().activeFocusItem()->property("text") != "General"; ++i) press(Qt::Key_Left);
+        EXPECT_EQ(Window().activeFocusItem()->property("text"), "General") << line;
+    }
+    for (int i = 0; i < 10; ++i) press(Qt::Key_Down);
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), "Help") << "Down does not lead to the content beside";
+}
+
 TEST_F(Settings, LeadFromSectionToSectionInANarrowWindow) {
     Window().resize(500, 700);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 500; }));
