@@ -581,6 +581,16 @@ TEST_F(HomePage, LiesBelowAllOthersAfterARestart) {
     EXPECT_EQ(PageNavigation::Current()->Kind(), NavigationPage::Home);
 }
 
+/// Another device may have played something meanwhile, however short the absence.
+TEST_F(HomePage, HasWhatWasPlayedLastAfterARestart) {
+    Open();
+    Start();
+    server->On("/hubs", HttpAnswer::Xml(snow));
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
+}
+
 TEST_F(HomePage, HasAMenuForFingers) {
     Open();
     Window().resize(420, 800);
