@@ -105,9 +105,8 @@ TavuAudioPlayerAgentPlaylist::Neighbour TavuAudioPlayerAgentPlaylist::GetPreviou
 
 bool MusicPlayerPlaylistEnumerator::MoveNext() {
     if (index_ < 0) return false;
-    if (repeat_ == RepeatType::One) return true;
     if (++index_ < count_) return true;
-    if (repeat_ != RepeatType::All) return false;
+    if (repeat_ == RepeatType::None) return false;
     index_ = 0;
     return true;
 }
@@ -115,7 +114,7 @@ bool MusicPlayerPlaylistEnumerator::MoveNext() {
 bool MusicPlayerPlaylistEnumerator::MovePrev(std::chrono::milliseconds position,
                                              std::chrono::milliseconds restartFrom) {
     if (index_ < 0) return false;
-    if (repeat_ == RepeatType::One || position > restartFrom) return true;
+    if (position > restartFrom || (repeat_ == RepeatType::One && index_ == 0)) return true;
     if (--index_ >= 0) return true;
     if (repeat_ != RepeatType::All) return false;
     index_ = count_ - 1;

@@ -117,14 +117,15 @@ private:
     std::optional<int> center_;
 };
 
-/// Steps through the rows of the playlist that the user sees, by the rules that the player applies to its tracks.
+/// Steps through the rows of the playlist that the user sees, by the rules that the player applies to its tracks. A
+/// track that repeats does so when it ends by itself, but the user's step leads on.
 class MusicPlayerPlaylistEnumerator {
 public:
     MusicPlayerPlaylistEnumerator(int index, int count, TavuNet::RepeatType repeat)
         : index_(index), count_(count), repeat_(repeat) {}
 
     int Current() const { return index_; }
-    /// False at the end; true without moving for a track that repeats.
+    /// False at the end of a list that does not repeat.
     bool MoveNext();
     /// Stays on a track that has played past `restartFrom`: going back then restarts it.
     bool MovePrev(std::chrono::milliseconds position, std::chrono::milliseconds restartFrom);

@@ -259,6 +259,7 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
     } catch (const std::exception&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         haveHubsFailed_ = hubs_->IsEmpty();
+        if (haveHubsFailed_) RefreshOnReturn();
         Trace().Failed("getting Section hubs");
     }
     OnPropertiesChanged();

@@ -307,6 +307,17 @@ TEST_F(SectionPageTest, OffersToTryAgainWhereThereIsNothingToShow) {
     EXPECT_FALSE(IsShown("Can’t load this right now"));
 }
 
+TEST_F(SectionPageTest, LoadsItsRowsAgainWhenOnlyThoseHaveFailed) {
+    server.Disturb("/hubs/sections/1", [](HttpAnswer& answer) { answer.status = 500; });
+    GoTo(0);
+    ASSERT_TRUE(Shows("Can’t load this right now"));
+    server.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Advance(std::chrono::seconds(5));
+        return !IsShown("Can’t load this right now");
+    }));
+}
+
 TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {
     Browse(0);
     const int films = Count();

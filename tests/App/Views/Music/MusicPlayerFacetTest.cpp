@@ -160,6 +160,16 @@ struct MusicPlayerFacetTest : testing::Test {
     std::shared_ptr<MusicPlayerFacet> player;
 };
 
+TEST(MusicPlayerPlaylistEnumerator, LeadsOnFromASongThatRepeats) {
+    MusicPlayerPlaylistEnumerator place(1, 3, TavuNet::RepeatType::One);
+    EXPECT_TRUE(place.MoveNext());
+    EXPECT_EQ(place.Current(), 2);
+    EXPECT_TRUE(place.MoveNext());
+    EXPECT_EQ(place.Current(), 0);
+    EXPECT_TRUE(place.MovePrev(0ms, 10s));
+    EXPECT_EQ(place.Current(), 0) << "it begins anew";
+}
+
 TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     Play(1);
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
