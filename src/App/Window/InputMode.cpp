@@ -40,6 +40,9 @@ TavuMetricsUserInteractionMode ToMetricsUserInteractionMode(const QEvent& event)
     }
 }
 
+/// Shift, Ctrl or Alt alone does nothing with the focused item yet.
+bool IsModifier(const QKeyEvent& event) { return event.key() >= Qt::Key_Shift && event.key() <= Qt::Key_Alt; }
+
 }  // namespace
 
 TavuMetricsUserInteractionMode InputMode::LastInteraction() {
@@ -97,7 +100,12 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     }
     switch (event->type()) {
         case QEvent::KeyPress:
-            SetKeyboardInUse(true);
+            if (!IsModifier(*static_cast<QKeyEvent*>(event))) {
+                // The same press comes to the window first, and then to the focused item.
+                if (watched->isWindowType() && !static_cast<QKeyEvent*>(event)->isAutoRepeat())
+                    hasJustShownFocus_ = !keyboardInUse_;
+                SetKeyboardInUse(true);
+            }
             return secondPress_.Takes(*watched, *static_cast<QKeyEvent*>(event)) ||
                    LeavesDisabledControl(*watched, *static_cast<QKeyEvent*>(event)) ||
                    BringFocusIntoSight(*watched, *static_cast<QKeyEvent*>(event)) ||

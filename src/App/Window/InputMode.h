@@ -31,6 +31,9 @@ public:
     /// Call this when a page or popup moves the focus by itself: people with a remote control then see the focus ring
     /// before they press a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
+    /// Whether the focus ring was hidden until the present key press. A key that changes or removes the focused item
+    /// does nothing then: the user cannot have meant an item that was not marked.
+    Q_INVOKABLE bool HasJustShownFocus() const { return hasJustShownFocus_; }
 
     /// Call this when a press has opened or closed something that behaves like a popup but is none: see `SecondPress`.
     Q_INVOKABLE void TakeSecondPress() { secondPress_.TakeNext(); }
@@ -58,6 +61,7 @@ private:
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;
+    bool hasJustShownFocus_ = false;
     SecondPress secondPress_;
     TavuMetricsUserInteractionMode lastInteraction_ = TavuMetricsUserInteractionMode::Unknown;
     std::chrono::milliseconds lastInteractionTime_{};  ///< by the clock's `Uptime`

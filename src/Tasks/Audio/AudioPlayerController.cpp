@@ -21,8 +21,10 @@ namespace {
 /// The next track is prepared this long before the end of the current one.
 constexpr auto Preparation = 20s;
 constexpr auto SavingInterval = 30s;
-/// When this many tracks fail in a row, it is more than a single bad file.
-constexpr int MostFailures = 2;
+/// When this many tracks fail in a row, it is more than some bad files.
+constexpr int MostFailures = 10;
+/// The same for tracks that do not start in time, since each of them takes long to fail.
+constexpr int MostLateTracks = 2;
 
 /// True when the server answers that the item does not exist.
 Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
@@ -257,6 +259,7 @@ void AudioPlayerController::Fail(Failure kind, const QString& text) {
 
 Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
     failures_.triedAgain.reset();
+    failures_.inARow = 0;
     patience_ = ServerReachability::Patience::Seconds;
     const auto start = PlayTrackAsync(std::move(track), position);
     player_->Play();
@@ -397,28 +400,30 @@ void AudioPlayerController::OnNothingFound() {
     LogExceptionIfFaulted(PlayNextTrackAsync(Force::No));
 }
 
+/// Counts the failure of the current track. False when the other tracks of the list would probably fail, too.
+Async::Task<bool> AudioPlayerController::MayOthersPlayAsync(PlayerError error, std::stop_token token) {
+    if (++failures_.inARow >= std::ssize(playlist_->Playlist())) co_return false;
+    if (failures_.inARow < (error.cause == PlayerError::Cause::Late ? MostLateTracks : MostFailures)) co_return true;
+    // Even after many deleted tracks, the others may still exist.
+    co_return current_&& co_await IsDeletedAsync(current_->item, token);
+}
+
 Async::Task<> AudioPlayerController::OnFailedAsync(PlayerError error) {
     const std::stop_token token = play_.Begin();
     const Time position = player_->Status().position;
-    ++failures_.inARow;
-    audioControllerLog.Error("Media failed ({0} in a row): {1}", failures_.inARow, error.Reason({}));
+    audioControllerLog.Error("Media failed ({0} in a row): {1}", failures_.inARow + 1, error.Reason({}));
     reachability_->Doubt();
     player_->Expect(position);
-    // Even after several deleted tracks in a row, the other tracks of the list may still exist.
-    const bool isDeleted = playlist_ && current_ && failures_.inARow >= MostFailures &&
-                           failures_.inARow < std::ssize(playlist_->Playlist()) &&
-                           co_await IsDeletedAsync(current_->item, token);
-    if (!playlist_ || (failures_.inARow >= MostFailures && !isDeleted))
-        co_return co_await ExplainFailureAsync(error, token);
+    if (!playlist_) co_return co_await ExplainFailureAsync(error, token);
     if (current_ && !co_await CanOpenAsync(*current_, token))
         co_return Fail(Failure::ErrorCheckNetworkConnectionFailed,
                        PlayerError{PlayerError::Cause::ServerNotFound}.Reason(ServerName()));
     if (current_ && failures_.triedAgain != current_) {
-        --failures_.inARow;  // it may only have been a lost connection
-        failures_.triedAgain = current_;
+        failures_.triedAgain = current_;  // it may only have been a lost connection
         co_return co_await PlayTrackAsync(*current_, position);
     }
-    const auto other = co_await TryFindReplacementAsync(token);
+    CurrentTrack other;
+    if (co_await MayOthersPlayAsync(error, token)) other = co_await TryFindReplacementAsync(token);
     if (!other) co_return co_await ExplainFailureAsync(error, token);
     if (current_) failures_.skipped << current_->Title();
     co_await PlayTrackAsync(*other, 0ms);

@@ -95,6 +95,7 @@ private:
     void OnPositionChanged();
     void OnNothingFound();
     Async::Task<> OnFailedAsync(PlayerError error);
+    Async::Task<bool> MayOthersPlayAsync(PlayerError error, std::stop_token token);
     Async::Task<> ExplainFailureAsync(PlayerError error, std::stop_token token);
     /// The name of the playlist's server; empty when it is unknown.
     QString ServerName() const;

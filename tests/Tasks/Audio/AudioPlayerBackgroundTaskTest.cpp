@@ -494,7 +494,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
     EXPECT_TRUE(Plays(*tracks[1]));
 }
 
-TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
+TEST_F(AudioPlayerBackgroundTaskTest, SkipsTracksThatFailUntilNoneIsLeft) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
     const auto breakTrack = [&](std::size_t index, HttpAnswer answer = {.status = 404}) {
@@ -504,9 +504,23 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     breakTrack(0);
     EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
     EXPECT_TRUE(Plays(*tracks[1]));
-    breakTrack(2);
-    breakTrack(3);
+    breakTrack(2, {.body = "no song"});
+    breakTrack(3, {.body = ""});
+    breakTrack(4);
+    news.clear();
     EXPECT_TRUE(Await(window->TrySendMessageAsync(SkipNext{})));
+    EXPECT_TRUE(Plays(*tracks[5]));
+    EXPECT_TRUE(Eventually([&] {
+        const auto skipped = Told<AudioNews::SkippedTracks>();
+        return skipped.size() == 1 && skipped.front().titles.size() == 3;
+    })) << "one message for all of them";
+    EXPECT_TRUE(Told<AudioNews::Failure>().empty());
+
+    for (std::size_t i = 0; i < tracks.size(); ++i) breakTrack(i);
+    auto endless = Define(*queue, 0);
+    endless.flags = PlaylistFlag::Repeat;
+    news.clear();
+    EXPECT_TRUE(Send<PlaylistPlay>(endless));
     const auto isExplained = [&](const QString& reason) {
         return Eventually([&] {
             const auto failures = Told<AudioNews::Failure>();

@@ -5,8 +5,9 @@ ItemTile {
     implicitWidth: Theme.sceneWidth
     ratio: Theme.sceneRatio
     subtitle: {
-        const minutes = itemProgress?.timeRemaining ?? 0
-        const left = !itemProgress ? "" : minutes === 1 ? qsTr("1 min left") : qsTr("%1 mins left").arg(minutes)
+        // Without a known length there is no progress. The last seconds count as a minute.
+        const minutes = itemProgress?.timeRemaining || (itemProgress?.progressRatio > 0 ? 1 : 0)
+        const left = !minutes ? "" : minutes === 1 ? qsTr("1 min left") : qsTr("%1 mins left").arg(minutes)
         return [item.subtitle, left].filter(text => text).join(" · ")
     }
     picture: item.art

@@ -58,9 +58,8 @@ Async::Task<> GenericContainerPage::LeaveEmptyContainerAsync(std::stop_token vis
     const auto container = DataSource().Container();
     const QString header = container->Get("header");
     const QString message = container->Get("message");
-    if (header.isEmpty() || message.isEmpty())
-        co_await ShowSimpleDialogAsync(tr("No items available"), tr("There are no items available"));
-    else co_await ShowSimpleDialogAsync(header, message);
+    if (header.isEmpty() || message.isEmpty()) co_return;  // the page itself says that it is empty
+    co_await ShowSimpleDialogAsync(header, message);
     if (!visit.stop_requested()) GoBack();
 }
 

@@ -23,8 +23,11 @@ ItemRow {
         const modifiers = event.modifiers & ~Qt.KeypadModifier
         const step = event.key === Qt.Key_Up ? -1 : event.key === Qt.Key_Down ? 1 : 0
         event.accepted = step !== 0 && modifiers === Qt.ControlModifier || event.key === Qt.Key_Delete && !modifiers
-        if (event.accepted && step) lines.move(item, step)
-        else if (event.accepted) list.Delete(item)
+        // An item that was out of sight, or not marked, is only shown by the first press.
+        if (!event.accepted || InputMode.HasJustShownFocus() || lines.scroller?.scrollBackTo(line))
+            return
+        if (step) lines.move(item, step)
+        else list.Delete(item)
     }
 
     Card { parent: line; anchors.fill: parent; z: -1; radius: Theme.radius; visible: handle.pressed }

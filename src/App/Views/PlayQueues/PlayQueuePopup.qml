@@ -12,9 +12,7 @@ PopupFrame {
     margin: Theme.s4
     heading: list.title
     busy: popup.progressBar.isBusy
-    buttons: Row {
-        spacing: Theme.s2
-
+    buttons: [
         ActionButton {
             flat: true
             glyph: "trash"
@@ -22,14 +20,21 @@ PopupFrame {
             foreground: Theme.danger
             visible: frame.list.isPlaylist
             onClicked: frame.list.DeletePlaylist()
-        }
+        },
         ActionButton {
             glyph: "shuffle"
             text: qsTr("Shuffle")
             visible: frame.list.canShuffle
             onClicked: frame.list.Shuffle()
+        },
+        ActionButton {
+            glyph: "play-fill"
+            text: qsTr("Play")
+            highlighted: true
+            visible: frame.list.isPlaylist && frame.list.items.count > 0
+            onClicked: frame.list.PlayFromStart()
         }
-    }
+    ]
 
     PlainText {
         width: parent.width

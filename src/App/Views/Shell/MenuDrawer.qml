@@ -56,7 +56,11 @@ Item {
                 cover.toggled()
         }
     }
-    MouseArea { anchors.fill: parent; onClicked: if (cover.open) cover.toggled() }
+    MouseArea {
+        anchors.fill: parent
+        onClicked: if (cover.open) cover.toggled()
+        onWheel: wheel => wheel.accepted = cover.isShown       // else the page below would scroll
+    }
     Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: drawer.way / drawer.width }
     Rectangle {
         id: drawer

@@ -5,6 +5,7 @@
 #include <App/Views/Sync/SyncStatusPageDataSource.h>
 #include <Async/Together.h>
 #include <Foundation/Metrics/InteractionReports.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/EnumNames.h>
 
 namespace Tavu {
@@ -22,7 +23,8 @@ Async::Task<> FinishAsync(std::shared_ptr<StatusPane> pane, Async::Task<> load) 
 StatusPageDataSource::StatusPageDataSource() {
     panes_->Append(Async::Make<SyncStatusPageDataSource>());
     panes_->Append(Async::Make<CameraUploadStatusDataSource>());
-    panes_->Append(Async::Make<FriendsPageDataSource>());
+    if (!TavuNet::TavuServerManager::Current()->MyTavuAccount().isRestricted)
+        panes_->Append(Async::Make<FriendsPageDataSource>());
 }
 
 StatusPageState StatusPageDataSource::SaveState() const {
@@ -50,7 +52,7 @@ void StatusPageDataSource::SetPage(PageBase* page) {
 
 void StatusPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
     if (const auto* pivot = std::any_cast<StatusPivot>(&parameter))
-        SetProperty(selected_, int(*pivot), &StatusPageDataSource::selectedChanged);
+        SetProperty(selected_, IndexOf(*pivot), &StatusPageDataSource::selectedChanged);
 }
 
 Async::Task<> StatusPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {

@@ -29,7 +29,7 @@ public:
 
     StatusPageDataSource();
 
-    StatusPane& GetPivotDataSource(StatusPivot pivot) const { return *(*panes_)[int(pivot)]; }
+    StatusPane& GetPivotDataSource(StatusPivot pivot) const { return *(*panes_)[IndexOf(pivot)]; }
     StatusPane* Selected() const { return (*panes_)[selected_].get(); }
     int SelectedIndex() const { return selected_; }
     void Select(int index);
@@ -49,6 +49,8 @@ protected:
     void SetBreadcrumbs() override { ShowTrail({NavigationItem(tr("Status"))}); }
 
 private:
+    /// That of the first pane when the user does not have this one: restricted users have no friends pane.
+    int IndexOf(StatusPivot pivot) const { return int(pivot) < panes_->Count() ? int(pivot) : 0; }
     Async::Task<> LoadPanesAsync(const std::function<Async::Task<>(StatusPane&)>& load);
     ListModel* PanesData() const { return panes_.get(); }
 

@@ -454,6 +454,12 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_EQ(page.DataSource().Title(), "Ines Varga - Low Tide Letters") << "the title for sharing";
     Press("Music video");
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
+
+    server.Disturb("/library/metadata/*/children",
+                   [](HttpAnswer& answer) { answer.body.replace("parentIndex=\"1\"", ""); });
+    Open<AlbumPage>(Find("/library/sections/3/all?type=9", "Low Tide Letters"));
+    EXPECT_TRUE(Shows("Disc 2"));
+    EXPECT_TRUE(IsShown("Disc 1")) << "songs without a disc number are not on disc 0";
 }
 
 TEST_F(DetailsTest, GoesToTheSongThatTheUserHasSearchedFor) {

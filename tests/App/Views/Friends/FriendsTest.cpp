@@ -1,3 +1,4 @@
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Friends/FriendsPageDataSource.h>
@@ -85,6 +86,16 @@ TEST_F(FriendsTest, ComeAndGo) {
     EXPECT_TRUE(Shows("Too late"));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Vanishes("Asha Verhoeven"));
+}
+
+TEST_F(FriendsTest, AreNoConcernOfAChild) {
+    Await(Manager().Session().SignInMyTavuAsync("mia", "rabbit", MyTavuSession::PinLock::Open, 5s));
+    const auto& home = dynamic_cast<PageBase&>(*PageNavigation::Current());
+    Await(NavigationHelper::NavigateSafelyAsync<StatusPage>(home, StatusPivot::Friends));
+    EXPECT_TRUE(Shows("Camera upload"));
+    EXPECT_FALSE(IsShown("Friends"));
+    EXPECT_EQ(dynamic_cast<StatusPage&>(*PageNavigation::Current()).DataSource().SelectedIndex(), 0);
+    EXPECT_TRUE(account.Log("/api/friends/**").empty()) << "she would see their addresses";
 }
 
 TEST_F(FriendsTest, AreInvitedByName) {

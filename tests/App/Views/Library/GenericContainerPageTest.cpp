@@ -1,4 +1,5 @@
 #include <App/Pages/PlayCommands/PlayQueueMenus.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Library/GenericContainerPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -83,6 +84,12 @@ TEST_F(GenericContainerPageTest, GoesDeeperAndComesBackFromNothing) {
     Press("Old ones");
     EXPECT_TRUE(Shows("Snow"));
     TakePicture(Window(), "container-videos");
+
+    QTest::keyClick(&Window(), Qt::Key_Left, Qt::AltModifier);
+    server.On("/channels/films/old", HttpAnswer::Xml("<MediaContainer/>"));
+    Press("Old ones");
+    EXPECT_TRUE(Shows("There are no items available"));
+    EXPECT_EQ(Dialogs::Current()->Shown(), nullptr) << "the page has said it already";
 }
 
 TEST_F(GenericContainerPageTest, SearchesUntilSomethingIsFound) {

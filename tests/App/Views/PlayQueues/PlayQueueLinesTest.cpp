@@ -123,6 +123,24 @@ TEST_F(PlayQueueLinesTest, IsPutInOrderByPointerAndKeys) {
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 }
 
+/// The keyboard focus is on a row from the beginning, but whoever uses the pointer does not see it.
+TEST_F(PlayQueueLinesTest, ChangesOnlyAFilmThatIsMarked) {
+    const PlayQueuePageDataSource& list = OpenPlaylist();
+    ASSERT_TRUE(Eventually([&] { return list.Items().Count() > 3; }));
+    QStringList order = Lines(list);
+    const std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = {{Qt::Key_Delete, Qt::NoModifier},
+                                                              {Qt::Key_Down, Qt::ControlModifier}};
+    for (const auto& [key, modifiers] : keys) {
+        Press("Long winter");
+        QTest::keyClick(&Window(), key, modifiers);
+        EXPECT_EQ(Lines(list), order) << "this press shows which film is meant";
+        QTest::keyClick(&Window(), key, modifiers);
+        if (key == Qt::Key_Delete) order.removeFirst();
+        else order.move(0, 1);
+        EXPECT_EQ(Lines(list), order);
+    }
+}
+
 TEST_F(PlayQueueLinesTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
     OpenPlaylist();
     auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();

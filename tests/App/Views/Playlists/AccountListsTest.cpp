@@ -174,10 +174,12 @@ TEST_F(AccountListsTest, LoseWhatAnotherDeviceTookOff) {
     EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
 }
 
-TEST_F(AccountListsTest, GetAFilmAndSaySo) {
+TEST_F(AccountListsTest, GetAFilmOnceAndSaySo) {
     OpenFilm();
-    Press("Watch later");
-    EXPECT_TRUE(Shows("Added to Watch Later"));
+    for (int press = 0; press < 2; ++press) {
+        Press("Watch later");
+        EXPECT_TRUE(Shows("Added to Watch Later"));
+    }
     EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
 }
 

@@ -37,7 +37,7 @@ TrackDataSource* AlbumPageDataSource::SoughtTrack() const {
 void AlbumPageDataSource::ShowItems(const TavuContainer::Items& children) {
     std::vector<std::pair<int, TavuContainer::Items>> discs;  // in order of first appearance
     for (const auto& track : children) {
-        const int number = track->Get<int>("parentIndex");
+        const int number = std::max(1, track->Get<int>("parentIndex"));  // some songs lack the number
         auto disc = std::ranges::find(discs, number, &std::pair<int, TavuContainer::Items>::first);
         if (disc == discs.end()) disc = discs.insert(disc, {number, {}});
         disc->second.push_back(track);

@@ -71,14 +71,6 @@ Async::Task<bool> OfferToSignInAsync(std::stop_token token) {
     co_return account.IsSignedIn() && !account.isRestricted;  // a child has no such list
 }
 
-Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
-    const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
-    co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(item, accessToken);
-    auto* events = EventManager::Current();
-    emit events->itemQueued(item);
-    Toast::Show({.content = QObject::tr("Added to Watch Later")});  // without feedback the user would press again
-}
-
 }  // namespace
 
 VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : PreplayFacet(page) {
@@ -107,6 +99,11 @@ VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : Pr
     playlist_ = Add("", QObject::tr("Add to Playlist"), "collection-play", Place::More,
                     [this](const QRectF& button) { Data().PlayQueue()->AddItemToPlaylist(Data(), button); });
     AddDeleteCommand(Place::More);
+}
+
+void VideoPreplayFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
+    queuedUrl_.clear();  // the user may have removed the video from the list since
+    PreplayFacet::OnNavigatedTo(mode, page);
 }
 
 void VideoPreplayFacet::Update() {
@@ -223,6 +220,18 @@ Async::Task<> VideoPreplayFacet::QueueAsync() {
     const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
     if (!isSignedIn && !co_await OfferToSignInAsync(page_.PageScope().Token())) co_return;
     co_await TryAsync(AddToWatchLaterAsync(item));
+}
+
+/// The service would add a video again that is in the list already.
+Async::Task<> VideoPreplayFacet::AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
+    if (const QString url = item->Get("url"); url != queuedUrl_) {
+        const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
+        co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(item, accessToken);
+        queuedUrl_ = url;
+        auto* events = EventManager::Current();
+        emit events->itemQueued(item);
+    }
+    Toast::Show({.content = QObject::tr("Added to Watch Later")});  // without feedback the user would press again
 }
 
 }  // namespace Tavu

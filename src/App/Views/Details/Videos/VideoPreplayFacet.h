@@ -11,6 +11,7 @@ class VideoPreplayFacet : public PreplayFacet {
 public:
     enum class HasTrailer { No, Yes };
     VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer);
+    void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
 
     /// Plays the video. When it was begun before, the user is asked whether to resume it.
     void Play() override;
@@ -29,6 +30,7 @@ protected:
 private:
     VideoPreplayPageDataSource& Video() const { return static_cast<VideoPreplayPageDataSource&>(Data()); }
 
+    Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuNet::TavuItem> item);
     void OpenRatings(const QRectF& button);
     void OpenVersions(const QRectF& button);
 
@@ -40,6 +42,8 @@ private:
     std::shared_ptr<Command> versions_;
     std::shared_ptr<Command> playlist_;
     bool isQueueing_ = false;
+    /// The address on the web of the video that this visit has added to Watch Later.
+    QString queuedUrl_;
 };
 
 }  // namespace Tavu
