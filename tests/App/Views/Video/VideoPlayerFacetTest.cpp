@@ -279,6 +279,33 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status, "The file is no longer on Attic");
 }
 
+TEST_F(VideoPlayerFacetTest, KeepsThePlaceOfAFilmThatFails) {
+    const QString film = Find("The Salt Lantern");
+    const auto place = [&] {
+        const auto details = Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync(film));
+        return details->Children().front()->ViewOffset();
+    };
+    const auto failures = [&] {
+        return std::ranges::count_if(server.Log("/:/timeline"),
+                                     [](const auto& request) { return request.target.contains("state=error"); });
+    };
+    const auto before = place();
+    ASSERT_GT(before, 30min);
+    Open(Queue(film));
+    player->Fail(Cause::FileNotFound);  // before its first picture
+    ASSERT_TRUE(Eventually([&] { return failures() == 1; }));
+    EXPECT_EQ(place(), before);
+
+    Order(PlayerOrder::Play());
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(112min);
+    player->PlayTo(50min);
+    player->SetState(PlayerState::Stopped);
+    emit player->ended();
+    ASSERT_TRUE(Eventually([&] { return failures() == 2; })) << "the file ends early";
+    EXPECT_EQ(place(), 50min);
+}
+
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
