@@ -33,6 +33,7 @@ namespace {
 constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
 constexpr auto longestWait = std::chrono::days(365);  ///< for a server that may be gone for good
+constexpr auto shortestView = 1min;
 constexpr auto clockTolerance = 1min;  ///< of the times that this device and a server note
 
 /// Since 1970.
@@ -129,16 +130,27 @@ Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
     co_return states;
 }
 
+/// The videos of a list, or of all rows of a page.
+TavuContainer::Items GetVideos(const TavuContainer& container) {
+    TavuContainer::Items videos;
+    for (const auto& item : container.Children()) {
+        if (item->IsVideoItem()) videos.push_back(item);
+        if (item->Type() != TavuItemType::Hub) continue;
+        for (const auto& entry : item->HubItems())
+            if (entry.item && entry.item->IsVideoItem()) videos.push_back(entry.item);
+    }
+    return videos;
+}
+
 Async::Task<> ApplyAsync(std::shared_ptr<TavuContainer> container, QString serverId,
                          std::function<bool(const LocalViewState&)> isWanted) {
-    const auto& items = container->Children();
-    if (std::ranges::none_of(items, &TavuItem::IsVideoItem, [](const auto& item) -> auto& { return *item; })) co_return;
+    const auto videos = GetVideos(*container);
+    if (videos.empty()) co_return;
     QHash<QString, LocalViewState> states;
     for (const auto& state : co_await GetStatesAsync(serverId))
         if (isWanted(state)) states.insert(state.ratingKey, state);
-    for (const auto& item : items)
-        if (const auto state = states.constFind(item->Get("ratingKey")); state != states.cend() && item->IsVideoItem())
-            Apply(*state, *item);
+    for (const auto& item : videos)
+        if (const auto state = states.constFind(item->Get("ratingKey")); state != states.cend()) Apply(*state, *item);
 }
 
 struct EpisodeCount {
@@ -248,6 +260,8 @@ Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item item, TimelineDa
     if (timeline.ratingKey != item->Get("ratingKey")) co_return false;
     if (!timeline.position) co_return true;  // playback failed: keep the earlier position
     const bool isKept = co_await TryChangeAsync(item, userId, [=](LocalViewState& state) {
+        // The user has only looked into it again.
+        if (state.IsFinishedWithoutServer() && timeline.position < shortestView) return;
         if (serverKnows == ServerKnows::No) {
             if (!state.isDirty) state.viewCountDelta.reset();  // or the server would count that view twice
             state.isDirty = true;
@@ -514,6 +528,13 @@ Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuContainer> originals) {
     const auto client = originals->Client();
     if (client) co_await ApplyAsync(originals, client->DeviceId(), &LocalViewState::isDirty);
+}
+
+Async::Task<QSet<QString>> FindFinishedWithoutServerAsync(QString serverId) {
+    QSet<QString> finished;
+    for (const auto& state : co_await GetStatesAsync(serverId))
+        if (state.IsFinishedWithoutServer()) finished.insert(state.ratingKey);
+    co_return finished;
 }
 
 }  // namespace Tavu

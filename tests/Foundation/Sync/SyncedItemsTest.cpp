@@ -214,6 +214,7 @@ TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
     Play(10min);
     EXPECT_EQ(Copy()->ViewOffset(), 10min);
     Mark(true);
+    Play(13s);  // only a look into it, so it is not begun again
     EXPECT_EQ(Copy()->ViewOffset(), 0min);
     EXPECT_EQ(Copy()->ViewCount(), film->ViewCount() + 1);
     const auto page = Films();
