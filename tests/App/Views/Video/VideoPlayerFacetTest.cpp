@@ -280,21 +280,20 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
 }
 
 TEST_F(VideoPlayerFacetTest, KeepsThePlaceOfAFilmThatFails) {
-    const QString film = Find("The Salt Lantern");
-    const auto place = [&] {
-        const auto details = Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync(film));
-        return details->Children().front()->ViewOffset();
+    const auto isToldOfFailureAt = [&](std::chrono::milliseconds place) {
+        const QByteArray time = "&time=" + QByteArray::number(qint64(place.count())) + '&';
+        return Eventually([&] {
+            const auto log = server.Log("/:/timeline");
+            return !log.empty() && log.back().target.contains("state=error") && log.back().target.contains(time);
+        });
     };
-    const auto failures = [&] {
-        return std::ranges::count_if(server.Log("/:/timeline"),
-                                     [](const auto& request) { return request.target.contains("state=error"); });
-    };
-    const auto before = place();
+    const auto parameter = Queue(Find("The Salt Lantern"));
+    const auto before = parameter.queue->SelectedItem()->ViewOffset();
     ASSERT_GT(before, 30min);
-    Open(Queue(film));
+    Open(parameter);
     player->Fail(Cause::FileNotFound);  // before its first picture
-    ASSERT_TRUE(Eventually([&] { return failures() == 1; }));
-    EXPECT_EQ(place(), before);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    EXPECT_TRUE(isToldOfFailureAt(before));
 
     Order(PlayerOrder::Play());
     ASSERT_TRUE(OpensAgain(2));
@@ -302,8 +301,9 @@ TEST_F(VideoPlayerFacetTest, KeepsThePlaceOfAFilmThatFails) {
     player->PlayTo(50min);
     player->SetState(PlayerState::Stopped);
     emit player->ended();
-    ASSERT_TRUE(Eventually([&] { return failures() == 2; })) << "the file ends early";
-    EXPECT_EQ(place(), 50min);
+    EXPECT_TRUE(isToldOfFailureAt(50min)) << "the file ends early";
+    for (const auto& timeline : server.Log("/:/timeline"))
+        EXPECT_TRUE(timeline.target.contains("&time=")) << "the server would begin at 0:00: " << timeline.target.data();
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
