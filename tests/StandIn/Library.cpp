@@ -1,8 +1,7 @@
 #include "Library.h"
 
+#include <Async/Clock.h>
 #include <Support/Places.h>
-
-#include <QDateTime>
 
 #include <algorithm>
 #include <cstring>
@@ -244,10 +243,10 @@ void Library::Complete(Item item) {
     if (const auto part = item.attribute("watched"))
         SetAttribute(item, "viewOffset",
                      QByteArray::number(qint64(part.as_double() * item.attribute("duration").as_int())));
+    const auto now = std::chrono::floor<std::chrono::seconds>(Async::Clock::Current().Now().time_since_epoch());
     const auto setTime = [&](const char* name, const char* daysAgo) {
         if (const auto days = item.attribute(daysAgo))
-            SetAttribute(item, name,
-                         QByteArray::number(QDateTime::currentSecsSinceEpoch() - qint64(days.as_double() * 86400)));
+            SetAttribute(item, name, QByteArray::number(now.count() - qint64(days.as_double() * 86400)));
     };
     setTime("addedAt", "added");
     if (item.attribute("viewCount")) setTime("lastViewedAt", "added");

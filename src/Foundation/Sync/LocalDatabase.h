@@ -45,6 +45,8 @@ struct LocalViewState {
     bool areStreamsDirty = false;  ///< the chosen streams have yet to be sent to the server
 
     bool IsAwaited() const { return isDirty || areStreamsDirty; }  ///< by its server
+    /// Whether the item was seen to its end, and the server does not know it yet.
+    bool IsFinishedWithoutServer() const { return isDirty && viewCountDelta.value_or(0) > 0 && !viewOffset; }
 };
 
 /// What only this device knows: which downloads failed, and what was watched while its server was away.

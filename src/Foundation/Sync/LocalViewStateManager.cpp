@@ -10,6 +10,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/CookieParser.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpException.h>
@@ -32,7 +33,13 @@ namespace {
 constexpr Log viewStateLog{"LocalViewStateManager"};
 constexpr auto checkInterval = 10min;
 constexpr auto longestWait = std::chrono::days(365);  ///< for a server that may be gone for good
-constexpr auto clockTolerance = 1h;                   ///< the clock of a server may be wrong by this much
+constexpr auto shortestView = 1min;
+constexpr auto clockTolerance = 1min;  ///< of the times that this device and a server note
+
+/// Since 1970.
+qint64 ToSeconds(Async::Clock::Time time) {
+    return std::chrono::floor<std::chrono::seconds>(time.time_since_epoch()).count();
+}
 
 TimelineData ToTimeline(const LocalViewState& state) {
     TimelineData timeline;
@@ -70,18 +77,32 @@ Async::Task<> SelectStreamsAsync(TavuClient::Pointer client, LocalViewState stat
             item = co_await SelectStreamAsync(item, media, type, *id, token);
 }
 
-/// Whether the user has watched the item elsewhere since, so that the server has the newer state.
-Async::Task<bool> WasViewedSinceAsync(TavuClient::Pointer client, LocalViewState state, std::stop_token token) {
+/// How much later it is by the clock of a server, which every answer of it tells.
+Async::Task<std::chrono::seconds> GetClockDifferenceAsync(TavuClient::Pointer client, Async::Clock::Time now,
+                                                          std::stop_token token) {
+    const auto answer = co_await client->GetAsync("/identity", token);
+    const auto date = ParseCookies("date=; expires=" + answer->Headers().Get("Date"));  // Qt reads it only there
+    const QDateTime theirs = date.value(0).expirationDate();
+    co_return theirs.isValid() ? std::chrono::seconds(theirs.toSecsSinceEpoch() - ToSeconds(now)) : 0s;
+}
+
+/// The state that the server has, if the user has watched the item elsewhere since. From then on it holds here, too.
+Async::Task<std::optional<LocalViewState>> FindNewerAsync(TavuClient::Pointer client, LocalViewState state,
+                                                          Async::Clock::Time now, std::stop_token token) {
     try {
+        const auto difference = co_await GetClockDifferenceAsync(client, now, token);
+        const auto changed = std::chrono::seconds(state.updatedAt) + difference;
         const auto container = co_await client->GetContainerAsync(state.key, token);
-        const std::chrono::seconds changed(state.updatedAt);
-        co_return std::ranges::any_of(container->Children(), [&](const auto& item) {
-            return std::chrono::seconds(item->template Get<qint64>("lastViewedAt")) > changed + clockTolerance;
-        });
+        for (const auto& item : container->Children()) {
+            if (std::chrono::seconds(item->Get<qint64>("lastViewedAt")) <= changed + clockTolerance) continue;
+            state.viewOffset = item->ViewOffset();
+            state.viewCountDelta = item->ViewCount() > 0 ? 1 : -1;
+            co_return state;
+        }
     } catch (const TavuException&) {
-        Async::ThrowIfCanceled(token);
-        co_return false;  // the server's answer to the change itself decides
+        Async::ThrowIfCanceled(token);  // otherwise the server's answer to the change itself decides
     }
+    co_return std::nullopt;
 }
 
 void Apply(const LocalViewState& state, TavuItem& item) {
@@ -109,16 +130,27 @@ Async::Task<QList<LocalViewState>> GetStatesAsync(QString serverId) {
     co_return states;
 }
 
+/// The videos of a list, or of all rows of a page.
+TavuContainer::Items GetVideos(const TavuContainer& container) {
+    TavuContainer::Items videos;
+    for (const auto& item : container.Children()) {
+        if (item->IsVideoItem()) videos.push_back(item);
+        if (item->Type() != TavuItemType::Hub) continue;
+        for (const auto& entry : item->HubItems())
+            if (entry.item && entry.item->IsVideoItem()) videos.push_back(entry.item);
+    }
+    return videos;
+}
+
 Async::Task<> ApplyAsync(std::shared_ptr<TavuContainer> container, QString serverId,
                          std::function<bool(const LocalViewState&)> isWanted) {
-    const auto& items = container->Children();
-    if (std::ranges::none_of(items, &TavuItem::IsVideoItem, [](const auto& item) -> auto& { return *item; })) co_return;
+    const auto videos = GetVideos(*container);
+    if (videos.empty()) co_return;
     QHash<QString, LocalViewState> states;
     for (const auto& state : co_await GetStatesAsync(serverId))
         if (isWanted(state)) states.insert(state.ratingKey, state);
-    for (const auto& item : items)
-        if (const auto state = states.constFind(item->Get("ratingKey")); state != states.cend() && item->IsVideoItem())
-            Apply(*state, *item);
+    for (const auto& item : videos)
+        if (const auto state = states.constFind(item->Get("ratingKey")); state != states.cend()) Apply(*state, *item);
 }
 
 struct EpisodeCount {
@@ -228,6 +260,8 @@ Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item item, TimelineDa
     if (timeline.ratingKey != item->Get("ratingKey")) co_return false;
     if (!timeline.position) co_return true;  // playback failed: keep the earlier position
     const bool isKept = co_await TryChangeAsync(item, userId, [=](LocalViewState& state) {
+        // The user has only looked into it again.
+        if (state.IsFinishedWithoutServer() && timeline.position < shortestView) return;
         if (serverKnows == ServerKnows::No) {
             if (!state.isDirty) state.viewCountDelta.reset();  // or the server would count that view twice
             state.isDirty = true;
@@ -269,7 +303,7 @@ Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item item, std::optional
                                                         std::function<void(LocalViewState&)> change) {
     const auto fresh = FromItem(*item, userId);
     if (!fresh) co_return false;
-    const qint64 now = std::chrono::floor<std::chrono::seconds>(clock_.Now().time_since_epoch()).count();
+    const qint64 now = ToSeconds(clock_.Now());
     try {
         co_await database_.ChangeLocalViewStateAsync(*fresh, [=](LocalViewState& state) {
             if (fresh->syncItemId) state.syncItemId = fresh->syncItemId;  // it was synced after its server was away
@@ -422,9 +456,9 @@ Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadViewStat
                                                                                        std::stop_token token) {
     Answer answer = Answer::Decision;
     const auto age = clock_.Now() - Async::Clock::Time(std::chrono::seconds(sent.updatedAt));
-    const bool isOutdated = age > clockTolerance && co_await WasViewedSinceAsync(client, sent, token);
-    if (isOutdated) viewStateLog.Debug("Item {0} was viewed since on server {1}", sent.ratingKey, client->DeviceName());
-    if (sent.viewCountDelta && !isOutdated) {
+    const auto newer = age > clockTolerance ? co_await FindNewerAsync(client, sent, clock_.Now(), token) : std::nullopt;
+    if (newer) viewStateLog.Debug("Item {0} was viewed since on server {1}", sent.ratingKey, client->DeviceName());
+    if (sent.viewCountDelta && !newer) {
         const bool isWatched = *sent.viewCountDelta > 0;
         viewStateLog.Debug("Marking item {0} as {2} from local view state on server {1}", sent.ratingKey,
                            client->DeviceName(), isWatched ? "watched" : "unwatched");
@@ -433,17 +467,23 @@ Async::Task<LocalViewStateManager::Answer> LocalViewStateManager::UploadViewStat
                                     "marking", sent.ratingKey, client->DeviceName());
         if (answer != Answer::Decision) co_return answer;
     }
-    if (sent.viewOffset && !isOutdated) {
+    if (sent.viewOffset && !newer) {
         viewStateLog.Debug("Sending local view state timeline with position {0} for item {1}", sent.viewOffset->count(),
                            sent.ratingKey);
         answer = co_await GetAnswerAsync(SendAsync(client, ToTimeline(sent)), "sending local view state timeline for",
                                          sent.ratingKey, client->DeviceName());
     }
-    const auto settle = [=](LocalViewState& state) {
+    const auto settle = [=, known = newer.value_or(sent), now = ToSeconds(clock_.Now())](LocalViewState& state) {
         if (!state.id) return false;  // deleted meanwhile
         const bool isSameMark = state.viewCountDelta == sent.viewCountDelta;
-        if (answer == Answer::Decision && isSameMark && state.viewOffset == sent.viewOffset) state.isDirty = false;
-        else if (isSameMark) state.viewCountDelta.reset();  // or the server would count it twice
+        if (answer == Answer::Decision && isSameMark && state.viewOffset == sent.viewOffset) {
+            state.isDirty = false;
+            state.viewOffset = known.viewOffset;
+            state.viewCountDelta = known.viewCountDelta;
+        } else if (isSameMark && state.viewCountDelta) {
+            state.viewCountDelta.reset();  // or the server would count it twice
+            state.updatedAt = now;         // the server has noted a view just now, which is no newer one
+        }
         return true;
     };
     co_await database_.ChangeLocalViewStateAsync(sent, settle);
@@ -488,6 +528,13 @@ Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuContainer> originals) {
     const auto client = originals->Client();
     if (client) co_await ApplyAsync(originals, client->DeviceId(), &LocalViewState::isDirty);
+}
+
+Async::Task<QSet<QString>> FindFinishedWithoutServerAsync(QString serverId) {
+    QSet<QString> finished;
+    for (const auto& state : co_await GetStatesAsync(serverId))
+        if (state.IsFinishedWithoutServer()) finished.insert(state.ratingKey);
+    co_return finished;
 }
 
 }  // namespace Tavu

@@ -9,6 +9,7 @@
 
 #include <QHash>
 #include <QObject>
+#include <QSet>
 
 #include <map>
 
@@ -116,7 +117,11 @@ bool IsRefusal(const TavuNet::TavuException& failure);
 
 /// For copies that were read from the disk. Also updates how many episodes of shows and seasons were watched.
 Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuNet::TavuContainer> copies);
-/// For items from a server: applies only what has yet to be sent to it. Copies from our own server stay as they are.
+/// For items from a server, also in rows: applies only what has yet to be sent to it. Copies from our own server stay
+/// as they are.
 Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuNet::TavuContainer> originals);
+
+/// The rating keys of what the user has seen to its end while its server was away, and the server does not know yet.
+Async::Task<QSet<QString>> FindFinishedWithoutServerAsync(QString serverId);
 
 }  // namespace Tavu

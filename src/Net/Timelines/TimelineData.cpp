@@ -5,6 +5,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TransientToken.h>
+#include <Net/Model/ItemQueries.h>
 #include <Net/Model/TavuItem.h>
 
 namespace TavuNet {
@@ -37,6 +38,11 @@ TimelineData TimelineData::FromItem(const std::shared_ptr<TavuItem>& item) {
     timeline.url = item->Get("url");
     timeline.key = item->Get("key");
     timeline.containerKey = ToContainerKey(*item);
+    // Servers keep the position of every timeline. Without one, the video would begin at 0:00 the next time.
+    if (item->IsVideoItem()) {
+        timeline.position = GetActualViewOffset(*item).value_or(Time());
+        timeline.duration = item->Duration();
+    }
 
     const auto client = item->Client();
     if (!client) return timeline;

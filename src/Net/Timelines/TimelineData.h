@@ -53,8 +53,8 @@ struct TimelineData {
         bool operator==(const Range&) const = default;
     };
 
-    /// A new timeline with the properties of `item` and its server. Null gives an empty timeline. Call it on the item's
-    /// thread.
+    /// A new timeline with the properties of `item` and its server, at the place where a video would go on. Null gives
+    /// an empty timeline. Call it on the item's thread.
     static TimelineData FromItem(const std::shared_ptr<TavuItem>& item);
 
     bool isOffline = false;           ///< played without a network, and reported later

@@ -17,6 +17,8 @@
 #include <StandIn/Library.h>
 #include <Support/FullDisk.h>
 
+#include <fmt/chrono.h>
+
 using namespace TavuNet;
 using namespace Tavu;
 using namespace std::chrono_literals;
@@ -212,6 +214,7 @@ TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
     Play(10min);
     EXPECT_EQ(Copy()->ViewOffset(), 10min);
     Mark(true);
+    Play(13s);  // only a look into it, so it is not begun again
     EXPECT_EQ(Copy()->ViewOffset(), 0min);
     EXPECT_EQ(Copy()->ViewCount(), film->ViewCount() + 1);
     const auto page = Films();
@@ -520,6 +523,60 @@ TEST_F(OfflineMarks, AreKeptForFilmsWithoutCopies) {
         timeline.position = 30min;
         Await(process->viewStates->SendTimelineAsync(film, timeline, serverKnows));
         EXPECT_EQ(states().isEmpty(), serverKnows == LocalViewStateManager::ServerKnows::Yes);
+    }
+}
+
+/// Jane watches a part on the way, and another part at home.
+TEST_F(OfflineMarks, GoOnWhereTheFilmWasWatchedLast) {
+    Come("jane", "harbour");
+    const QByteArray key = film->Get("ratingKey").toUtf8();
+    const auto watchAtHome = [&](const QByteArray& change) {
+        EXPECT_EQ(Await(TavuHttpClient().SendAsync({.url = attic.Url(change + key)}))->StatusCode(), 200);
+    };
+    for (const auto difference : {0min, 120min, -120min}) {
+        SCOPED_TRACE(difference.count());
+        attic.EndDisturbances();
+        // The clock of the server.
+        attic.Disturb("/identity", [&](HttpAnswer& answer) {
+            const auto now = std::chrono::floor<std::chrono::seconds>(clock.Now() + difference);
+            answer.headers.emplace_back("Date",
+                                        QByteArray::fromStdString(fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", now)));
+        });
+        attic.Disturb("/library/metadata/" + key, [=](HttpAnswer& answer) {
+            const QByteArray name = "lastViewedAt=\"";
+            const auto begin = answer.body.indexOf(name) + name.size();
+            const auto length = answer.body.indexOf('"', begin) - begin;
+            const qint64 seconds = answer.body.mid(begin, length).toLongLong() + difference / 1s;
+            answer.body.replace(begin, length, QByteArray::number(seconds));
+        });
+
+        watchAtHome("/:/timeline?state=stopped&time=1200000&ratingKey=");
+        clock.Advance(10min);
+        Reach(ConnectionState::Unavailable);
+        Play(30min);
+        clock.Advance(10min);
+        Reach(ConnectionState::Available);
+        Heard();
+        EXPECT_EQ(Films()->Children().front()->ViewOffset(), 30min) << "it was watched on the way since";
+
+        Reach(ConnectionState::Unavailable);
+        Play(35min);
+        clock.Advance(10min);
+        watchAtHome("/:/timeline?state=stopped&time=2400000&ratingKey=");
+        Reach(ConnectionState::Available);
+        Heard();
+        EXPECT_EQ(Films()->Children().front()->ViewOffset(), 40min) << "it was watched at home since";
+        EXPECT_EQ(Copy()->ViewOffset(), 40min);
+
+        Reach(ConnectionState::Unavailable);
+        Play(45min);
+        clock.Advance(10min);
+        watchAtHome("/:/scrobble?key=");
+        Reach(ConnectionState::Available);
+        Heard();
+        EXPECT_EQ(Films()->Children().front()->ViewOffset(), 0min) << "it was seen to its end";
+        EXPECT_EQ(Copy()->ViewOffset(), 0min);
+        EXPECT_GT(Copy()->ViewCount(), 0);
     }
 }
 

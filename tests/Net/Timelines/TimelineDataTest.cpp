@@ -196,12 +196,15 @@ TEST(TimelineData, TakesAnItemWithoutTheUsersToken) {
         const auto container = TavuContainer::FromXml(
             std::make_shared<TavuClient>(connection), "/library/sections/1/all?checkFiles=1&type=1",
             "<MediaContainer identifier='com.tavuapp.plugins.library'>"
-            "<Video type='movie' key='/library/metadata/7' ratingKey='7' guid='film://7'/></MediaContainer>");
+            "<Video type='movie' key='/library/metadata/7' ratingKey='7' guid='film://7' viewOffset='2486400' "
+            "duration='6720000'/></MediaContainer>");
         return TimelineData::FromItem(container->Children().front());
     };
     const auto timeline = fromItemAt("https://attic.example", "transient-1");
     EXPECT_EQ(timeline.key, "/library/metadata/7");
     EXPECT_EQ(timeline.ratingKey, "7");
+    EXPECT_EQ(timeline.position, 2486400ms) << "a server would take a missing position for the beginning";
+    EXPECT_EQ(timeline.duration, 112min);
     EXPECT_EQ(timeline.containerKey, "/library/sections/1/all?type=1");
     EXPECT_EQ(timeline.protocol, "https");
     EXPECT_EQ(timeline.address, "attic.example");

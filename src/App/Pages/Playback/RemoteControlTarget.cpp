@@ -11,7 +11,6 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Net/Model/ItemQueries.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -115,10 +114,6 @@ TimelineData GetVideoTimelineData() {
     timeline.volume = Preferences::Current()->VideoPlayerVolume() / 100.0;
     if (ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video))
         *timeline.controllable |= PlayerControl::PlayPause;
-    if (timeline.item) {
-        timeline.duration = timeline.item->Duration();
-        timeline.position = GetActualViewOffset(*timeline.item);
-    }
     return timeline;
 }
 

@@ -5,7 +5,10 @@
 #include <App/Pages/SelectedItem.h>
 #include <Foundation/Pages/IPlaylistView.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/Paths.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -42,7 +45,28 @@ void MainPage::Play(BindableBase* shown) {
     const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);
     if (!tile) return;
     ReportClick("play", tile->HubIdentifier());
-    TavuNet::LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, tile->Item(), tile->HubIdentifier()));
+    const bool isNextOfShow = tile->Item()->IsEpisodeItem() && tile->ItemProgress()->isFromResumableHub;
+    TavuNet::LogExceptionIfFaulted(isNextOfShow ? PlayNextOfShowAsync(tile->Item(), tile->HubIdentifier())
+                                                : PlayOnDeckVideoAsync(*this, tile->Item(), tile->HubIdentifier()));
+}
+
+/// While its server is away, a row keeps the episode that the user has finished since. Then this plays the next one on
+/// this device.
+Async::Task<bool> MainPage::PlayNextOfShowAsync(std::shared_ptr<TavuNet::TavuItem> episode, QString origin) {
+    const auto key = [](const auto& item) { return item->Get("ratingKey"); };
+    const QString server = OriginalKeyOf(*episode).first;
+    const auto finished = co_await FindFinishedWithoutServerAsync(server);
+    const auto isFinished = [&](const auto& item) { return finished.contains(key(item)); };
+    if (isFinished(episode)) {
+        QString show = episode->Get("grandparentKey");
+        if (!show.endsWith(QLatin1StringView("/children"))) show = TavuNet::CombinePaths(show, "children");
+        if (const auto copies = co_await FindCopiesWithoutServerAsync(server, show, PageScope().Token())) {
+            const auto& all = copies->Children();
+            const auto next = std::find_if_not(std::ranges::find(all, key(episode), key), all.end(), isFinished);
+            if (next != all.end()) episode = *next;
+        }
+    }
+    co_return co_await PlayOnDeckVideoAsync(*this, episode, origin);
 }
 
 bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {

@@ -34,6 +34,7 @@ public:
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 
 private:
+    Async::Task<bool> PlayNextOfShowAsync(std::shared_ptr<TavuNet::TavuItem> episode, QString origin);
     void CycleToNextAvailablePrimaryServer();
 };
 

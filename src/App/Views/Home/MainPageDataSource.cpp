@@ -33,8 +33,17 @@ MainPageState MainPageDataSource::SaveState() const {
 
 /// Succeeds without saved rows, too: the home page has to be at the bottom of the history.
 bool MainPageDataSource::RestoreState(const State& state) {
-    if (const auto container = TavuHubClient::Restore(state.hubs)) Show(container);
+    const auto container = TavuHubClient::Restore(state.hubs);
+    if (!container) return true;
+    Show(container);
+    TavuNet::LogExceptionIfFaulted(ShowUnsentStatesAsync(container));
     return true;
+}
+
+/// The saved rows do not have what was watched since without their server.
+Async::Task<> MainPageDataSource::ShowUnsentStatesAsync(Container saved) {
+    co_await ApplyDirtyViewStateAsync(saved);
+    if (container_ == saved) SmartRefresh(*hubs_, *saved);
 }
 
 bool MainPageDataSource::HasNothing() const {

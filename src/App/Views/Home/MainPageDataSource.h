@@ -69,6 +69,7 @@ private:
     bool CheckIfHubsAreSupported();
     Async::Task<> RefreshAsync(TavuNet::TavuClient::Pointer client, bool onlyTransient, std::stop_token run);
     void Show(const Container& container);
+    Async::Task<> ShowUnsentStatesAsync(Container saved);
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
 
     /// Whether the item is in a row of this kind.

@@ -8,6 +8,8 @@
 #include <App/WindowTest.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Process.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Http/TavuClient.h>
@@ -637,6 +639,22 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_TRUE(Shows("Can’t reach Attic")) << "though nothing searches for servers";
     EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies"))
         << "the session is so recent that it needs no refresh";
+}
+
+/// The rows were saved before, or were not saved when the program ended.
+TEST_F(HomePage, KnowsAfterARestartWhatWasWatchedWithoutItsServer) {
+    Open();
+    const auto film = Data().Rows()[0]->Tiles()[1]->Item();
+    ASSERT_GT(film->ViewOffset(), 0ms);
+    server.reset();
+    Await(program->process.viewStates->SetItemWatchedAsync(film, true, LocalViewStateManager::ServerKnows::No));
+    ASSERT_GT(film->ViewOffset(), 0ms) << "the rows are saved as they were";
+    Start();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    const auto tile = Data().Rows()[0]->Tiles()[1];
+    ASSERT_EQ(tile->Item()->GetTitle(), film->GetTitle());
+    EXPECT_TRUE(Eventually([&] { return tile->Item()->ViewOffset() == 0ms && tile->Item()->ViewCount() > 0; }));
 }
 
 /// Nobody hears of a test that fails before there is a window.

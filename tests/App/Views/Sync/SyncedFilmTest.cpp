@@ -1,9 +1,11 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Details/Videos/SeasonPage.h>
+#include <App/Views/Home/MainPage.h>
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -271,6 +273,41 @@ TEST_F(SyncedFilmTest, ASeasonPlaysFromHereWithoutItsServer) {
     } catch (const CopyNotFoundException& failure) {
         EXPECT_STREQ(failure.what(), "This isn’t on this device yet");
     }
+}
+
+/// Without its server, the home page cannot learn which episode comes next.
+TEST_F(SyncedFilmTest, TheNextEpisodeFollowsOneThatWasFinishedWithoutItsServer) {
+    auto& home = dynamic_cast<MainPage&>(*PageNavigation::Current());
+    const auto tile = home.DataSource().Rows()[0]->Tiles()[0];
+    const auto episode = tile->Item();
+    ASSERT_EQ(episode->GetTitle(), "The Lower Road");
+    TavuSyncItem syncItem{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode, .unwatched = true};
+    syncItem.serverId = attic.Identifier();
+    syncItem.location = TavuSyncLocation::FromUri("library://7/directory/" +
+                                                  EscapeDataString(episode->Get("grandparentKey") + "/children"));
+    syncItem.SetLimit(SyncItemLimit{.count = 6});
+    Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
+    Sync();
+    const auto season =
+        Await(GetSyncedContainerAsync(GetServerPath(attic.Identifier()) + episode->Get("parentKey") + "/children"))
+            ->Children();
+    ASSERT_EQ(season.size(), 5u);
+
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto play = [&] {
+        player->sources.clear();
+        home.Play(tile.get());
+        EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+        const QString title = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video)->SelectedItem()->GetTitle();
+        PageNavigation::Current()->GoBack();
+        EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &home; }));
+        return title;
+    };
+    EXPECT_EQ(play(), "The Lower Road");
+    Await(SetItemWatchedAsync(season[0], true));
+    EXPECT_EQ(play(), "The Keeper’s Log");
+    for (const auto& copy : season) Await(SetItemWatchedAsync(copy, true));
+    EXPECT_EQ(play(), "A Borrowed Coat") << "in the next season";
 }
 
 TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {

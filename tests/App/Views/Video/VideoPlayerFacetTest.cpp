@@ -279,6 +279,33 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->status, "The file is no longer on Attic");
 }
 
+TEST_F(VideoPlayerFacetTest, KeepsThePlaceOfAFilmThatFails) {
+    const auto isToldOfFailureAt = [&](std::chrono::milliseconds place) {
+        const QByteArray time = "&time=" + QByteArray::number(qint64(place.count())) + '&';
+        return Eventually([&] {
+            const auto log = server.Log("/:/timeline");
+            return !log.empty() && log.back().target.contains("state=error") && log.back().target.contains(time);
+        });
+    };
+    const auto parameter = Queue(Find("The Salt Lantern"));
+    const auto before = parameter.queue->SelectedItem()->ViewOffset();
+    ASSERT_GT(before, 30min);
+    Open(parameter);
+    player->Fail(Cause::FileNotFound);  // before its first picture
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    EXPECT_TRUE(isToldOfFailureAt(before));
+
+    Order(PlayerOrder::Play());
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(112min);
+    player->PlayTo(50min);
+    player->SetState(PlayerState::Stopped);
+    emit player->ended();
+    EXPECT_TRUE(isToldOfFailureAt(50min)) << "the file ends early";
+    for (const auto& timeline : server.Log("/:/timeline"))
+        EXPECT_TRUE(timeline.target.contains("&time=")) << "the server would begin at 0:00: " << timeline.target.data();
+}
+
 TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);

@@ -66,6 +66,7 @@ std::optional<TimelineData> GetVideoTimeline(const PlayedFilm& film, TimelineDat
     // conversion of the previous video. Between two parts of a film, nothing has stopped.
     const bool goesOn = isComing || (playback && !isStopped);
     if (goesOn && timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Buffering;
+    timeline.position = data->initialPosition;  // where a film that does not play goes on the next time
     timeline.volume = player->Volume();
     timeline.controllable = PlayerControl::Volume;
     // The current queue is the newest version, unless it is already the queue of the next video.
