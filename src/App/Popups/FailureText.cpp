@@ -1,6 +1,9 @@
 #include "FailureText.h"
 
+#include <Foundation/Playback/PlayerError.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/NetworkPlace.h>
 #include <Net/Http/TavuHttpException.h>
@@ -53,6 +56,8 @@ QString FailureText(const std::exception_ptr& failure, const QString& server) {
         return QObject::tr("%1 isn’t responding. This network may need you to sign in first.").arg(name);
     if (!status) return QObject::tr("%1 isn’t responding. It may be asleep, or this device may be offline.").arg(name);
     if (status == 401 || status == 403) return QObject::tr("%1 refused access.").arg(name);
+    if (status == 404 && IsSelfServer(address) && SyncStorage::Current()->IsDiskMissing())
+        return PlayerError{PlayerError::Cause::DiskMissing}.Reason({});
     if (status == 404) return QObject::tr("%1 can’t find this.").arg(name);
     if (status == 507) return QObject::tr("%1’s disk is full. Free up some space there, then try again.").arg(name);
     return QObject::tr("%1 has a problem (error %2). Try again later.").arg(name, QString::number(status));

@@ -1,6 +1,7 @@
 #include "CameraUploadTarget.h"
 
 #include "CameraUploadOwner.h"
+#include "UploadedFiles.h"
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -32,6 +33,19 @@ std::shared_ptr<TavuItem> FindTitle(const TavuContainer& container, const QStrin
     for (const auto& item : container.Children())
         if (item->Get("title") == title && (!found || item->Get("key") == preferredKey)) found = item;
     return found;
+}
+
+/// Whether photos were uploaded to a library of this name that the server has lost. `present` is what has this name
+/// now; it may be null, or somebody may have made it anew, also with another folder.
+bool HasLostUploads(const QString& serverUuid, const QString& name, const TavuItem* present) {
+    const auto& preferences = *Preferences::Current();
+    const QString section = preferences.CameraUploadSectionId(), location = preferences.CameraUploadLocationId();
+    if (section.isEmpty() || preferences.CameraUploadServerUuid() != serverUuid ||
+        preferences.CameraUploadSectionTitle() != name)
+        return false;
+    if (!present || present->Get("key") != section) return true;
+    const auto isKnown = [&](const auto& folder) { return folder.Get("id") == location; };
+    return !location.isEmpty() && std::ranges::none_of(present->Locations(), isKnown);
 }
 
 /// Null when there is no such directory, or the server cannot be reached.
@@ -93,6 +107,11 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
     auto section = FindTitle(*sections, name, Preferences::Current()->CameraUploadSectionId());
     if (section && existing == ExistingSection::Refused)
         throw TavuException(QObject::tr("The library already exists on the server"));
+    // Before the library is created: the next attempt could not tell it from the lost one if it got the same key.
+    if (HasLostUploads(serverUuid, name, section.get())) {
+        targetLog.Warning("The server has lost the library section {0}, uploading everything again", name);
+        co_await ForgetUploadedFilesAsync();
+    }
     if (!section) {
         targetLog.Debug("Creating library section {0}", name);
         const QueryStringBuilder query{{"type", "photo"},

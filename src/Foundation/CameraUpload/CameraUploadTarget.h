@@ -29,7 +29,8 @@ struct CameraUploadSection {
 enum class ExistingSection { Refused, Taken };
 
 /// Creates the library `name`. When there are several of this name, the one that the user has chosen before is taken.
-/// Fails with a `TavuException`.
+/// When it is the chosen one and the server has lost it, all files count as new. Fails with a `TavuException`, and with
+/// a `Platform::SqliteException` when that cannot be recorded.
 Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,
                                                            bool enablePhotoAutoTags, std::stop_token token);
 
@@ -55,8 +56,8 @@ struct CameraUploadTarget {
     QString folder;
     CameraUploadChoice choice;
 };
-/// Creates the library again when it was removed. Fails with a `TavuException`, and is cancelled when the user chooses
-/// another target meanwhile.
+/// Creates the library again when it was removed; look for the files to upload afterwards, since all are missing there.
+/// Fails like `CreateLibrarySectionAsync`, and is cancelled when the user chooses another target meanwhile.
 Async::Task<CameraUploadTarget> FindCameraUploadTargetAsync(std::stop_token token);
 
 }  // namespace Tavu

@@ -1,5 +1,6 @@
 #include "UploadedFiles.h"
 
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/LocalDatabase.h>
 #include <Net/Tracing/Log.h>
 
@@ -263,7 +264,8 @@ Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) 
 }
 
 Async::Task<> ForgetUploadedFilesAsync() {
-    return RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM CameraUploads"); });
+    co_await RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM CameraUploads"); });
+    Preferences::Current()->CameraUploadLastDate.Set(-1);
 }
 
 }  // namespace Tavu

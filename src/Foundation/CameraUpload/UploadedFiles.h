@@ -43,7 +43,7 @@ Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, q
 /// Records that the server has the whole file at its `relativePath`. Any thread with an event loop.
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album);
 
-/// Forgets all uploads, so that every file counts as new.
+/// Forgets all uploads, so that every file counts as new. An upload that runs meanwhile, in any process, ends.
 Async::Task<> ForgetUploadedFilesAsync();
 
 }  // namespace Tavu

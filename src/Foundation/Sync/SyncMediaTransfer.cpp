@@ -163,7 +163,7 @@ SyncTransferOutcome SyncMediaTransfer::MakeRoom(Target& target) {
                            missing <= run_.storage_.GetSyncAvailableDiskSpace(old).space;
     if (target.isOldInTheWay && run_.results_.FindOrCreate(found_.serverId).hasLostConnection) return NetworkError;
     if (missing > 0 && !target.isOldInTheWay && !run_.CheckAvailableDiskSpace(missing, SyncOperation::Need::Required))
-        return run_.cancellationReason_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;
+        return run_.lackOfRoom_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;
     if (target.size <= LargestOldFile || TakesLargeFiles(target.temporaryFile)) return Success;
     run_.DeleteFile(target.temporaryFile);
     syncOperationLog.Error("File system does not support files over 4GB. Cannot create {0} file",

@@ -27,7 +27,7 @@ using namespace TavuNet;
 
 namespace {
 
-/// In bytes. When a file smaller than this does not fit on the disk, only that file fails, not the whole run.
+/// In bytes. When a file smaller than this does not fit on the disk, the run counts as successful nevertheless.
 constexpr quint64 SmallNeed = 5120;
 
 MediaResolution HalfOf(const MediaResolution& size) {
@@ -124,6 +124,9 @@ Async::Task<> SyncOperation::RunStepsAsync() {
         co_await (this->*step)();
         CheckIfCancelled();
     }
+    // Only now, since one large file must not keep away all others.
+    if (lackOfRoom_ != CancellationReason::None) SetCancellationReason(lackOfRoom_);
+    CheckIfCancelled();
 }
 
 /// Saves the cancellation reason, which keeps automatic runs from starting.
@@ -336,9 +339,10 @@ bool SyncOperation::CheckAvailableDiskSpace(quint64 bytes, Need need) {
             bytes, space);
     } else {
         syncOperationLog.Error("Out of disk space: need {0} bytes, but only have {1} bytes available", bytes, space);
-        missingRoom_ = bytes;
-        SetCancellationReason(availableDiskSpace_.isUserLimited ? CancellationReason::DiskQuotaReached
-                                                                : CancellationReason::DiskFull);
+        missingRoom_ = lackOfRoom_ == CancellationReason::None ? bytes : std::min<quint64>(missingRoom_, bytes);
+        lackOfRoom_ =
+            availableDiskSpace_.isUserLimited ? CancellationReason::DiskQuotaReached : CancellationReason::DiskFull;
+        if (space == 0) SetCancellationReason(lackOfRoom_);  // no other file fits either
     }
     return false;
 }

@@ -87,7 +87,7 @@ public:
     bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
     /// Whether the run could not even begin: without the sync list, or without the disk.
     bool WasInVain() const { return IsListUnavailable() || cancellationReason_ == CancellationReason::DiskUnavailable; }
-    /// When the disk was full: the bytes that must be free for the file that did not fit.
+    /// When the disk was full: the bytes that must be free for the smallest file that did not fit.
     quint64 MissingRoom() const { return missingRoom_; }
     /// Whether a file has arrived that was not here before, or only in another version.
     bool HasReceivedFiles() const { return hasReceivedFiles_; }
@@ -153,7 +153,8 @@ private:
     /// Call it after `bytes` were written, or freed when it is a negative number.
     void AnnotateDiskSpaceChange(qint64 bytes);
     enum class Need { Optional, Required };
-    /// Whether `bytes` more may be written. If not, the run ends when they are required, unless they are very few.
+    /// Whether `bytes` more may be written. If not, and they are required, the run goes on with smaller files as long
+    /// as there is any room, and ends with this as its reason, unless they are very few.
     bool CheckAvailableDiskSpace(quint64 bytes, Need need);
     /// Call it when a file could not be written: the disk may have been removed, or filled by another program.
     void EndIfDiskIsFullOrGone();
@@ -194,6 +195,7 @@ private:
     AvailableDiskSpace availableDiskSpace_;
     qint64 actualUsedDiskSpace_ = 0;  ///< the size of all files that the clean-up has left
     std::atomic<quint64> missingRoom_ = 1;
+    CancellationReason lackOfRoom_ = CancellationReason::None;  ///< why a required file did not fit
 };
 
 }  // namespace Tavu

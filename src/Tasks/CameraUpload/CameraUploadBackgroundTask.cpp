@@ -108,7 +108,8 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     const auto manager = Async::Make<CameraUploadManager>(*process->preferences);
     QObject::connect(manager.get(), &CameraUploadManager::mediaUploadFinished, manager.get(), &LogProgress);
     try {
-        co_await manager->UploadMediaListAsync(target, files, token);
+        // More files than before may be missing, since the library may have been created again.
+        co_await manager->UploadMediaListAsync(target, co_await LoadImagesAsync(folder, token), token);
     } catch (const TavuException&) {  // already logged
         Async::ThrowIfCanceled(token);
     }

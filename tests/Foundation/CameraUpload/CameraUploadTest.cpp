@@ -582,10 +582,7 @@ TEST_F(CameraUploadTest, ForgetsAllWhenTheUserBeginsAnewMeanwhile) {
 
     std::binary_semaphore isDiskReady(0);
     const auto slow = LocalDatabase::Current()->RunAsync([&](Platform::SqliteDatabase&) { isDiskReady.acquire(); });
-    const auto reset = []() -> Async::Task<> {
-        co_await ForgetUploadedFilesAsync();
-        Preferences::Current()->CameraUploadLastDate.Set(-1);
-    }();
+    const auto reset = ForgetUploadedFilesAsync();
     attic.Release();
     Await(Async::Delay(100ms, {}));  // long enough to record the upload
     isDiskReady.release();
@@ -617,6 +614,38 @@ TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
 
     preferences.CameraUploadSectionTitle.Set(QString(""));
     EXPECT_THROW(target(), TavuException) << "no library without a name";
+}
+
+TEST_F(CameraUploadTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
+    camera.Add("a.jpg", "a");
+    camera.Add("b.jpg", "b");
+    EXPECT_EQ(Upload(), "");
+    const QString location = preferences.CameraUploadLocationId();
+    ASSERT_FALSE(location.isEmpty());
+    const struct {
+        const char* name;
+        QString title, section, location;
+        std::size_t waiting;
+    } cases[] = {{"it is there", "Photos", "4", location, 0},
+                 {"it has another folder now", "Photos", "4", "99", 2},
+                 {"another device has made it anew", "Photos", "77", "99", 2},
+                 {"nobody has", "Family album", "4", location, 2}};
+    for (const auto& lost : cases) {
+        SCOPED_TRACE(lost.name);
+        preferences.CameraUploadSectionTitle.Set(lost.title);
+        preferences.CameraUploadSectionId.Set(lost.section);
+        preferences.CameraUploadLocationId.Set(lost.location);
+        Await(FindCameraUploadTargetAsync({}));
+        EXPECT_EQ(Waiting().size(), lost.waiting);
+        EXPECT_EQ(Upload(), "");
+        EXPECT_EQ(Waiting().size(), 0u);
+    }
+
+    // A library that is chosen instead of another only gets what is new.
+    preferences.CameraUploadSectionTitle.Set("From my camera");
+    preferences.CameraUploadSectionId.Set("");
+    Await(FindCameraUploadTargetAsync({}));
+    EXPECT_EQ(Waiting().size(), 0u);
 }
 
 TEST_F(CameraUploadTest, SendsNothingToAFriendsServer) {

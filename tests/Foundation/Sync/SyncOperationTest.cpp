@@ -480,6 +480,28 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
         << "an automatic run downloads the rest";
 }
 
+TEST_F(SyncOperationTest, BringsWhatFitsWhenALargeFileDoesNot) {
+    const TavuSyncItem item = Want(3);
+    QString large;  // the first song that is listed, which is also the first to be transferred
+    attic.Disturb("GET /sync/*/*/library/**", [&large](HttpAnswer& answer) {
+        const QRegularExpression part("<Part [^>]*key=\"([^\"]*)\"[^>]*>"), size(" size=\"\\d+\"");
+        QString body = QString::fromUtf8(answer.body);
+        for (auto found = part.globalMatch(answer.body); found.hasNext();) {
+            const auto match = found.next();
+            if (large.isEmpty()) large = match.captured(1);
+            if (match.captured(1) == large)
+                body.replace(match.captured(), match.captured().replace(size, " size=\"99000000\""));
+        }
+        answer.body = body.toUtf8();
+    });
+    process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
+    EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
+    EXPECT_EQ(Songs().size(), 2);
+    EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached()) << "people learn that room is missing";
+    EXPECT_EQ(Await(process->localDatabase.GetMostSevereLocalSyncErrorAsync(item.id)),
+              SyncTransferOutcome::DiskQuotaReached);
+}
+
 TEST_F(SyncOperationTest, GoesOnWhenAFullDiskHasRoomAgain) {
     Want(1);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);

@@ -66,6 +66,20 @@ TEST_F(CameraUploadBackgroundTaskTest, UploadsUnlessTheBatteryIsLow) {
     EXPECT_EQ(attic.Uploads()->Files().front().content, "harbour");
 }
 
+TEST_F(CameraUploadBackgroundTaskTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
+    Run();
+    camera.Add("beach.jpg", "beach");
+    const auto countUploads = [](const StandIn::MediaServer& server) { return server.Uploads()->Files().size(); };
+    ASSERT_EQ(countUploads(attic), 1u);
+    {
+        Process window(ProcessRole::Window, LogIdentifier::Tavu);
+        window.preferences->CameraUploadSectionTitle.Set("Family album");  // which the server does not have
+        EXPECT_TRUE(window.End().empty());
+    }
+    Run();
+    EXPECT_EQ(countUploads(attic), 3u) << "one old photo and one new one";
+}
+
 TEST_F(CameraUploadBackgroundTaskTest, FindsItsServerWhereThatHasMoved) {
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     const StandIn::MediaServer moved;

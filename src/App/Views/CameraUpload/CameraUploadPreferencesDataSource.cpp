@@ -341,7 +341,6 @@ Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token toke
     if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
     try {
         co_await ForgetUploadedFilesAsync();
-        preferences_.CameraUploadLastDate.Set(-1);
         co_return;
     } catch (const Platform::SqliteException&) {  // the log says why
     }

@@ -94,6 +94,22 @@ protected:
         return player->sources.empty() ? QUrl() : player->Last().address;
     }
 
+    /// Streams the film until its server goes away, which `stop` shows the player.
+    void GoesOnFromHereAfter(const std::function<void()>& stop) {
+        program->process.preferences->SyncPreferSyncedContentForPlayback.Set(false);
+        OpenFilm();
+        Press("Play");
+        ASSERT_EQ(Source().host(), attic.Url().host());
+        player->Begin(90min);
+        player->PlayTo(10min);
+        attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        stop();
+        ASSERT_TRUE(Eventually([] { return player->sources.size() == 2; }));
+        EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+        EXPECT_EQ(player->Last().startPosition, 10min);
+        attic.EndDisturbances();
+    }
+
     StandIn::MediaServer attic;
     StandIn::AccountService account;
     std::shared_ptr<TavuItem> film;
@@ -317,6 +333,32 @@ TEST_F(SyncedFilmTest, OpensAndPlaysWithoutItsServer) {
     ASSERT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
     Press("Play");
     EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+}
+
+TEST_F(SyncedFilmTest, GoesOnFromHereWhenItStalls) {
+    GoesOnFromHereAfter([] { player->SetState(PlayerState::Buffering); });
+}
+
+TEST_F(SyncedFilmTest, GoesOnFromHereWhenItsConnectionIsLost) {
+    GoesOnFromHereAfter([] { player->Fail(PlayerError::Cause::ConnectionLost); });
+}
+
+TEST_F(SyncedFilmTest, SaysThatItsDiskWasPulledOut) {
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    Await(SyncStorage::Current()->MoveSyncStorageFolderAsync(disk));
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    OpenFilm();
+    Press("Play");
+    ASSERT_NE(Source().host(), attic.Url().host());
+    player->Begin(90min);
+    player->PlayTo(10min);
+    ASSERT_TRUE(QDir().rename(disk, away) && QDir().mkdir(disk));
+    player->SetState(PlayerState::Stopped);
+    emit player->ended();
+    EXPECT_TRUE(Shows("The video failed to play\n\nThe disk with your synced media is missing"));
+    ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
 }
 
 TEST_F(SyncedFilmTest, SaysThatItIsNotFullyHereYet) {

@@ -677,6 +677,17 @@ TEST_F(VideoPlayerFacetTest, ExplainsAStall) {
     EXPECT_TRUE(Eventually([&] { return !page.data->ModelessMessage(); }));
 }
 
+TEST_F(VideoPlayerFacetTest, NamesTheServerThatHasGoneAwayDuringAStall) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    player->PlayTo(1min);
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    player->SetState(PlayerState::Buffering);
+    clock.Advance(4s);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "The connection to Attic was lost");
+}
+
 TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);

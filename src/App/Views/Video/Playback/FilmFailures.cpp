@@ -16,7 +16,7 @@ std::optional<ForceMediaDecisions> FilmFailures::GetWaysToAvoid(const PlayerErro
     ++count_;
     isServersFault_ = error.IsAboutConnection() && now - *since_ < RetryPeriod;
     if (isServersFault_) return avoided;
-    if (error.cause == FileNotFound || error.cause == Other) return std::nullopt;
+    if (error.cause == FileNotFound || error.cause == DiskMissing || error.cause == Other) return std::nullopt;
     const auto before = std::exchange(avoided, avoided | (wasDirectPlay ? NoDirectPlay : NoDirectStream));
     if (error.cause == Damaged) avoided |= NoDirectPlay | NoDirectStream;
     return avoided == before ? std::nullopt : std::optional(avoided);

@@ -9,6 +9,7 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/RemoteControl/RemoteControlError.h>
@@ -47,6 +48,13 @@ Async::Task<bool> WaitUntilReachableAsync(QString serverId, std::stop_token toke
     co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
     Async::ThrowIfCanceled(token);
     co_return co_await server->IsReachableAsync(token);  // it may have come back since it was last tested
+}
+
+/// Without its disk, a copy on this device looks like a damaged file to the player.
+Async::Task<bool> HasLostDiskAsync(std::shared_ptr<TavuItem> played) {
+    if (!IsLocallySyncedItem(*played)) co_return false;
+    const auto isThere = [storage = SyncStorage::Current()] { return storage->IsDiskThere(); };
+    co_return !co_await Async::RunInBackground(isThere, Async::DiskPool());
 }
 
 }  // namespace
@@ -139,7 +147,8 @@ void PlayedFilm::OpenPart(Time position) {
     connect(part_.get(), &PlayedPart::ended, this, &PlayedFilm::OnEnded);
     connect(part_.get(), &PlayedPart::failed, this, &PlayedFilm::OnFailed);
     connect(part_.get(), &PlayedPart::stalled, this, [this] {
-        if (session_->termination) Close(MediaStopReason::Terminated);
+        if (session_->termination) return Close(MediaStopReason::Terminated);
+        LogExceptionIfFaulted(TryGoOnFromHereAsync(part_->Token()));
     });
     part_->Open();
     emit changed();
@@ -226,8 +235,7 @@ void PlayedFilm::OnEnded() {
     if (isCutOff && screen_.player->Duration() == 0ms) return OnFailed({PlayerError::Cause::ConnectionLost});
     const bool isLast = playback.IsLastPart();
     const bool isSeen = isLast ? playback.IsWatchedAt(position) : position >= duration * 0.9;
-    // The file itself is incomplete, so it would end there again.
-    if (isCutOff && !isSeen) return DeclareFailure(tr("The file ends early"));
+    if (isCutOff && !isSeen) return LogExceptionIfFaulted(OnCutOffAsync(part_->Token()));
     if (isLast) Close(MediaStopReason::Completed);
     else GoToNextPart(0ms);
 }
@@ -236,8 +244,31 @@ void PlayedFilm::OnEnded() {
 
 void PlayedFilm::OnFailed(const PlayerError& error) { LogExceptionIfFaulted(OnFailedAsync(error, part_->Token())); }
 
+/// The file itself is incomplete, so it would end there again.
+Async::Task<> PlayedFilm::OnCutOffAsync(std::stop_token token) {
+    const bool isDiskLost = co_await HasLostDiskAsync(Playback()->choice.item);
+    Async::ThrowIfCanceled(token);
+    DeclareFailure(isDiskLost ? Explain({PlayerError::Cause::DiskMissing}) : tr("The file ends early"));
+}
+
+/// Goes on with the copy on this device if there is one and the server of the film is away.
+Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(std::stop_token token) {
+    const auto item = screen_.data->GetItem();
+    if (IsOnThisDevice(*Playback()->choice.item)) co_return false;
+    const auto copies = co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
+    Async::ThrowIfCanceled(token);
+    if (!copies) co_return false;
+    timeline_.reset();  // the next one belongs to the copy, which keeps the position until the server is back
+    screen_.data->forceMediaDecision = {};
+    Restart("server is away");
+    co_return true;
+}
+
 /// `token` is the token of the part.
 Async::Task<> PlayedFilm::OnFailedAsync(PlayerError error, std::stop_token token) {
+    if (co_await HasLostDiskAsync(Playback()->choice.item)) error = {PlayerError::Cause::DiskMissing};
+    Async::ThrowIfCanceled(token);
+    if (error.IsAboutConnection() && co_await TryGoOnFromHereAsync(token)) co_return;
     const PartPlaybackContext part = Playback()->Current();
     const Time place = Playback()->ToPositionInItem(part_->Position());
     const auto server = part.client ? part.client->Server() : nullptr;

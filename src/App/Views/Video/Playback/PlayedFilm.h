@@ -105,6 +105,8 @@ private:
     void OnEnded();
     void OnFailed(const PlayerError& error);
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
+    Async::Task<> OnCutOffAsync(std::stop_token token);
+    Async::Task<bool> TryGoOnFromHereAsync(std::stop_token token);
     void WaitForServer(QString serverId, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);

@@ -1,6 +1,8 @@
 #include "StallReason.h"
 
+#include <Foundation/Playback/PlayerError.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Log.h>
 
 namespace Tavu {
@@ -41,6 +43,12 @@ Async::Task<BufferUnderflowReason> DetermineBufferUnderflowReasonAsync(std::shar
 
 Async::Task<QString> DescribeStallAsync(std::shared_ptr<VideoPlayerPageDataSource> data, PartPlaybackContext part,
                                         std::stop_token token) {
+    const auto asked = part.client ? part.client->Server() : nullptr;
+    const auto server = asked ? TavuServerManager::Current()->FindServer(asked->id) : nullptr;
+    if (server && !server->IsSelf() && !co_await server->IsReachableAsync(token)) {
+        Async::ThrowIfCanceled(token);
+        co_return PlayerError{PlayerError::Cause::ConnectionLost}.Reason(server->name);
+    }
     const auto reason = co_await DetermineBufferUnderflowReasonAsync(data, part.client, token);
     const PartDecision& decision = part.Decision();
     const auto qualities = VideoQuality::Qualities();

@@ -147,9 +147,11 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
                                                                 ServerDecision serverDecision, std::stop_token token) {
     const auto engine = Async::Make<MediaDecisionEngine>(item, candidates);
     engine->forceMediaDecision = data_->forceMediaDecision;
-    // A version that the user has chosen is not replaced by a downloaded one.
-    engine->isSyncedItemPreferred =
+    // A version that the user has chosen is not replaced by a downloaded one, unless its server is away.
+    const bool isCopyPreferred =
         Preferences::Current()->SyncPreferSyncedContentForPlayback() && !data_->IsMediaSelectedByUser();
+    engine->isSyncedItemPreferred =
+        isCopyPreferred || co_await FindCopiesWithoutServerAsync(item->ServerId(), item->Address(), token);
     if (!quality) quality = data_->userSelectedVideoQuality;
     if (quality) {
         engine->videoQuality = quality;
