@@ -2,6 +2,7 @@
 
 #include "ServerViewModels.h"
 
+#include <App/Pages/ServerConsent.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/MyTavuDiscovery.h>
 
@@ -9,7 +10,7 @@ namespace Tavu {
 
 /// The choice of the primary server, which the application shows: the servers to choose from, and the questions that
 /// the user has to answer before one of them takes over. Main thread only.
-class ServerChoice : public BindableBase {
+class ServerChoice : public BindableBase, public IServerConsent {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -57,6 +58,9 @@ public:
     Q_INVOKABLE void AddServer();
     /// Asks for the consent that `closedServer` needs, and makes it the primary server.
     Q_INVOKABLE void OpenClosedServer();
+    Async::Task<> AskToConnectAsync(Server server) override { return TrySetPrimaryServerAsync(std::move(server)); }
+    /// Why a server cannot be used that was just asked: what its row in the list says, and whether it has refused us.
+    QString ExplainFailure(const TavuNet::TavuServer& server) const;
     /// Shows this device until the chosen server is back.
     Q_INVOKABLE void BrowseThisDevice();
 
