@@ -330,6 +330,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         co_await LoadContentAsync(reason, lifetime);
         missed_.end = false;
     }
+    if (IsAtHome() && !HomeUserSelection::Current()->IsAsking()) servers_->OfferClaiming();
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
     turn.reset();  // a refresh for the next user need not wait for that
     LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
