@@ -1,3 +1,4 @@
+#include "ServerConsent.h"
 #include "ServerReturn.h"
 #include "SuspendResumePage.h"
 
@@ -153,16 +154,22 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const bool isHome = Kind() == NavigationPage::Home;
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind();
+    // Trying again does not help where plain http is not allowed.
+    auto* consent = server && server == TavuServerManager::Current()->PrimaryServer() &&
+                            JudgeAccess(*server) == TavuNet::ServerAccess::InsecureNotAllowed
+                        ? IServerConsent::Current()
+                        : nullptr;
     ServerReturn back(server, PageScope().Token());
     back.Ask(server);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,
          .content = FailureText(failure, server ? server->name : QString()),
-         .commands = {{tr("Retry"), Retry}, other},
+         .commands = {consent ? std::pair(tr("Connect"), Retry) : std::pair(tr("Retry"), Retry), other},
          .defaultOutcome = Cancel,
          .token = back.Token()});
     if (outcome == Back) GoBack();
+    if (outcome == Retry && consent) co_await consent->AskToConnectAsync(server).Ended();
     co_return outcome == Retry || (back.HasHappened() && IsInPage());
 }
 

@@ -26,6 +26,8 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
     if (isNetworkError(QNetworkReply::HostNotFoundError)) return QObject::tr("Can’t find %1 on the network").arg(host);
     if (isNetworkError(QNetworkReply::ConnectionRefusedError))
         return QObject::tr("Found %1, but nothing responds on port %2").arg(host).arg(address.port());
+    if (isNetworkError(QNetworkReply::SslHandshakeFailedError))
+        return QObject::tr("Can’t use %1. Its certificate isn’t valid.").arg(host);
     const auto hasStatus = [&](int first, int last) {
         return IsOrComesOf<TavuHttpException>(
             failure, [&](const auto& error) { return first <= error.statusCode && error.statusCode <= last; });
@@ -52,8 +54,16 @@ QUrl ReadAddress(const QString& host, const QString& port) {
     return address;
 }
 
-/// Returns the server's root document, which identifies it.
-Async::Task<TavuClient::Container> AskServerAsync(Connection connection, std::stop_token token) {
+/// Whether plain http has failed as it does at servers that speak only https: they hang up, or call it a bad request.
+bool MayWantHttps(const std::exception_ptr& failure) {
+    return IsOrComesOf<HttpRequestException>(
+               failure, [](const auto& error) { return error.code == QNetworkReply::RemoteHostClosedError; }) ||
+           IsOrComesOf<TavuHttpException>(failure, [](const auto& error) { return error.statusCode == 400; });
+}
+
+/// Returns the server's root document, which identifies it. With `mayChangeScheme`, a server that does not speak plain
+/// http is asked over https, and the connection has that address then.
+Async::Task<TavuClient::Container> AskServerAsync(Connection connection, bool mayChangeScheme, std::stop_token token) {
     try {
         const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);
         const auto answer = co_await client.GetContainerAsync("/", token);
@@ -61,8 +71,11 @@ Async::Task<TavuClient::Container> AskServerAsync(Connection connection, std::st
         co_return answer;
     } catch (const TavuException&) {
         if (IsOperationCanceledException(std::current_exception())) throw;
-        throw TavuException(ExplainFailure(std::current_exception(), connection->address));
+        if (!mayChangeScheme || !MayWantHttps(std::current_exception()))
+            throw TavuException(ExplainFailure(std::current_exception(), connection->address));
     }
+    connection->address.setScheme("https");
+    co_return co_await AskServerAsync(connection, false, token);
 }
 
 }  // namespace
@@ -72,7 +85,7 @@ Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QSt
     const auto connection = std::make_shared<TavuConnection>(ReadAddress(host.trimmed(), port));
     connection->ownership = ConnectionOwnership::Owned;
 
-    const auto answer = co_await AskServerAsync(connection, token);
+    const auto answer = co_await AskServerAsync(connection, !host.contains("://"), token);
     const QString id = answer->Get("machineIdentifier");
     if (!serverId.isEmpty() && id != serverId)
         throw TavuException(QObject::tr("The connection does not resolve to the same server"));
@@ -106,7 +119,7 @@ Async::Task<> OpenServerAsync(QString address, std::stop_token token) {
     const auto connection =
         std::make_shared<TavuConnection>(QUrl(address).adjusted(QUrl::RemovePath | QUrl::RemoveQuery));
     connection->ownership = ConnectionOwnership::Owned;
-    const auto root = co_await AskServerAsync(connection, token);
+    const auto root = co_await AskServerAsync(connection, false, token);
     const QString id = root->Get("machineIdentifier");
 
     manager->MergeConnection(std::make_shared<TavuServer>(id), connection);

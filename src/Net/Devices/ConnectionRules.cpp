@@ -1,6 +1,7 @@
 #include "ConnectionRules.h"
 
 #include "Addresses.h"
+#include "FormerSecurity.h"
 #include "NetworkBehavior.h"
 #include "Relays.h"
 
@@ -104,6 +105,15 @@ bool HasSecureTwin(const TavuDevice& device, const TavuConnection& plain, Condit
 bool IsOnlyPlain(const TavuServer& server, const TavuConnection& plain) {
     const auto isHanging = [](const TavuConnection& twin) { return twin.WrongAnswer() != WrongAnswer::Insecure; };
     return plain.State() == ConnectionState::Unauthorized && !HasSecureTwin(server, plain, isHanging);
+}
+
+/// Whether somebody answers at a secure address of a server without its certificate, which it had before. He may be a
+/// stranger, so the user is not asked to trust him; one who knows better can change the setting.
+bool MayBeReplaced(const TavuServer& server) {
+    return WasSecure(server) && std::ranges::any_of(server.Connections(), [](const auto& connection) {
+               return connection->State() == ConnectionState::Unavailable &&
+                      connection->WrongAnswer() == WrongAnswer::Insecure;
+           });
 }
 
 }  // namespace
@@ -221,7 +231,7 @@ ServerAccess JudgeAccess(const TavuServer& server) {
     if (waiting && waiting->State() == ConnectionState::Available) return NeedsConsent;
     if (IsNewRelayConnectionRequiredFor(server)) return NeedsRelay;
     if (std::ranges::any_of(connections, isUntested)) return Untested;
-    if (std::ranges::any_of(connections, isClosed)) return InsecureNotAllowed;
+    if (std::ranges::any_of(connections, isClosed)) return MayBeReplaced(server) ? Unreachable : InsecureNotAllowed;
     return active && active->State() == ConnectionState::Unauthorized ? Unauthorized : Unreachable;
 }
 

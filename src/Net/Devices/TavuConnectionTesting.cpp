@@ -1,6 +1,7 @@
 #include "AcceptsConnections.h"
 #include "Addresses.h"
 #include "ConnectionRules.h"
+#include "FormerSecurity.h"
 #include "NetworkBehavior.h"
 
 #include <Async/Scope.h>
@@ -228,6 +229,9 @@ struct ConnectionTests {
             answer = nullptr;
         }
         connection->SetConnectionState(state, answer.get(), wrongAnswer);
+        const auto server = std::dynamic_pointer_cast<TavuServer>(device);
+        if (answer && server && IsHttpsScheme(connection->address) && connection->type != TavuConnectionType::Relay)
+            RememberThatItIsSecure(*server);
         co_return answer;
     }
 

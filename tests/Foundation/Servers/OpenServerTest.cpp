@@ -5,6 +5,8 @@
 #include <Support/Await.h>
 #include <Support/OtherHost.h>
 
+#include <QSslConfiguration>
+
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -60,6 +62,22 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(Failure("127.0.0.2", port, "another"), "The connection does not resolve to the same server");
     EXPECT_EQ(manager.AllServers().size(), 1);
     EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);
+}
+
+TEST_F(AddServerAddress, FindsAServerThatSpeaksOnlyHttps) {
+    QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    const StandIn::MediaServer attic({.isSecure = true});
+    EXPECT_EQ(Add("127.0.0.2", QString::number(attic.Url().port()))->ActiveConnection()->address, attic.Url());
+}
+
+TEST_F(AddServerAddress, SaysThatACertificateIsNotValid) {
+    const StandIn::MediaServer attic({.isSecure = true});
+    for (const char* host : {"127.0.0.2", "https://127.0.0.2"})
+        EXPECT_EQ(Failure(host, QString::number(attic.Url().port())),
+                  "Can’t use 127.0.0.2. Its certificate isn’t valid.")
+            << host;
 }
 
 /// Most servers have no certificate. When the user types in an address, it is used without encryption, whatever the

@@ -1,5 +1,6 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/FormerSecurity.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/RequestRules.h>
 
@@ -223,6 +224,23 @@ TEST(ConnectionRules, SayWhatKeepsTheUserFromAServer) {
             Connect(server, address, origin)->SetConnectionState(state, nullptr, wrongAnswer);
         EXPECT_EQ(JudgeAccess(*server), access) << (ways.empty() ? "none" : ways.back().address) << ", " << sign;
     }
+}
+
+/// Somebody else may have its address now. A server that never had a certificate is used as it is.
+TEST(ConnectionRules, NobodyIsAskedToTrustWhoeverAnswersForAServerThatWasSecure) {
+    const FakeNetwork network({.internetConnection = Platform::ConnectionProfile{
+                                   .connectivity = Platform::ConnectivityLevel::InternetAccess}});
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    const TavuServerManager manager;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    server->isPresent = true;
+    const auto secure = Connect(server, "https://10.0.0.5:32400", ConnectionOrigin::MyTavu);
+    Connect(server, "http://10.0.0.5:32400", ConnectionOrigin::MyTavu)
+        ->SetConnectionState(ConnectionState::Unauthorized);
+    secure->SetConnectionState(ConnectionState::Unavailable, nullptr, WrongAnswer::Insecure);
+    EXPECT_EQ(JudgeAccess(*server), ServerAccess::InsecureNotAllowed);
+    RememberThatItIsSecure(*server);
+    EXPECT_EQ(JudgeAccess(*server), ServerAccess::Unreachable);
 }
 
 TEST(ConnectionRules, CellularNetworksAreSlowAndNeverTheServers) {

@@ -73,18 +73,6 @@ bool IsOpenedBy(const TavuServer& server, AutoDowngradeToInsecureConnection sett
     });
 }
 
-/// Why a server stays away that was just asked. A refusal over a connection that may not be used is no answer of its.
-QString ExplainFailure(const TavuServer& server) {
-    const auto hasRefused = [&](const auto& connection) {
-        return connection->State() == ConnectionState::Unauthorized && connection->WrongAnswer() == WrongAnswer::None &&
-               MayBeAsked(server, *connection);
-    };
-    return (std::ranges::any_of(server.Connections(), hasRefused)
-                ? ServerChoice::tr("%1 refused access. Sign in with the account that owns this server.")
-                : ServerChoice::tr("Can’t reach %1"))
-        .arg(server.name);
-}
-
 /// For a server that plain http within the local network does not lead to; else empty.
 QString ExplainDistance(const TavuServer& server) {
     using enum AutoDowngradeToInsecureConnection;
@@ -148,6 +136,22 @@ void ServerChoice::TellOfStandIn(PrimaryServerChangeReason reason) {
         Toast::Show({.content = tr("%1 is back. You can find %2 under “Servers”.").arg(chosen->name, before->name)});
 }
 
+QString ServerChoice::ExplainFailure(const TavuServer& server) const {
+    const auto* row = servers_->Find(server.id);
+    if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
+        return tr("Can’t use %1. %2.").arg(server.name, reason);
+    if (IsClosedByUser(server)) return tr("%1 has no secure connection").arg(server.name);
+    // A refusal over a connection that may not be used is no answer of the server.
+    const auto hasRefused = [&](const auto& connection) {
+        return connection->State() == ConnectionState::Unauthorized && connection->WrongAnswer() == WrongAnswer::None &&
+               MayBeAsked(server, *connection);
+    };
+    return (std::ranges::any_of(server.Connections(), hasRefused)
+                ? tr("%1 refused access. Sign in with the account that owns this server.")
+                : tr("Can’t reach %1"))
+        .arg(server.name);
+}
+
 bool ServerChoice::IsServerMissing() const {
     const Server server = manager_.PrimaryServer();
     return server && server->IsSelf() && IsStandIn() && !HasSyncedItems();
@@ -196,6 +200,16 @@ void ServerChoice::OpenClosedServer() {
     if (const auto* server = ClosedServer()) LogExceptionIfFaulted(TrySetPrimaryServerAsync(server->Shown()));
 }
 
+Async::Task<> ServerChoice::OfferClaimingAsync(std::stop_token token) {
+    const Server server = manager_.PrimaryServer();
+    if (!server || IsStandIn() || server->id == claimableServerId_) co_return;
+    if (!co_await CanClaimServerAsync(server, token) || server->id == claimableServerId_) co_return;
+    claimableServerId_ = server->id;
+    co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(token);
+    // Whoever just closes the question did not ask for it, and is not asked at every start.
+    if (co_await CanClaimServerAsync(server, token)) PutOffClaiming(*server);
+}
+
 Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
     const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
     const auto selection = selection_.Begin();
@@ -204,16 +218,17 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
-    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
+    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection)) {
+        claimableServerId_ = server->id;
         co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
+    }
     // The server may have come back since its last test. Where a relay or the user's consent is missing, a test does
     // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
     const auto* row = servers_->Find(server->id);
-    if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
-        co_return Toast::Show(
-            {.type = MessageType::Error, .content = tr("Can’t use %1. %2.").arg(server->name, reason)});
+    if (row && !row->UnavailabilityReason().isEmpty())
+        co_return Toast::Show({.type = MessageType::Error, .content = ExplainFailure(*server)});
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
         co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
     logLog.Info("Attempting to set {0} as primary server", server->name);
@@ -258,10 +273,7 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
         manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
         co_return;
     }
-    const auto* row = servers_->Find(server->id);
-    const QString reason = row ? row->UnavailabilityReason() : QString();
-    const QString failure =
-        reason.isEmpty() ? ExplainFailure(*server) : tr("Can’t use %1. %2.").arg(server->name, reason);
+    const QString failure = ExplainFailure(*server);
     restored.reset();
     search.reset();
     Toast::Show({.type = MessageType::Error, .content = failure});

@@ -2,14 +2,16 @@
 
 #include "ServerViewModels.h"
 
+#include <App/Pages/ServerConsent.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/MyTavuDiscovery.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
 /// The choice of the primary server, which the application shows: the servers to choose from, and the questions that
 /// the user has to answer before one of them takes over. Main thread only.
-class ServerChoice : public BindableBase {
+class ServerChoice : public BindableBase, public IServerConsent {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -57,6 +59,12 @@ public:
     Q_INVOKABLE void AddServer();
     /// Asks for the consent that `closedServer` needs, and makes it the primary server.
     Q_INVOKABLE void OpenClosedServer();
+    Async::Task<> AskToConnectAsync(Server server) override { return TrySetPrimaryServerAsync(std::move(server)); }
+    /// Why a server cannot be used that was just asked: what its row in the list says, and whether it has refused us.
+    QString ExplainFailure(const TavuNet::TavuServer& server) const;
+    /// Offers to claim the primary server if it has no owner. The only server of a household is never chosen from the
+    /// list, which offers that, too.
+    void OfferClaiming() { TavuNet::LogExceptionIfFaulted(OfferClaimingAsync(Token())); }
     /// Shows this device until the chosen server is back.
     Q_INVOKABLE void BrowseThisDevice();
 
@@ -77,6 +85,7 @@ private:
         return IsStandIn() && !manager_.PrimaryServer()->IsSelf() ? manager_.PrimaryServer() : nullptr;
     }
     void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason);
+    Async::Task<> OfferClaimingAsync(std::stop_token token);
     Async::Task<> AddServerAsync();
     Async::Task<> LookForServersAsync(std::stop_token token);
     /// Null keeps the present server.
@@ -89,6 +98,7 @@ private:
     const std::shared_ptr<TavuServerViewModelManager> servers_;
     Async::Latest selection_{Token()};
     Server standIn_ = StandIn();
+    QString claimableServerId_;  ///< the last one that the user was asked about
 };
 
 }  // namespace Tavu

@@ -145,13 +145,13 @@ void ShellRefresh::Follow(Async::Scope& scope) {
 }
 
 /// Restored pages stay, since they are recent. Waits a little, because the server may answer in a moment, and longer
-/// while the choice of the user covers the message.
+/// while the choice of the user covers the message. The home page itself says when the server needs consent.
 Async::Task<> ShellRefresh::WarnIfLostAsync(std::stop_token token) {
     do co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(3), token);
     while (HomeUserSelection::Current()->IsAsking());
     const Server server = manager_.PrimaryServer();
-    if (step_ == Step::Restored && server && server->IsUnavailable())
-        Toast::Show({.type = MessageType::Error, .content = tr("Can’t reach %1").arg(server->name)});
+    if (step_ == Step::Restored && pageState_ != State::NoConnection && server && server->IsUnavailable())
+        Toast::Show({.type = MessageType::Error, .content = servers_->ExplainFailure(*server)});
 }
 
 void ShellRefresh::OnPrimaryServerChanged(const Server& previous, PrimaryServerChangeReason reason) {
@@ -261,7 +261,9 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
             if (isMissing && (server || !manager_.IsDiscoveringServers() || servers_->ClosedServer()))
                 return State::NoConnection;
             break;
-        case Step::Restored: break;
+        case Step::Restored:
+            if (isMissing && servers_->ClosedServer()) return State::NoConnection;
+            break;
     }
     if (!server || !server->IsSelf()) return State::Normal;
     return isDiskMissing || menu_->Libraries().Entries().IsEmpty() ? nothing : State::ThisDevice;
@@ -328,6 +330,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         co_await LoadContentAsync(reason, lifetime);
         missed_.end = false;
     }
+    if (IsAtHome() && !HomeUserSelection::Current()->IsAsking()) servers_->OfferClaiming();
     if (reason != PageRefreshReason::FullRefresh || hasSearched) co_return;
     turn.reset();  // a refresh for the next user need not wait for that
     LogStep(reason, "refreshing devices at third attempt since we hadn't refreshed yet...");
@@ -466,7 +469,7 @@ Async::Task<> ShellRefresh::OpenRelayAsync(Server server, std::stop_token lifeti
 /// is loaded now, unless a run is about to do that.
 void ShellRefresh::OnPageChanged() {
     manager_.SetPageOpen(!IsAtHome());
-    if (IsAtHome()) UpdateShellPageState();
+    if (IsAtHome()) emit servers_->primaryServerChanged();  // only there the user is asked for consent to a server
     auto* home = HomeOnShow();
     if (!home || step_ == Step::None || step_ == Step::Server || IsSearching()) return;
     if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != State::Normal)
@@ -477,7 +480,9 @@ void ShellRefresh::OnPageChanged() {
 /// what was played last.
 Async::Task<> ShellRefresh::RefreshHomeAsync(Server server, std::stop_token lifetime) {
     co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime);
-    if (step_ != Step::Restored || !IsServerReachable()) co_return;
+    if (step_ != Step::Restored) co_return;
+    missed_.server = !IsServerReachable();
+    if (missed_.server) co_return;
     missed_.home = true;
     OnPageChanged();
 }

@@ -1,5 +1,6 @@
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <StandIn/MediaServer.h>
 #include <Support/FakeNetwork.h>
 #include <Support/OtherHost.h>
@@ -20,13 +21,13 @@ protected:
     }
 
     /// What the search in the local network makes of an announcement.
-    void Announce() {
+    void Announce(ConnectionOrigin origin = ConnectionOrigin::Discovered) {
         const auto device = std::make_shared<TavuServer>(server.Identifier());
         device->name = "Attic";
         device->isOnOurNetwork = true;
         device->heardAt = program->clock.Uptime();
         const auto connection = std::make_shared<TavuConnection>(QUrl(attic.Url()));
-        connection->origin = ConnectionOrigin::Discovered;
+        connection->origin = origin;
         connection->discoverySequenceNumber = Manager().ServerDiscoverySequenceNumber();
         Manager().MergeConnection(device, connection);
     }
@@ -184,6 +185,46 @@ TEST_F(BesidePlainServer, LeadsToTheKnownOneWhoseAddressIsTypedIn) {
     enter("127.0.0.6:1");
     EXPECT_TRUE(Shows("Found 127.0.0.6, but nothing responds on port 1"));
     EXPECT_EQ(Manager().PrimaryServer()->name, "Barn");
+}
+
+/// The answer of a restricted user ends with Tavu, so the next start has to ask again, although it restores the pages.
+TEST_F(BesidePlainServer, AsksTheRestrictedUserAgainAfterARestart) {
+    const MyTavuAccount mia{.accessToken = "mia", .id = 3, .isRestricted = true};
+    Manager().SetMyTavuAccount(mia, AccountChange::SignedIn);
+    LaunchShell();
+    Announce(ConnectionOrigin::MyTavu);
+    Press("Connect");
+    Press("Always");
+    ASSERT_TRUE(Shows("Continue watching"));
+    ASSERT_TRUE(Shows("Movies"));
+
+    Start();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    ASSERT_TRUE(Shows("Attic has no secure connection"));
+    EXPECT_FALSE(IsShown("Continue watching"));
+    Press("Connect");
+    Press("Always");
+    EXPECT_TRUE(Shows("Continue watching"));
+}
+
+/// The setting has changed while the user was on another page, where nothing asks for consent.
+TEST_F(BesidePlainServer, SaysAtHomeWhatHasHappenedOnAnotherPage) {
+    auto& allowed = program->process.preferences->AllowInsecureConnections;
+    LaunchShell();
+    Announce();
+    Press("Connect");
+    Press("Always");
+    ASSERT_TRUE(Shows("Continue watching"));
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::PlaylistsPage, {}));
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::PlaylistsPage; }));
+    allowed.Set(AutoDowngradeToInsecureConnection::Never);
+    const auto attic = Manager().FindServer(server.Identifier());
+    attic->ActiveConnection()->SetConnectionState(ConnectionState::Unauthorized);  // as after a test
+    program->clock.Advance(1s);  // until the lists have heard of it
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
+    EXPECT_TRUE(Shows("Attic has no secure connection"));
+    EXPECT_FALSE(IsShown("Can’t reach Attic"));
 }
 
 /// The search goes on for ten seconds.
