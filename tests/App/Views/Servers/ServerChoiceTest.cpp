@@ -221,7 +221,7 @@ TEST_F(BesidePlainServer, SaysAtHomeWhatHasHappenedOnAnotherPage) {
     allowed.Set(AutoDowngradeToInsecureConnection::Never);
     const auto attic = Manager().FindServer(server.Identifier());
     attic->ActiveConnection()->SetConnectionState(ConnectionState::Unauthorized);  // as after a test
-    program->clock.Advance(1s);  // until the lists have heard of it
+    program->clock.Advance(1s);                                                    // until the lists have heard of it
     dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
     EXPECT_TRUE(Shows("Attic has no secure connection"));
     EXPECT_FALSE(IsShown("Can’t reach Attic"));
