@@ -41,7 +41,7 @@ TimelineData TimelineData::FromItem(const std::shared_ptr<TavuItem>& item) {
     // Servers keep the position of every timeline. Without one, the video would begin at 0:00 the next time.
     if (item->IsVideoItem()) {
         timeline.position = GetActualViewOffset(*item).value_or(Time());
-        timeline.duration = item->Duration();
+        if (const Time duration = item->Duration(); duration > Time()) timeline.duration = duration;
     }
 
     const auto client = item->Client();
