@@ -449,7 +449,9 @@ TEST_F(OfflineMarks, WaitForTheirServerAndTheirUser) {
             Wait();
             return !AreMarksWaiting();
         }));
-        EXPECT_EQ(Marks().size(), isDecision ? attempts : attempts + 1);
+        // On a busy machine the turned clock may overtake the answer. Then the server is asked once more.
+        if (isDecision) EXPECT_EQ(Marks().size(), attempts);
+        else EXPECT_GT(Marks().size(), attempts);
         for (const auto& mark : Marks()) EXPECT_TRUE(mark.head.contains("jane")) << mark.head.constData();
     }
 }

@@ -338,6 +338,8 @@ TEST_F(QuickSearchTest, OpensWhatWasFound) {
     LookFor("tin roof");
     PressResult("Tin Roof");
     EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::AlbumPage && !Panel(); }));
+    // A page that has just been opened still gives its first button the focus.
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->inherits("QQuickAbstractButton"); }));
     LookFor("tin roof");
     PressResult("Tin Roof");
     EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "the page is open already, so only the panel closes";
