@@ -10,7 +10,6 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/CookieParser.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpException.h>
@@ -81,8 +80,8 @@ Async::Task<> SelectStreamsAsync(TavuClient::Pointer client, LocalViewState stat
 Async::Task<std::chrono::seconds> GetClockDifferenceAsync(TavuClient::Pointer client, Async::Clock::Time now,
                                                           std::stop_token token) {
     const auto answer = co_await client->GetAsync("/identity", token);
-    const auto date = ParseCookies("date=; expires=" + answer->Headers().Get("Date"));  // Qt reads it only there
-    const QDateTime theirs = date.value(0).expirationDate();
+    QDateTime theirs = QLocale::c().toDateTime(answer->Headers().Get("Date"), "ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    theirs.setTimeSpec(Qt::UTC);
     co_return theirs.isValid() ? std::chrono::seconds(theirs.toSecsSinceEpoch() - ToSeconds(now)) : 0s;
 }
 
