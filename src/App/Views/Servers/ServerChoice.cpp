@@ -162,6 +162,11 @@ bool ServerChoice::CanBrowseThisDevice() const {
     return self && self != manager_.PrimaryServer() && HasSyncedItems();
 }
 
+void ServerChoice::SetPageOpen(bool isOpen) {
+    manager_.SetPageOpen(isOpen);
+    emit primaryServerChanged();  // `closedServer` may be another one
+}
+
 void ServerChoice::BrowseThisDevice() { manager_.RevertToSelfServer(); }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {

@@ -65,6 +65,8 @@ public:
     /// Offers to claim the primary server if it has no owner. The only server of a household is never chosen from the
     /// list, which offers that, too.
     void OfferClaiming() { TavuNet::LogExceptionIfFaulted(OfferClaimingAsync(Token())); }
+    /// Whether the user is on a page that would close if the primary server changed. Nothing asks for consent there.
+    void SetPageOpen(bool isOpen);
     /// Shows this device until the chosen server is back.
     Q_INVOKABLE void BrowseThisDevice();
 

@@ -468,8 +468,7 @@ Async::Task<> ShellRefresh::OpenRelayAsync(Server server, std::stop_token lifeti
 /// The home page may lack content, because the user was on another page during the last run, or the server was away. It
 /// is loaded now, unless a run is about to do that.
 void ShellRefresh::OnPageChanged() {
-    manager_.SetPageOpen(!IsAtHome());
-    if (IsAtHome()) emit servers_->primaryServerChanged();  // only there the user is asked for consent to a server
+    servers_->SetPageOpen(!IsAtHome());
     auto* home = HomeOnShow();
     if (!home || step_ == Step::None || step_ == Step::Server || IsSearching()) return;
     if (std::exchange(missed_.home, false) || home->IsEmpty() || pageState_ != State::Normal)
