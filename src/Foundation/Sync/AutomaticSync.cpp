@@ -217,9 +217,13 @@ Async::Task<bool> AutomaticSync::HasAllFailedAsync() const {
 Async::Task<const char*> AutomaticSync::FindObstacleAsync() const {
     if (co_await HasAllFailedAsync()) co_return "there are local errors";
     const bool hasLostServer = !preferences_.SyncUnfinishedServers().isEmpty();
+    // What did not fit has failed, but smaller files may still come.
+    const bool hasRoom = co_await Async::RunInBackground(
+        [&storage = storage_] { return storage.GetSyncAvailableDiskSpace().space > 0; });
     const std::pair<bool, const char*> obstacles[] = {
-        {preferences_.SyncLastSyncOperationDiskFull(), "out of disk space during last sync"},
-        {preferences_.SyncLastSyncOperationDiskQuotaReached(), "sync storage limit reached during last sync"},
+        {preferences_.SyncLastSyncOperationDiskFull() && !hasRoom, "out of disk space during last sync"},
+        {preferences_.SyncLastSyncOperationDiskQuotaReached() && !hasRoom,
+         "sync storage limit reached during last sync"},
         {preferences_.SyncLastSyncOperationDiskUnavailable(), "sync storage location was unavailable during last sync"},
         {preferences_.SyncLastSyncOperationMetadataFailed() && !hasLostServer && !IsServerErrorOver(),
          "metadata download failed during last sync"},

@@ -500,6 +500,13 @@ TEST_F(SyncOperationTest, BringsWhatFitsWhenALargeFileDoesNot) {
     EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached()) << "people learn that room is missing";
     EXPECT_EQ(Await(process->localDatabase.GetMostSevereLocalSyncErrorAsync(item.id)),
               SyncTransferOutcome::DiskQuotaReached);
+
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    StartAutomatically();
+    EXPECT_TRUE(Rests()) << "the large file would fail again";
+    Want(1, 1);
+    emit lists.syncListUpdated();
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
 }
 
 TEST_F(SyncOperationTest, GoesOnWhenAFullDiskHasRoomAgain) {
