@@ -13,6 +13,7 @@ class IHomeContent {
 public:
     virtual ~IHomeContent() = default;
 
+    /// No row has a tile.
     virtual bool IsEmpty() const = 0;
     /// Removes everything that was shown, and cancels requests whose answers would bring it back.
     virtual void Clear() = 0;

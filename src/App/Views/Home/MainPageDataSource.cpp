@@ -46,9 +46,8 @@ Async::Task<> MainPageDataSource::ShowUnsentStatesAsync(Container saved) {
     if (container_ == saved) SmartRefresh(*hubs_, *saved);
 }
 
-bool MainPageDataSource::HasNothing() const {
-    return container_ && !modelessMessage_ &&
-           std::ranges::none_of(*hubs_, [](const auto& hub) { return hub->HasItems(); });
+bool MainPageDataSource::IsEmpty() const {
+    return std::ranges::none_of(*hubs_, [](const auto& hub) { return hub->HasItems(); });
 }
 
 void MainPageDataSource::Clear() {

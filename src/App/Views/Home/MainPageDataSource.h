@@ -40,9 +40,9 @@ public:
     /// The server has yet to be found, or to answer: there are neither rows nor a message why there are none.
     bool IsLoading() const { return !container_ && !modelessMessage_; }
     /// The server has answered, and no row has a tile.
-    bool HasNothing() const;
+    bool HasNothing() const { return container_ && !modelessMessage_ && IsEmpty(); }
 
-    bool IsEmpty() const override { return hubs_->IsEmpty(); }
+    bool IsEmpty() const override;
     void Clear() override;
     void StopWaitingForServer() override { EndAbsence(); }
     Async::Task<> RefreshStateAsync(PageRefreshReason reason) override;

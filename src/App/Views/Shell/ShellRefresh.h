@@ -87,6 +87,7 @@ private:
     Async::Task<> WaitForServerAsync(Async::Task<> search, std::stop_token lifetime);
     Async::Task<> LoadContentAsync(PageRefreshReason reason, std::stop_token lifetime);
     void CatchUp();
+    Async::Task<> LookForFirstLibraryAsync(std::stop_token token);
     Async::Task<> RefreshHomeAsync(Server server, std::stop_token lifetime);
     void OpenRelay();
     Async::Task<> OpenRelayAsync(Server server, std::stop_token lifetime);
