@@ -249,6 +249,9 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     for (const auto& server : manager->AllServers()) {
         const auto client = TavuClient::FromDevice(server);
         if (!client || !server->IsAvailable() || !manager->CanUseServer(*server)) continue;
+        const bool isOfFriend =
+            server->Ownership() == ConnectionOwnership::Shared && server != manager->PrimaryServer();
+        if (isOfFriend && !preferences->EnableSharedSearch()) continue;
         const auto source = std::make_shared<Source>(client);
         source->isThisDevice = server->IsSelf();
         source->followsProviders = true;

@@ -74,6 +74,11 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     Await(results->RefreshStateAsync({}));
     EXPECT_EQ(Tabs(*results), "Movies (1), Shows (1), Episodes (1), Tracks (1)");
 
+    const auto asked = cabin.Log("/search").size();
+    program->process.preferences->EnableSharedSearch.Set(false);
+    Await(results->RefreshStateAsync({}));
+    EXPECT_EQ(cabin.Log("/search").size(), asked);
+
     attic.Disturb("/search", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Await(results->RefreshStateAsync({}));
     EXPECT_EQ(results->StatusText(), "no server responded") << "a failure is not the same as no results";
