@@ -175,7 +175,7 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, visit, [load](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive) load();
     });
-    if (mode != NavigationMode::New) load();
+    if (mode != NavigationMode::New) LogExceptionIfFaulted(RefreshStateAsync(PageScope().Token()));
     LogExceptionIfFaulted(FollowCameraFolderAsync(PageScope().Token()));
 }
 
@@ -319,8 +319,10 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
 }
 
 Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token pause) {
+    if (!IsEnabled()) co_return;
+    if (IsUpToDate()) co_return co_await CheckCameraUploadLibraryAsync(pause);
     const auto server = TargetServer();
-    if (IsUpToDate() || !server || co_await server->IsReachableAsync(pause)) co_return;
+    if (!server || co_await server->IsReachableAsync(pause)) co_return;
     Async::ThrowIfCanceled(pause);
     co_await ContinueAsync(server, pause);
 }
