@@ -101,6 +101,11 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
         if (current_) current_->SetUploadProgress(percent / 100);
         ShowProgress(percent / 100);
     });
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this,
+                     [this, last = CameraUploadChoice::Current()]() mutable {
+                         const auto choice = CameraUploadChoice::Current();
+                         if (choice != std::exchange(last, choice)) OnTargetChanged();
+                     });
     UpdateCommands();
 }
 
@@ -316,6 +321,13 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     UpdateCommands();
     if (isCutOff || lost) LogExceptionIfFaulted(ContinueAsync(lost, pause_.Begin()));
     if (!isUploading_) co_await LoadLatestImagesAsync(load_.Begin());
+}
+
+/// What kept the last target from taking the photos says nothing about the new one.
+void CameraUploadStatusDataSource::OnTargetChanged() {
+    pause_.End();
+    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+    LogExceptionIfFaulted(RefreshStateAsync(Token()));
 }
 
 Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token pause) {

@@ -277,6 +277,19 @@ TEST_F(CameraUploadStatus, OffersEverythingAgainWhenTheServerHasLostTheLibrary) 
     EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }
 
+TEST_F(CameraUploadStatus, ForgetsAProblemOfTheLastServer) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    for (const HttpAnswer& problem : {HttpAnswer{.status = 507}, HttpAnswer{.hangsUp = true}}) {
+        attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) { answer = problem; });
+        Press("Upload now");
+        ASSERT_TRUE(Eventually([&] { return !pane.IsUploading() && !pane.ErrorText().isEmpty(); }));
+        Preferences::Current()->CameraUploadSectionTitle.Set(QString("Album %1").arg(problem.status));
+        EXPECT_EQ(pane.ErrorText(), "");
+        attic.EndDisturbances();
+    }
+}
+
 TEST_F(CameraUploadStatus, ContinuesWhenTheServerIsBack) {
     Open();
     ASSERT_TRUE(Shows("Waiting to upload: 9"));
