@@ -17,6 +17,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -46,6 +47,27 @@ bool HasLostUploads(const QString& serverUuid, const QString& name, const TavuIt
     if (!present || present->Get("key") != section) return true;
     const auto isKnown = [&](const auto& folder) { return folder.Get("id") == location; };
     return !location.isEmpty() && std::ranges::none_of(present->Locations(), isKnown);
+}
+
+/// Finds the library `name`, or rather the one of this name that the user has chosen before; null when there is none.
+/// When the server has lost the chosen one, all files count as new from now on.
+Async::Task<std::shared_ptr<TavuItem>> FindSectionAsync(TavuClient::Pointer client, QString serverUuid, QString name,
+                                                        std::stop_token token) {
+    const auto getSections = [=] { return client->GetContainerAsync("/library/sections/all", token); };
+    auto sections = co_await getSections();
+    // A server that has only just started may list no sections yet.
+    if (sections->Children().empty() && HasLostUploads(serverUuid, name, nullptr)) {
+        co_await Async::Clock::Current().DelayAsync(30s, token);
+        sections = co_await getSections();
+    }
+    auto& preferences = *Preferences::Current();
+    co_await preferences.TakenOverAsync().Ended();  // another process may have created the library again
+    const auto section = FindTitle(*sections, name, preferences.CameraUploadSectionId());
+    if (HasLostUploads(serverUuid, name, section.get())) {
+        targetLog.Warning("The server has lost the library section {0}, uploading everything again", name);
+        co_await ForgetUploadedFilesAsync();
+    }
+    co_return section;
 }
 
 /// Null when there is no such directory, or the server cannot be reached.
@@ -103,15 +125,10 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
     const auto client = AsOwner(co_await TavuClient::FromServerAsync(serverUuid, Timeouts::CameraUpload, token));
     if (!client) throw unavailable;
 
-    const auto sections = co_await client->GetContainerAsync("/library/sections/all", token);
-    auto section = FindTitle(*sections, name, Preferences::Current()->CameraUploadSectionId());
+    // This notices a lost library before it is created again. Afterwards it might have the same key as before.
+    auto section = co_await FindSectionAsync(client, serverUuid, name, token);
     if (section && existing == ExistingSection::Refused)
         throw TavuException(QObject::tr("The library already exists on the server"));
-    // Before the library is created: the next attempt could not tell it from the lost one if it got the same key.
-    if (HasLostUploads(serverUuid, name, section.get())) {
-        targetLog.Warning("The server has lost the library section {0}, uploading everything again", name);
-        co_await ForgetUploadedFilesAsync();
-    }
     if (!section) {
         targetLog.Debug("Creating library section {0}", name);
         const QueryStringBuilder query{{"type", "photo"},
@@ -135,6 +152,18 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
     if (found.locationId.isEmpty()) throw unavailable;
     found.title = name;
     co_return found;
+}
+
+Async::Task<> CheckCameraUploadLibraryAsync(std::stop_token token) {
+    const auto choice = CameraUploadChoice::Current();
+    const auto client = AsOwner(co_await TavuClient::FromServerAsync(choice.serverUuid, Timeouts::CameraUpload, token));
+    if (!client || !choice.isEnabled) co_return;
+    try {
+        co_await FindSectionAsync(client, choice.serverUuid, choice.sectionTitle, token);
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(token);
+        targetLog.Failed("checking library section existence");
+    }
 }
 
 Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection section, QString albumName,

@@ -139,9 +139,11 @@ void TavuServerManager::RemoveServer(const Server& server) {
     if (!removed) return;
     if (AllServers().isEmpty())
         SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "last available server removed");
-    else if (removed == primaryServer_) SelectBestPrimaryServer();
-    if (removed == primaryServer_)
+    if (removed == primaryServer_) {
+        // First, since a primary server is not replaced while the user is on a page other than the home page.
         SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "primary server removed");
+        SelectBestPrimaryServer();
+    }
     edit.Tell([this, removed] { emit deviceRemoved(removed); });
 }
 

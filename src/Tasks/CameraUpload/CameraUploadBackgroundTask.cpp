@@ -1,6 +1,7 @@
 #include "CameraUploadBackgroundTask.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/LocalServer/MediaFolder.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Discovery/MyTavuDiscovery.h>
@@ -84,7 +85,8 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     cameraLog.Debug("Last uploaded media from {0} UTC.",
                     QLocale().toString(Time_tToUtcDateTime(preferences.CameraUploadLastDate()), QLocale::LongFormat));
     const auto server = process->serverManager->FindServer(preferences.CameraUploadServerUuid());
-    if (files.empty() || !server) co_return;
+    // Ask the server also when nothing is new: it may have lost the library, and then all files are missing there.
+    if (!folder || folder->Count() == 0 || !server) co_return;
 
     const bool isTested =
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
@@ -92,7 +94,7 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     cameraLog.Debug("Finished testing connections. Result was {0}, and is server available {1}.", isTested,
                     server->IsAvailable());
     // The server may have moved to another address since the window was open.
-    if (!server->IsAvailable())
+    if (!server->IsAvailable() && !files.empty())
         co_await Async::Make<MyTavuDiscovery>(*process->serverManager)
             ->DiscoverMyTavuDevicesAsync(TavuNet::Timeouts::MyTavuDefault);
     Async::ThrowIfCanceled(token);

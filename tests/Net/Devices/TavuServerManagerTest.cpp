@@ -374,6 +374,7 @@ TEST_F(TavuServerManagerTest, HasAPrimaryServerAsLongAsOneWorks) {
     EXPECT_EQ(Heard(), QStringList({"+attic", "primary attic"})) << "nobody listens to the old one";
 
     const auto barn = Merge("barn", Way("https://barn.example"));
+    manager.SetPageOpen(true);
     manager.RemoveServer(again);
     EXPECT_EQ(manager.PrimaryServer(), barn);
     EXPECT_TRUE(again->IsUnavailable()) << "for those who still have it";

@@ -67,17 +67,28 @@ TEST_F(CameraUploadBackgroundTaskTest, UploadsUnlessTheBatteryIsLow) {
 }
 
 TEST_F(CameraUploadBackgroundTaskTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
-    Run();
-    camera.Add("beach.jpg", "beach");
     const auto countUploads = [](const StandIn::MediaServer& server) { return server.Uploads()->Files().size(); };
-    ASSERT_EQ(countUploads(attic), 1u);
-    {
+    const auto loseLibrary = [](const char* title) {
         Process window(ProcessRole::Window, LogIdentifier::Tavu);
-        window.preferences->CameraUploadSectionTitle.Set("Family album");  // which the server does not have
+        window.preferences->CameraUploadSectionTitle.Set(title);  // which the server does not have
         EXPECT_TRUE(window.End().empty());
-    }
+    };
     Run();
-    EXPECT_EQ(countUploads(attic), 3u) << "one old photo and one new one";
+    Run();
+    ASSERT_EQ(countUploads(attic), 1u);
+    loseLibrary("Family album");
+    Run();
+    EXPECT_EQ(countUploads(attic), 2u) << "nobody has taken a photo since";
+    loseLibrary("Holidays");
+    camera.Add("beach.jpg", "beach");
+    Run();
+    EXPECT_EQ(countUploads(attic), 4u) << "one old photo and one new one";
+
+    loseLibrary("From my camera");
+    QDir(camera.Path("")).removeRecursively();
+    attic.ClearLog();
+    Run();
+    EXPECT_TRUE(attic.Log("POST /library/sections").empty()) << "no library for nothing";
 }
 
 TEST_F(CameraUploadBackgroundTaskTest, FindsItsServerWhereThatHasMoved) {

@@ -101,6 +101,11 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
         if (current_) current_->SetUploadProgress(percent / 100);
         ShowProgress(percent / 100);
     });
+    Platform::Listen(EventManager::Current(), &EventManager::preferenceChanged, this,
+                     [this, last = CameraUploadChoice::Current()]() mutable {
+                         const auto choice = CameraUploadChoice::Current();
+                         if (choice != std::exchange(last, choice)) OnTargetChanged();
+                     });
     UpdateCommands();
 }
 
@@ -175,7 +180,7 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
     connect(qGuiApp, &QGuiApplication::applicationStateChanged, visit, [load](Qt::ApplicationState state) {
         if (state == Qt::ApplicationActive) load();
     });
-    if (mode != NavigationMode::New) load();
+    if (mode != NavigationMode::New) LogExceptionIfFaulted(RefreshStateAsync(PageScope().Token()));
     LogExceptionIfFaulted(FollowCameraFolderAsync(PageScope().Token()));
 }
 
@@ -318,9 +323,18 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     if (!isUploading_) co_await LoadLatestImagesAsync(load_.Begin());
 }
 
+/// What kept the last target from taking the photos says nothing about the new one.
+void CameraUploadStatusDataSource::OnTargetChanged() {
+    pause_.End();
+    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+    LogExceptionIfFaulted(RefreshStateAsync(Token()));
+}
+
 Async::Task<> CameraUploadStatusDataSource::LookForServerAsync(std::stop_token pause) {
+    if (!IsEnabled()) co_return;
+    if (IsUpToDate()) co_return co_await CheckCameraUploadLibraryAsync(pause);
     const auto server = TargetServer();
-    if (IsUpToDate() || !server || co_await server->IsReachableAsync(pause)) co_return;
+    if (!server || co_await server->IsReachableAsync(pause)) co_return;
     Async::ThrowIfCanceled(pause);
     co_await ContinueAsync(server, pause);
 }

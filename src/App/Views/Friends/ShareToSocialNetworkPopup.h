@@ -2,7 +2,9 @@
 
 #include "SendTextPopup.h"
 
+#include <App/Popups/Toast.h>
 #include <Net/Account/MyTavuSocialNetworkClient.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Model/TavuItem.h>
 
 namespace Tavu {
@@ -17,16 +19,20 @@ public:
         : SendTextPopup(tr("Share ‘%1’ to %2").arg(item.Get("title"), network.Get("title")), tr("Message"), tr("Share"),
                         tr("I just watched '%1' on Tavu.").arg(item.Get("title"))),
           url_(item.Get("url")),
-          network_(network.Get("key")) {}
+          network_(network.Get("key")),
+          networkName_(network.Get("title")) {}
 
 protected:
     Async::Task<> SendAsync() override {
-        return TavuNet::MyTavuSocialNetworkClient().ShareAsync(network_, url_, Text());
+        const TavuNet::UserSession user;
+        co_await TavuNet::MyTavuSocialNetworkClient().ShareAsync(network_, url_, Text());
+        if (!user.IsOver()) Toast::Show({.content = tr("Shared to %1").arg(networkName_)});
     }
 
 private:
     const QString url_;
     const QString network_;
+    const QString networkName_;
 };
 
 }  // namespace Tavu

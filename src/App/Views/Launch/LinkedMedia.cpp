@@ -28,14 +28,14 @@ Async::Task<std::shared_ptr<TavuServer>> FindServerAsync(QUrl address, std::stop
     co_return manager->GetServerForAddress(address);
 }
 
-/// Logs and returns null when the link names no known server. Fails when that server cannot be reached.
+/// Logs and returns null when the link names no media. Fails when its server is unknown or cannot be reached.
 Async::Task<TavuClient::Pointer> ConnectAsync(LaunchArguments link, std::stop_token token) {
-    const auto server =
-        IsMedia(link.key) ? co_await FindServerAsync(ParseAddress(link.primaryServerAddress), token) : nullptr;
-    if (!server) {
-        Log("LinkedMedia").Info("There was a problem loading a server for a link");
+    if (!IsMedia(link.key)) {
+        Log("LinkedMedia").Info("A link names no media");
         co_return nullptr;
     }
+    const auto server = co_await FindServerAsync(ParseAddress(link.primaryServerAddress), token);
+    if (!server) throw TavuException(QObject::tr("You don’t have access to the server of this link."));
     const auto client = co_await TavuClient::FromServerAsync(server->id, Timeouts::ClientDefault, token);
     if (!client) throw TavuException(QObject::tr("Can’t reach %1").arg(server->name));
     co_return client;

@@ -94,7 +94,13 @@ void ServersPage::EditServer() {
 }
 
 void ServersPage::DeleteServer() {
-    if (const auto server = ChosenServer()) TavuServerManager::Current()->RemoveServer(server);
+    auto* manager = TavuServerManager::Current();
+    const auto server = ChosenServer();
+    const bool isPrimary = server && server == manager->PrimaryServer();
+    if (server) manager->RemoveServer(server);
+    // The next search may find the deleted server again, which must not take over then.
+    if (const auto next = manager->PrimaryServer(); isPrimary && next && !next->IsSelf())
+        manager->SetPrimaryServer(next, PrimaryServerChangeReason::Picker, "previous server deleted");
     DataSource().ShowKnownServers();
 }
 

@@ -257,9 +257,9 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
     const bool isMissing = !IsServerReachable() && !(server && IsRelayUntried(*server));
     const bool isWhole = reason_ == FullRefresh || reason_ == AccountSwitch;
     const auto loading = isWhole ? State::Refreshing : State::Loading;
-    const bool isDiskMissing =
-        server && server->IsSelf() && SyncStorage::Current()->IsDiskMissing() && SyncListManager::IsOwnerSignedIn();
-    const auto nothing = isDiskMissing ? State::NoDisk : State::NoContent;
+    const bool isOwner = SyncListManager::IsOwnerSignedIn();
+    const bool isDiskMissing = server && server->IsSelf() && SyncStorage::Current()->IsDiskMissing() && isOwner;
+    const auto nothing = isDiskMissing ? State::NoDisk : isOwner ? State::NoContent : State::OthersContent;
     if (step_ != Step::None && servers_->IsServerMissing()) return nothing;
     switch (step_) {
         case Step::None: return State::NotLoaded;
@@ -280,6 +280,8 @@ ShellRefresh::State ShellRefresh::StateOfPage() const {
     if (!server || !server->IsSelf()) return State::Normal;
     return isDiskMissing || menu_->Libraries().Entries().IsEmpty() ? nothing : State::ThisDevice;
 }
+
+QString ShellRefresh::SyncOwner() const { return Preferences::Current()->SyncCurrentUsername(); }
 
 void ShellRefresh::UpdateShellPageState() {
     const auto state = StateOfPage();

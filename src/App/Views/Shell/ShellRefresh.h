@@ -17,6 +17,8 @@ class ShellRefresh : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
+    /// The name of the user whose synced media is on this device.
+    Q_PROPERTY(QString syncOwner READ SyncOwner NOTIFY pageStateChanged)
     Q_PROPERTY(State pageState READ PageState NOTIFY pageStateChanged)
     Q_PROPERTY(bool isSearching READ IsSearching NOTIFY isSearchingChanged)
 
@@ -29,8 +31,9 @@ public:
         Normal,
         NoConnection,
         NoContent,
-        NoDisk,      ///< the disk with the synced media is missing
-        ThisDevice,  ///< has libraries in the menu, but no rows for the home page
+        OthersContent,  ///< this device has synced media, but of another user
+        NoDisk,         ///< the disk with the synced media is missing
+        ThisDevice,     ///< has libraries in the menu, but no rows for the home page
     };
     Q_ENUM(State)
 
@@ -40,6 +43,7 @@ public:
         : manager_(manager), servers_(std::move(servers)), users_(std::move(users)), menu_(std::move(menu)) {}
 
     State PageState() const { return pageState_; }
+    QString SyncOwner() const;
     /// The server is away, which the user is told at once. A search for it and for other servers is under way.
     bool IsSearching() const { return step_ == Step::Search || step_ == Step::LongSearch; }
 

@@ -204,8 +204,10 @@ FocusScope {
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property bool isDiskMissing: shell.pageState === ShellRefresh.NoDisk
             readonly property bool hasLibraries: shell.pageState === ShellRefresh.ThisDevice
-            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isDiskMissing ||
-                hasLibraries
+            readonly property bool isOthersContent: shell.pageState === ShellRefresh.OthersContent
+            readonly property bool isThisDevice: shell.pageState === ShellRefresh.NoContent || isOthersContent ||
+                isDiskMissing || hasLibraries
+            readonly property string owner: shell.dataSource.refresh.syncOwner
             readonly property bool canSignIn: shell.dataSource.users.canSignIn && !shell.dataSource.users.isSignedIn
             // The server that would be shown here if it could be used.
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.awaitedServer ??
@@ -254,8 +256,10 @@ FocusScope {
                 buttons: [refresh]
             } : isThisDevice && !servers.isStandIn && !canSignIn ? {
                 glyph: "hdd-stack",
-                title: qsTr("Nothing on this device yet"),
-                text: qsTr("Media you sync appears here."),
+                title: isOthersContent ? qsTr("Synced by %1").arg(owner) : qsTr("Nothing on this device yet"),
+                text: isOthersContent
+                    ? qsTr("Once %1 has deleted the synced media on this device, you can sync your own.").arg(owner)
+                    : qsTr("Media you sync appears here."),
                 buttons: [choose]
             } : {
                 glyph: "hdd-stack",

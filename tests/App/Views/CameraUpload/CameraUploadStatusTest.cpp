@@ -265,6 +265,31 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
     }
 }
 
+TEST_F(CameraUploadStatus, OffersEverythingAgainWhenTheServerHasLostTheLibrary) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
+    Preferences::Current()->CameraUploadSectionId.Set("77");  // the server has another library of this name now
+    Open();
+    EXPECT_TRUE(Shows("Waiting to upload: 9"));
+}
+
+TEST_F(CameraUploadStatus, ForgetsAProblemOfTheLastServer) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    for (const HttpAnswer& problem : {HttpAnswer{.status = 507}, HttpAnswer{.hangsUp = true}}) {
+        attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) { answer = problem; });
+        Press("Upload now");
+        ASSERT_TRUE(Eventually([&] { return !pane.IsUploading() && !pane.ErrorText().isEmpty(); }));
+        Preferences::Current()->CameraUploadSectionTitle.Set(QString("Album %1").arg(problem.status));
+        EXPECT_EQ(pane.ErrorText(), "");
+        attic.EndDisturbances();
+    }
+}
+
 TEST_F(CameraUploadStatus, ContinuesWhenTheServerIsBack) {
     Open();
     ASSERT_TRUE(Shows("Waiting to upload: 9"));

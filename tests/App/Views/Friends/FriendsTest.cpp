@@ -200,6 +200,7 @@ TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {
     ASSERT_TRUE(Shows(message));
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Vanishes(message));
+    EXPECT_TRUE(Shows("Shared to Gazette"));
     const auto posts = account.Log("POST /tms/social/networks/gazette/share");
     ASSERT_EQ(posts.size(), 1u);
     EXPECT_TRUE(posts[0].target.contains("message=I%20just%20watched%20")) << posts[0].target.constData();

@@ -214,6 +214,20 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "the focus stays in the search box";
 }
 
+TEST_F(HomePage, SaysWhoseMediaIsOnThisDevice) {
+    const StandIn::AccountService account;
+    UseAccountService(account);
+    Start();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 15s));
+    auto& preferences = *program->process.preferences;
+    preferences.SyncCurrentUserId.Set(1002);
+    preferences.SyncCurrentUsername.Set("Tom");
+    Manager().SetPrimaryServer(Manager().SelfServer());
+    LaunchShell();
+    EXPECT_TRUE(Shows("Synced by Tom"));
+    EXPECT_FALSE(IsShown("Media you sync appears here."));
+}
+
 TEST_F(HomePage, OffersToSignInWhereThereIsOnlyThisDeviceWithoutMedia) {
     const HttpServer account({.address = "127.0.0.3"});
     UseAccountService(account);

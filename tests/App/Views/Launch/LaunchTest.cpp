@@ -274,6 +274,8 @@ TEST_F(Launches, SayWhatKeepsALinkFromPlaying) {
     Core().LaunchAgain(LinkTo(album));
     EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
     EXPECT_FALSE(Dialogs::Current()->Shown()) << "the next link closes the message";
+    Core().LaunchAgain(LinkTo(album).replace(server.Url().host(), "198.51.100.7"));
+    EXPECT_TRUE(Shows("You don’t have access to the server of this link."));
 }
 
 TEST_F(Launches, SayWhatCannotBeOpened) {

@@ -102,6 +102,18 @@ TEST_F(Servers, HasCommandsForTheChosenOne) {
     EXPECT_FALSE(Manager().FindServer(old.Identifier()));
 }
 
+TEST_F(Servers, ShowsTheNextOneWhenThePrimaryOneIsDeleted) {
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    Await(AddServerAddressAsync("127.0.0.4", QString::number(cabin.Url().port()), {}, {}));
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    LaunchShell();
+    OpenServers();
+    Press("Attic (Active)");
+    Press("Delete");
+    EXPECT_TRUE(Eventually([&] { return Manager().PrimaryServerId() == cabin.Identifier(); }));
+    EXPECT_FALSE(Manager().IsPrimaryServerStandIn()) << "the deleted one does not come back in its place";
+}
+
 /// The user is on this page to find out why the server cannot be reached.
 TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
     auto attic = std::make_optional<StandIn::MediaServer>(HttpServer::Place{.address = "127.0.0.4"});
