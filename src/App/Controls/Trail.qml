@@ -8,7 +8,7 @@ Row {
 
     property var places: []
     property real room: Infinity               // long names are shortened to fit, so that the way back stays in view
-    readonly property real share: Math.max(120, room / places.length)
+    readonly property real share: Math.max(80, room / places.length)
 
     signal chosen(int index)
 

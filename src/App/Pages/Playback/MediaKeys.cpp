@@ -8,6 +8,7 @@
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Timelines/RepeatType.h>
 #include <Net/Tools/Cancellation.h>
@@ -62,11 +63,14 @@ const MediaCommand home{"Home", "HomeAsync", {}, [](Target& page) {
 
 enum class Where { Anywhere, OnPlayerPages, WithMusic };
 
+bool IsMusicPlaying() {
+    const auto* music = IMusicPlayer::Get();
+    return music && music->IsPlaying();
+}
+
 /// Shortcuts `WithMusic` work on every page while music plays. Otherwise Ctrl+T plays the trailer of a film.
 bool Holds(Where where, const IPageBase& page) {
-    const auto* music = IMusicPlayer::Get();
-    return where == Where::Anywhere || page.IsMediaPlayerPage() ||
-           (where == Where::WithMusic && music && music->IsPlaying());
+    return where == Where::Anywhere || page.IsMediaPlayerPage() || (where == Where::WithMusic && IsMusicPlaying());
 }
 
 struct MediaShortcut {
@@ -107,6 +111,13 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_B, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::previous},
     {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
 };
+
+/// While music plays, the key for Play and Pause pauses it, also on the page of a film, which it would start otherwise.
+/// In the preferences, users can choose that this key is for what they have selected.
+bool IsForMusic(const MediaCommand& command, const IPageBase& page) {
+    return &command == &MediaCommands::toggle && !page.IsMediaPlayerPage() && !page.IsRemoteControlPage() &&
+           IsMusicPlaying() && !Preferences::Current()->RemoteControlPlayItems();
+}
 
 /// `type` says which player is meant.
 Async::Task<> CarryOutAsync(MediaCommand command, Target::Type type) {
@@ -163,7 +174,9 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
         return known.key == event.key() && known.modifiers == modifiers && Holds(known.where, *page);
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
-    if (!event.isAutoRepeat()) TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, {}));
+    if (event.isAutoRepeat()) return true;
+    const auto type = IsForMusic(shortcut->command, *page) ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
+    TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, type));
     return true;
 }
 

@@ -14,6 +14,8 @@ class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(bool isVideo READ IsVideo NOTIFY propertiesChanged)
     /// The longer side of the photo itself, in pixels; 0 when it is unknown. Servers may send an enlarged picture.
     Q_PROPERTY(int length READ Length NOTIFY propertiesChanged)
+    /// It is not known yet whether the picture comes from the server or from a synced copy.
+    Q_PROPERTY(bool isLooking MEMBER isLooking_ NOTIFY propertiesChanged)
     /// Set by the photo's view: the picture is loaded, or loading it has failed.
     Q_PROPERTY(bool isReady MEMBER isReady_ NOTIFY isReadyChanged)
     /// Set by the photo's view: the picture could not be loaded. It may still arrive later.

@@ -9,6 +9,7 @@ Flickable {
     required property int place        // 0 for the shown photo, 1 for the next
     property real zoom: 1
     readonly property bool isZoomed: zoom > 1
+    readonly property bool isMissing: picture.hasFailed || !picture.source && !photo.isLooking
     readonly property bool isReady: picture.isOpened || picture.hasFailed || !picture.source
     onIsReadyChanged: {
         photo.hasFailed = picture.hasFailed
@@ -45,8 +46,15 @@ Flickable {
     interactive: isZoomed
     boundsBehavior: Flickable.StopAtBounds
 
-    // These two stay in place while the photo moves.
-    PictureSymbol { parent: view; glyph: "image"; visible: picture.hasFailed || !picture.source }
+    // These stay in place while the photo moves.
+    PictureSymbol { parent: view; glyph: "image"; visible: view.isMissing && view.photo.isVideo }
+    PageMessage {
+        parent: view
+        anchors.centerIn: parent
+        visible: view.isMissing && !view.photo.isVideo
+        glyph: "image"
+        title: qsTr("Can’t show this photo")
+    }
     BusyLine {
         parent: view
         y: Theme.titleBar

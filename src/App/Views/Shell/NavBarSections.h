@@ -98,6 +98,7 @@ public:
     /// Selects the entry of the current page. If `item` is a section, its entry goes before that of `page`. Returns
     /// false when there is no entry for them; then the selection stays.
     bool CurrentPageChanged(std::optional<NavigationPage> page, const std::shared_ptr<TavuNet::TavuItem>& item);
+    void SelectNothing() { SetProperty(selected_, {}, &NavBarSectionsDataSource::selectedChanged); }
 
 signals:
     void selectedChanged();

@@ -82,6 +82,7 @@ void TavuShell::OnPageChanged() {
     if (!IsMainPage() || !PreferencesPageDataSource::Shown()) CloseFlyouts();
     const PageChrome& chrome = innerFrame_->CurrentPage()->Chrome();
     connect(&chrome, &PageChrome::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
+    connect(&chrome.Trail(), &PageTrail::placesChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
     connect(&chrome, &PageChrome::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
     connect(&chrome, &PageChrome::searchBoxRequested, this, &TavuShell::searchBoxRequested, Qt::UniqueConnection);
     connect(&chrome, &PageChrome::searchRequested, this, &TavuShell::Search, Qt::UniqueConnection);
@@ -94,12 +95,18 @@ void TavuShell::OnPageChanged() {
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
 }
 
-/// Selects the current page in the menu. A page without an entry of its own belongs to the page from which the user
-/// came.
+/// Selects the current page in the menu. A page without an entry of its own belongs to the place where its trail
+/// begins, which may be in no library of this menu, or else to the page from which the user came.
 void TavuShell::ShowPlaceInMenu() {
-    const PageBase* page = innerFrame_->CurrentPage();
-    while (page && !DataSource().Menu().CurrentPageChanged(page->Kind(), page->Chrome().Section()))
-        page = innerFrame_->PageBefore(*page);
+    auto& menu = DataSource().Menu();
+    for (const PageBase* page = innerFrame_->CurrentPage(); page; page = innerFrame_->PageBefore(*page)) {
+        if (menu.CurrentPageChanged(page->Kind(), page->Chrome().Section())) return;
+        const auto& trail = page->Chrome().Trail().Places();
+        if (trail.empty() || (!trail.front().StaticPageType() && !trail.front().IsSection())) continue;
+        if (!menu.CurrentPageChanged(trail.front().StaticPageType(), trail.front().SectionInMenu()))
+            menu.SelectNothing();
+        return;
+    }
 }
 
 void TavuShell::LogBackgroundArt() {

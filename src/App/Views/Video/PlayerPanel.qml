@@ -12,6 +12,7 @@ FocusScope {
     required property Command players
     property bool isPopupOpen: false
     readonly property alias playButton: play
+    readonly property bool wasAtTimeLine: time.focus && controls.canSeek       // when the panel last had the focus
     readonly property real bottomHeight: height - bottom.y
 
     signal backRequested

@@ -15,6 +15,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 
 namespace Tavu {
 
@@ -95,6 +96,7 @@ bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     const bool leadsBack = event.key() == Qt::Key_Escape || event.key() == Qt::Key_Back;
     if (leadsBack && controls_->IsMeantForClosedChoices()) return true;
     const bool wereHidden = !controls_->IsInteractive();
+    const QScopedValueRollback seeking(isCalledToSeek_, event.key() == Qt::Key_Left || event.key() == Qt::Key_Right);
     controls_->Interact();
     return wereHidden && IsForControls(event.key());
 }

@@ -16,6 +16,8 @@ class VideoPlayerPage : public SuspendResumePage<VideoPlayerPageDataSource>, pub
     Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
     Q_PROPERTY(bool isPopupOpen READ IsPopupOpen NOTIFY isPopupOpenChanged)
     Q_PROPERTY(bool isSharing READ IsSharing NOTIFY isSharingChanged)
+    /// Set while the controls appear because of Left or Right, which also move along the time line.
+    Q_PROPERTY(bool isCalledToSeek MEMBER isCalledToSeek_)
 
 public:
     static constexpr auto Name = NavigationPage::VideoPlayerPage;
@@ -72,6 +74,7 @@ private:
     const std::shared_ptr<VideoPlayerInteractiveViewModel> controls_;
     const std::shared_ptr<Command> players_;
     bool isSharing_ = false;
+    bool isCalledToSeek_ = false;
 
     struct Choice {
         std::shared_ptr<TavuNet::TavuItem> item;

@@ -16,8 +16,9 @@ FocusScope {
     readonly property Item focusTarget: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
     onFocusTargetChanged: {
         if (focusTarget !== panel) panel.closeFlyouts()
+        // "Play" has the focus when the controls appear. Left and Right lead back to the time line, to seek further.
+        else if (!page.isCalledToSeek || !panel.wasAtTimeLine) panel.playButton.focus = true
         focusTarget.focus = true
-        panel.playButton.focus = true          // has the focus when the controls appear
     }
 
     focus: true

@@ -155,9 +155,11 @@ TEST_F(PhotoGalleryPageTest, AsksAgainForWhatFailed) {
         return std::ranges::count_if(pictures(), &BetterImage::HasFailed) >= 2 &&
                std::ranges::all_of(pictures(), hasEnded);
     })) << "the neighbours have failed, too";
+    EXPECT_TRUE(Shows("Can’t show this photo"));
     server.EndDisturbances();
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(Eventually([&] { return std::ranges::none_of(pictures(), &BetterImage::HasFailed); }));
+    EXPECT_FALSE(IsShown("Can’t show this photo"));
 }
 
 TEST_F(PhotoGalleryPageTest, ShowsOneOfVeryManyBeforeTheirListHasCome) {

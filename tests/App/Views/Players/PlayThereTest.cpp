@@ -4,6 +4,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Details/Music/AlbumPage.h>
+#include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Music/PlayQueueUpNextPopup.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
@@ -252,6 +253,16 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Got("pause")) << "the command is for the music on the player, not for the album on the screen";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
     EXPECT_EQ(Count("skip*"), 0) << "Page Down scrolls the album";
+    Page().GoBack();
+
+    Await(Page().ObeyAsync(PlayerOrder::Play{"nowplaying"}, {}));
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying(); }));
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+    Await(NavigateByItemAsync(Page(), films->Children().front()));
+    ASSERT_TRUE(PageAs<MoviePage>());
+    QTest::keyClick(&Window(), Qt::Key_P, Qt::ControlModifier);
+    EXPECT_TRUE(Got("pause", 2)) << "the film on the screen does not start over the music";
+    EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
     Page().GoBack();
     ASSERT_TRUE(PageAs<MusicPlayerPage>());
     QTest::keyClick(&Window(), Qt::Key_PageDown);

@@ -109,11 +109,20 @@ TEST_F(PageChromeTest, GiveThePageTheWholeWindow) {
 
 TEST_F(PageChromeTest, MarkTheirSectionInTheMenu) {
     const auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
-    const auto marked = [&] { return shell->DataSource().Menu().SelectedLibrarySection()->Title(); };
+    const auto marked = [&] {
+        const auto* entry = shell->DataSource().Menu().SelectedLibrarySection();
+        return entry ? entry->Title() : QString();
+    };
     EXPECT_EQ(marked(), "Home") << "the page from which the user came";
     const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
     const auto section = LibrarySections::Find(shows->Get("librarySectionUUID"));
     ASSERT_TRUE(section);
+    Page().Chrome().Trail().Show({NavigationItem::ForSectionOf(*shows), NavigationItem("The Varne Inquiry")});
+    EXPECT_EQ(marked(), "Shows") << "the library that the trail names";
+    shows->Set("librarySectionUUID", "elsewhere");
+    Page().Chrome().Trail().Show({NavigationItem::ForSectionOf(*shows), NavigationItem("The Varne Inquiry")});
+    EXPECT_EQ(marked(), "") << "a library that is not in this menu";
+    Page().Chrome().Trail().Show({});
     Page().Chrome().SetSection(section);
     EXPECT_EQ(marked(), "Shows");
 

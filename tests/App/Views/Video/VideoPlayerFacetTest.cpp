@@ -670,11 +670,22 @@ TEST_F(VideoPlayerFacetTest, ExplainsAStall) {
     player->PlayTo(1min);
     player->SetState(PlayerState::Buffering);
     clock.Advance(4s);
-    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    const auto isExplained = [&] {
+        const auto* message = page.data->ModelessMessage();
+        return message && message->Message().startsWith("Your connection to the server is not fast enough");
+    };
+    ASSERT_TRUE(Eventually(isExplained));
     player->SetState(PlayerState::Playing);
     EXPECT_TRUE(page.data->ModelessMessage()) << "the user needs time to read it, and the next stall follows soon";
     clock.Advance(10s);
     EXPECT_TRUE(Eventually([&] { return !page.data->ModelessMessage(); }));
+
+    player->SetState(PlayerState::Buffering);
+    clock.Advance(15s);
+    Async::Home::Settle();
+    EXPECT_FALSE(isExplained()) << "the user knows it";
+    clock.Advance(15s);
+    EXPECT_TRUE(Eventually(isExplained)) << "the film still waits";
 }
 
 TEST_F(VideoPlayerFacetTest, NamesTheServerThatHasGoneAwayDuringAStall) {

@@ -150,6 +150,20 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
+TEST_F(VideoPlayerPageTest, SeeksFurtherAfterALook) {
+    QTest::keyClick(&Window(), Qt::Key_Up);
+    const QQuickItem* timeLine = Window().activeFocusItem();
+    const QQuickItem* pause = Find("Pause");
+    ASSERT_NE(timeLine, pause);
+    for (const auto& [key, focused] : {std::pair(Qt::Key_Right, timeLine), {Qt::Key_Return, pause}}) {
+        WaitForControlsToGo();
+        QTest::keyClick(&Window(), key);
+        EXPECT_EQ(Window().activeFocusItem(), focused);
+    }
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "the usual keys still pause the film";
+}
+
 TEST_F(VideoPlayerPageTest, ControlsGoUnderARestingPointer) {
     constexpr auto most = VideoPlayerInteractiveViewModel::AutoHideInterval - 1s;
     const auto at = [&](const QString& text) {

@@ -35,8 +35,9 @@ Async::Task<BufferUnderflowReason> DetermineBufferUnderflowReasonAsync(std::shar
         videoLog.Failed("getting transcode session details");
     }
     if (isLimited) co_return BufferUnderflowReason::SlowConnection;
-    const bool isFar = !IsSelfServer(itemClient->Address()) && !itemClient->IsLocalServer();
-    co_return isFar ? BufferUnderflowReason::SlowConnection : BufferUnderflowReason::SlowMachine;
+    // A player buffers only while data are missing. When they come from this device, the device itself is too slow.
+    const bool isHere = IsSelfServer(itemClient->Address());
+    co_return isHere ? BufferUnderflowReason::SlowMachine : BufferUnderflowReason::SlowConnection;
 }
 
 }  // namespace
