@@ -554,7 +554,7 @@ TEST_P(Homes, ComeToTheirFilms) {
         EXPECT_EQ(program->process.preferences->AllowInsecureConnections(), home.insecureConnections);
         EXPECT_EQ(allowInsecureConnections, home.insecureConnections) << "security was given up for nothing";
         if (!isRefused) return;
-        EXPECT_TRUE(ShowsInTime(closed));
+        EXPECT_TRUE(ShowsInTime("Attic refused access"));
         Press("Sign in");
         EXPECT_TRUE(ShowsInTime("Cancel"));
         return;
