@@ -49,7 +49,7 @@ signals:
     void started();
     void ended();
     void failed(const Tavu::PlayerError& error);
-    /// The player has been buffering for seconds, because the data arrive too slowly.
+    /// The player has been buffering for seconds, because the data arrive too slowly or not at all.
     void stalled();
     void stateChanged();
     void positionChanged();
@@ -62,6 +62,7 @@ private:
     void WatchForStalls(PlayerState state);
     void OnSeekCompleted();
     void OnStalled();
+    Async::Task<> ReportLongWaitAsync(std::stop_token wait);
     void ShowBuffering();
     QString GetStatus() const;
     Async::Task<> ExplainStallAsync(std::stop_token token);
