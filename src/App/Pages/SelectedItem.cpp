@@ -1,10 +1,10 @@
 #include "SelectedItem.h"
 
 #include "PageBase.h"
+#include "ServerConsent.h"
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
-#include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/TavuClient.h>
@@ -45,7 +45,13 @@ Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, MediaType type,
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = FailureText();
     }
-    if (!container) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayRequest());
+    if (!container) {
+        if (!co_await TellOfFailureAsync(QObject::tr("Error"), failure, TavuClient::FromItem(*item)->DeviceId(),
+                                         UntilNextPlayRequest()))
+            co_return;
+        PlayRequest::EndCurrent();
+        co_return co_await PlayHubAsync(page, item, type, origin);
+    }
     co_await PlayNewPlayQueueAsync(
         page,
         {.container = container, .selectedItem = item, .origin = origin, .queueType = type, .end = press.Token()});

@@ -155,10 +155,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind();
     // Trying again does not help where plain http is not allowed.
-    auto* consent = server && server == TavuServerManager::Current()->PrimaryServer() &&
-                            JudgeAccess(*server) == TavuNet::ServerAccess::InsecureNotAllowed
-                        ? IServerConsent::Current()
-                        : nullptr;
+    auto* consent = IServerConsent::For(server);
     ServerReturn back(server, PageScope().Token());
     back.Ask(server);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(

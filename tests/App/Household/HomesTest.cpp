@@ -1,4 +1,7 @@
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Account/MyTavuSession.h>
@@ -554,7 +557,7 @@ TEST_P(Homes, ComeToTheirFilms) {
         EXPECT_EQ(program->process.preferences->AllowInsecureConnections(), home.insecureConnections);
         EXPECT_EQ(allowInsecureConnections, home.insecureConnections) << "security was given up for nothing";
         if (!isRefused) return;
-        EXPECT_TRUE(ShowsInTime(closed));
+        EXPECT_TRUE(ShowsInTime("Attic refused access"));
         Press("Sign in");
         EXPECT_TRUE(ShowsInTime("Cancel"));
         return;
@@ -568,5 +571,30 @@ TEST_P(Homes, ComeToTheirFilms) {
     for (const HttpRequest& request : plain.Log())
         EXPECT_FALSE(request.head.contains("jane-")) << "others could read the token: " << request.Line().toStdString();
 }
+
+/// The consent of a restricted user ends with the program, which then opens again on the page of a film.
+class HomesWithoutConsent : public Homes {};
+
+TEST_P(HomesWithoutConsent, AskForItWhenSomethingIsToPlay) {
+    NavigationHelper::RegisterPage({"PlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"),
+                                    NavigationPage::VideoPlayerPage, [] { return Async::Make<BlankPage>(); }});
+    Begin();
+    Enter();
+    for (const char* button : GetParam().buttons) Press(button);
+    ASSERT_TRUE(ShowsInTime(films));
+    Press("Movies");
+    Press("Eleven Lanterns");
+    ASSERT_TRUE(ShowsInTime("Cast"));  // the page is loaded
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    Press("Play");
+    ASSERT_TRUE(ShowsInTime(closed));
+    EXPECT_TRUE(plain.Log("POST /playQueues").empty());
+    for (const char* button : GetParam().buttons) Press(button);
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::VideoPlayerPage; }));
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, HomesWithoutConsent,
+                         testing::Values(*std::ranges::find(homes, std::string_view("AnotherUser"), &Home::name)),
+                         [](const auto& info) { return info.param.name; });
 
 INSTANTIATE_TEST_SUITE_P(Of, Homes, testing::ValuesIn(homes), [](const auto& info) { return info.param.name; });

@@ -5,6 +5,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageDataSource.h>
 #include <App/Pages/Playback/IMusicPlayer.h>
+#include <App/Pages/ServerConsent.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Popups/PlayResumePopup.h>
@@ -108,6 +109,8 @@ Async::Task<bool> MayCastAsync(Queue queue, Item first, PagePlayMediaFlags flags
     co_return flags.testFlag(PagePlayMediaFlag::Quiet) || co_await MayCastPartAsync(queue, token);
 }
 
+QString IdOf(const std::shared_ptr<const TavuClient>& client) { return client ? client->DeviceId() : QString(); }
+
 QString NameOf(const std::shared_ptr<const TavuClient>& client) {
     const auto server = client ? client->Server() : nullptr;
     return server ? server->name : QString();
@@ -139,9 +142,11 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, PlayQueueManager* queues
     if (request.playlist && IsNotFound(cause))
         std::rethrow_exception(cause);  // the playlist of a popup is gone, not the item of the page
     if (co_await page.LeaveIfGoneAsync(cause) || !page.IsInPage()) co_return nullptr;
-    TestServerOf(request.container ? request.container->Client() : nullptr, page);
-    co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);
-    co_return nullptr;
+    const auto client = request.container ? request.container->Client() : nullptr;
+    TestServerOf(client, page);
+    const QString title = QObject::tr("Error creating a new Play Queue");
+    if (!co_await TellOfFailureAsync(title, failure, IdOf(client), token)) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, queues, request, token);
 }
 
 /// A player page whose load failed cannot play something else: it asks whether to try again, and would then go on with
@@ -322,8 +327,11 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
         failure = FailureText(std::current_exception(), NameOf(item->Client()));
         page.Trace().Failed("getting detailed container for {0}", item->Address());
     }
-    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
-    co_return false;
+    if (!co_await TellOfFailureAsync(QObject::tr("Error playing video"), failure, IdOf(item->Client()),
+                                     UntilNextPlayRequest()))
+        co_return false;
+    PlayRequest::EndCurrent();
+    co_return co_await PlaySingleVideoAsync(page, item, offset, origin);
 }
 
 Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QString origin) {
@@ -346,7 +354,11 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
     }
     if (cause && co_await page.LeaveIfGoneAsync(cause)) co_return;
     if (answer && answer->Children().empty()) failure = QObject::tr("There is no media available for playback");
-    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayRequest());
+    if (!failure.isEmpty()) {
+        if (!co_await TellOfFailureAsync(title, failure, IdOf(item->Client()), UntilNextPlayRequest())) co_return;
+        PlayRequest::EndCurrent();
+        co_return co_await PlayVideoAtAsync(page, item, address, origin);
+    }
     co_await PlayMediaAsync(
         page,
         {.container = answer, .selectedItem = answer->Children().front(), .origin = origin, .end = press.Token()});
@@ -392,8 +404,11 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     }
     if (!page.IsInPage()) co_return false;
     TestServerOf(item->Client(), page);
-    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayRequest());
-    co_return false;
+    if (!co_await TellOfFailureAsync(QObject::tr("Error playing video"), failure, IdOf(item->Client()),
+                                     UntilNextPlayRequest()))
+        co_return false;
+    PlayRequest::EndCurrent();
+    co_return co_await PlayOnDeckVideoAsync(page, item, origin);
 }
 
 }  // namespace Tavu

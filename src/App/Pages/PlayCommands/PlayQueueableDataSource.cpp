@@ -6,6 +6,7 @@
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/ServerConsent.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FailureText.h>
 #include <App/Window/InputMode.h>
@@ -210,8 +211,12 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     }
     OnPropertiesChanged();
     const PageBase* page = page_.Page();
-    if (!failure.isNull() && page && page->IsInPage())
-        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayRequest());
+    if (failure.isNull() || !page || !page->IsInPage()) co_return;
+    const auto list = source_.Container();
+    const auto client = list ? list->Client() : nullptr;
+    if (co_await TellOfFailureAsync(failureTitle, failure, client ? client->DeviceId() : QString(),
+                                    UntilNextPlayRequest()))
+        co_await RunAsync(failureTitle, work);
 }
 
 /// Null when the press is to be ignored.

@@ -65,6 +65,14 @@ Async::Task<> ExplainDnsRebindingProtectionAsync(std::shared_ptr<TavuConnection>
 
 bool HasSyncedItems() { return SyncStorage::Current()->UsedSyncStorageSpace().value_or(0) > 0; }
 
+bool HasRefused(const TavuServer& server) {
+    return std::ranges::any_of(server.Connections(), [&](const auto& connection) {
+        // A refusal over a connection that may not be used is no answer of the server.
+        return connection->State() == ConnectionState::Unauthorized && connection->WrongAnswer() == WrongAnswer::None &&
+               MayBeAsked(server, *connection);
+    });
+}
+
 /// Whether the setting allows plain http to any address of the server.
 bool IsOpenedBy(const TavuServer& server, AutoDowngradeToInsecureConnection setting) {
     return std::ranges::any_of(server.Connections(), [&](const auto& connection) {
@@ -99,6 +107,10 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this,
                      [this](const Server&, PrimaryServerChangeReason reason) { TellOfStandIn(reason); });
+    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, [this] {
+        refusingServerId_.clear();
+        emit primaryServerChanged();
+    });
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStarted, this,
                      &ServerChoice::isDiscoveryInProgressChanged);
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStopped, this,
@@ -113,6 +125,11 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
 TavuServerViewModel* ServerChoice::ClosedServer() const {
     const Server server = manager_.ServerThatNeedsConsent();
     return server ? servers_->Find(server->id) : nullptr;
+}
+
+bool ServerChoice::HasClosedServerRefused() const {
+    const Server server = manager_.ServerThatNeedsConsent();
+    return server && server->id == refusingServerId_;
 }
 
 TavuServerViewModel* ServerChoice::AwaitedServer() const {
@@ -141,14 +158,8 @@ QString ServerChoice::ExplainFailure(const TavuServer& server) const {
     if (const QString reason = row ? row->UnavailabilityReason() : QString(); !reason.isEmpty())
         return tr("Can’t use %1. %2.").arg(server.name, reason);
     if (IsClosedByUser(server)) return tr("%1 has no secure connection").arg(server.name);
-    // A refusal over a connection that may not be used is no answer of the server.
-    const auto hasRefused = [&](const auto& connection) {
-        return connection->State() == ConnectionState::Unauthorized && connection->WrongAnswer() == WrongAnswer::None &&
-               MayBeAsked(server, *connection);
-    };
-    return (std::ranges::any_of(server.Connections(), hasRefused)
-                ? tr("%1 refused access. Sign in with the account that owns this server.")
-                : tr("Can’t reach %1"))
+    return (HasRefused(server) ? tr("%1 refused access. Sign in with the account that owns this server.")
+                               : tr("Can’t reach %1"))
         .arg(server.name);
 }
 
@@ -279,6 +290,7 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
         co_return;
     }
     const QString failure = ExplainFailure(*server);
+    refusingServerId_ = HasRefused(*server) ? server->id : QString();
     restored.reset();
     search.reset();
     Toast::Show({.type = MessageType::Error, .content = failure});

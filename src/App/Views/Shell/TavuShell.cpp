@@ -1,6 +1,7 @@
 #include "TavuShell.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Servers/ServerPickerDataSource.h>
@@ -196,6 +197,7 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
         case Qt::Key_HomePage:
             if (FlyoutContainer::Shown()) return false;
             CloseFlyouts();
+            NotePlayRequest();  // nothing else cancels one that was made on the home page
             page->GoHome();
             return true;
         default: return false;

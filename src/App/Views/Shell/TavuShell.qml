@@ -224,7 +224,12 @@ FocusScope {
             readonly property var browse: servers.canBrowseThisDevice
                 ? { text: qsTr("Browse this device"), act: () => servers.BrowseThisDevice() } : null
 
-            readonly property var content: servers.closedServer ? {
+            readonly property var content: servers.hasClosedServerRefused ? {
+                glyph: "exclamation-triangle",
+                title: qsTr("%1 refused access").arg(server.name),
+                text: qsTr("Sign in with the account that owns this server."),
+                buttons: signIn ? [signIn, connect] : [connect]
+            } : servers.closedServer ? {
                 glyph: "exclamation-triangle",
                 title: qsTr("%1 has no secure connection").arg(server.name),
                 text: qsTr("Others on the network may be able to see what you send. " +

@@ -115,6 +115,19 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     EXPECT_TRUE(attic.Log("/playQueues").empty());
 }
 
+TEST_F(PlayMediaTest, PlaysNothingOnceTheUserWantsTheHomePage) {
+    attic.Disturb("/playQueues", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    auto request = HalfWatchedFilm();
+    request.offset = 0ms;
+    const auto press = PlayMediaAsync(Page(), request);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/playQueues").empty(); }));
+    QTest::keyClick(&Window(), Qt::Key_F12);
+    attic.EndDisturbances();
+    attic.Release();
+    EXPECT_TRUE(Eventually([&] { return press.IsDone(); }));
+    EXPECT_TRUE(starts.empty());
+}
+
 /// Another device goes on with a film after the page was loaded.
 TEST_F(PlayMediaTest, GoesOnWhereTheUserIsByNow) {
     const auto request = HalfWatchedFilm();

@@ -367,6 +367,31 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_FALSE(page.data->ModelessMessage());
 }
 
+/// The player itself still waits on the lost connection.
+TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerThatDisappearedIsBack) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    player->PlayTo(30min);
+    player->SetState(PlayerState::Buffering);
+    server.ClearLog();
+    const auto wait = [&](std::size_t questions) {
+        return Eventually([&] {
+            clock.Advance(100ms);
+            return server.Log("/").size() >= questions;
+        });
+    };
+    ASSERT_TRUE(wait(3));
+    EXPECT_EQ(player->sources.size(), 1u) << "the server is only slow";
+
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    server.ClearLog();
+    ASSERT_TRUE(wait(6));
+    EXPECT_EQ(player->sources.size(), 1u);
+    server.EndDisturbances();
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(player->Last().startPosition, 30min);
+}
+
 TEST_F(VideoPlayerFacetTest, LetsTheDisplayTurnOffOnlyWhenNobodyWatches) {
     std::weak_ptr<const int> request;
     const auto restore = qScopeGuard([before = std::exchange(Platform::keepDisplayOnByWindow, [&] {

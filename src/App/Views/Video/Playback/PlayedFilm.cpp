@@ -131,7 +131,9 @@ void PlayedFilm::Restart(const QString& reason, ServerDecision serverDecision) {
 }
 
 Async::Task<> PlayedFilm::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
-    co_await end.Ended();
+    const auto server = TavuServerManager::Current()->FindServer(screen_.data->GetItem()->ServerId());
+    const bool isAway = server && server->IsUnavailable();  // then nobody confirms the end
+    if (!isAway) co_await end.Ended();
     Async::ThrowIfCanceled(token);
     co_await StartAsync(std::move(serverDecision), token);
 }
@@ -148,7 +150,9 @@ void PlayedFilm::OpenPart(Time position) {
     connect(part_.get(), &PlayedPart::failed, this, &PlayedFilm::OnFailed);
     connect(part_.get(), &PlayedPart::stalled, this, [this] {
         if (session_->termination) return Close(MediaStopReason::Terminated);
-        LogExceptionIfFaulted(TryGoOnFromHereAsync(part_->Token()));
+        if (rescue_ && !rescue_->IsDone()) return;
+        rescue_ = OnStalledAsync(part_->Token());
+        LogExceptionIfFaulted(*rescue_);
     });
     part_->Open();
     emit changed();
@@ -262,6 +266,22 @@ Async::Task<bool> PlayedFilm::TryGoOnFromHereAsync(std::stop_token token) {
     screen_.data->forceMediaDecision = {};
     Restart("server is away");
     co_return true;
+}
+
+/// The player waits for a minute for data from a server that has disappeared, even when that is back. `token` is the
+/// token of the part.
+Async::Task<> PlayedFilm::OnStalledAsync(std::stop_token token) {
+    const auto client = Playback()->Current().client;
+    const auto server = client ? TavuServerManager::Current()->FindServer(client->DeviceId()) : nullptr;
+    const ServerReturn back(server, token);  // it may be back before the questions below are answered
+    if (co_await TryGoOnFromHereAsync(token) || !server || server->IsSelf()) co_return;
+    const double arrived = screen_.player->BufferingProgress();
+    const bool isThere = co_await server->IsReachableAsync(token);
+    Async::ThrowIfCanceled(token);
+    if (isThere && !back.HasHappened()) co_return;  // it is only slow
+    if (!isThere) co_await ServerReturn::WaitAsync(server, token);
+    const bool isWaiting = screen_.player->State() != PlayerState::Playing;
+    if (isWaiting && screen_.player->BufferingProgress() <= arrived) Restart("server is back");
 }
 
 /// `token` is the token of the part.

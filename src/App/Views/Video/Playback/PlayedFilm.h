@@ -107,6 +107,7 @@ private:
     Async::Task<> OnFailedAsync(PlayerError error, std::stop_token token);
     Async::Task<> OnCutOffAsync(std::stop_token token);
     Async::Task<bool> TryGoOnFromHereAsync(std::stop_token token);
+    Async::Task<> OnStalledAsync(std::stop_token token);
     void WaitForServer(QString serverId, const PlayerError& error);
     Async::Task<> StartWhenBackAsync(QString serverId, std::stop_token token);
     Async::Task<> ShowOrderAsync(QString text, std::stop_token token);
@@ -131,7 +132,8 @@ private:
     const VideoScreen screen_;
     Async::Latest next_{Token()};  ///< the start that is under way, or what follows the film
     std::optional<Session> session_;
-    std::shared_ptr<PlayedPart> part_;  ///< null between two parts
+    std::shared_ptr<PlayedPart> part_;     ///< null between two parts
+    std::optional<Async::Task<>> rescue_;  ///< from the last stall
     MediaStopReason stopReason_ = MediaStopReason::NotStopped;
     std::shared_ptr<TimelineSendContext> timeline_;
     VideoPlaybackMetrics metrics_{Async::Clock::Current()};

@@ -177,8 +177,11 @@ void PlayedPart::OnStateChanged() {
     if (state != before) {
         periodicRequests_.End();
         if (state == PlayerState::Paused) LogExceptionIfFaulted(PingAsync(periodicRequests_.Begin()));
-        if (state == PlayerState::Buffering)
-            LogExceptionIfFaulted(SendTimelinesWhileBufferingAsync(periodicRequests_.Begin()));
+        if (state == PlayerState::Buffering) {
+            const std::stop_token wait = periodicRequests_.Begin();
+            LogExceptionIfFaulted(SendTimelinesWhileBufferingAsync(wait));
+            LogExceptionIfFaulted(ReportLongWaitAsync(wait));
+        }
         // The reason of a stall stays for its time: on a slow line, the next stall follows soon.
         if (before == PlayerState::Buffering && message_ && !message_->IsError()) HideMessage();
     }
@@ -225,6 +228,14 @@ void PlayedPart::OnStalled(int count) {
     hasStalled_ = true;
     explainedStall_ = count;
     LogExceptionIfFaulted(ExplainStallAsync(explanation_.Begin()));
+}
+
+/// The wait after a seek does not count as a stall of the stream, but the server may be away.
+Async::Task<> PlayedPart::ReportLongWaitAsync(std::stop_token wait) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(LongestStall, wait);
+        if (screen_.player->State() == PlayerState::Buffering) emit stalled();
+    }
 }
 
 Async::Task<> PlayedPart::ExplainStallAsync(std::stop_token token) {

@@ -49,7 +49,7 @@ signals:
     void started();
     void ended();
     void failed(const Tavu::PlayerError& error);
-    /// The player has been buffering for seconds, because the data arrive too slowly.
+    /// The player has been buffering for seconds, because the data arrive too slowly or not at all.
     void stalled();
     void stateChanged();
     void positionChanged();
@@ -63,6 +63,7 @@ private:
     void OnSeekCompleted();
     /// `count` is how often the film has waited for `LongestStall` since the last seek.
     void OnStalled(int count);
+    Async::Task<> ReportLongWaitAsync(std::stop_token wait);
     void ShowBuffering();
     QString GetStatus() const;
     Async::Task<> ExplainStallAsync(std::stop_token token);
