@@ -36,38 +36,47 @@ std::shared_ptr<TavuItem> FindTitle(const TavuContainer& container, const QStrin
     return found;
 }
 
-/// Whether photos were uploaded to a library of this name that the server has lost. `present` is what has this name
-/// now; it may be null, or somebody may have made it anew, also with another folder.
-bool HasLostUploads(const QString& serverUuid, const QString& name, const TavuItem* present) {
+/// Whether this is the library that was chosen last, so that photos may have been uploaded to it.
+bool IsChosen(const QString& serverUuid, const QString& name) {
     const auto& preferences = *Preferences::Current();
-    const QString section = preferences.CameraUploadSectionId(), location = preferences.CameraUploadLocationId();
-    if (section.isEmpty() || preferences.CameraUploadServerUuid() != serverUuid ||
-        preferences.CameraUploadSectionTitle() != name)
-        return false;
-    if (!present || present->Get("key") != section) return true;
-    const auto isKnown = [&](const auto& folder) { return folder.Get("id") == location; };
-    return !location.isEmpty() && std::ranges::none_of(present->Locations(), isKnown);
+    return !preferences.CameraUploadSectionId().isEmpty() && preferences.CameraUploadServerUuid() == serverUuid &&
+           preferences.CameraUploadSectionTitle() == name;
 }
 
-/// Finds the library `name`, or rather the one of this name that the user has chosen before; null when there is none.
-/// When the server has lost the chosen one, all files count as new from now on.
+/// The chosen library, which may have another name by now; null when the server has lost it. Then somebody may have
+/// made it anew, maybe with the same key, but with another folder.
+std::shared_ptr<TavuItem> FindChosen(const TavuContainer& sections) {
+    const auto& preferences = *Preferences::Current();
+    const QString location = preferences.CameraUploadLocationId();
+    const auto isKnown = [&](const auto& folder) { return folder.Get("id") == location; };
+    for (const auto& section : sections.Children()) {
+        if (section->Get("key") != preferences.CameraUploadSectionId()) continue;
+        const bool isSame = location.isEmpty() ? section->Get("title") == preferences.CameraUploadSectionTitle()
+                                               : std::ranges::any_of(section->Locations(), isKnown);
+        if (isSame) return section;
+    }
+    return nullptr;
+}
+
+/// Finds the library `name`; null when there is none. When the server has lost the chosen one, all files count as new
+/// from now on.
 Async::Task<std::shared_ptr<TavuItem>> FindSectionAsync(TavuClient::Pointer client, QString serverUuid, QString name,
                                                         std::stop_token token) {
     const auto getSections = [=] { return client->GetContainerAsync("/library/sections/all", token); };
     auto sections = co_await getSections();
     // A server that has only just started may list no sections yet.
-    if (sections->Children().empty() && HasLostUploads(serverUuid, name, nullptr)) {
+    if (sections->Children().empty() && IsChosen(serverUuid, name)) {
         co_await Async::Clock::Current().DelayAsync(30s, token);
         sections = co_await getSections();
     }
     auto& preferences = *Preferences::Current();
     co_await preferences.TakenOverAsync().Ended();  // another process may have created the library again
-    const auto section = FindTitle(*sections, name, preferences.CameraUploadSectionId());
-    if (HasLostUploads(serverUuid, name, section.get())) {
+    if (IsChosen(serverUuid, name)) {
+        if (auto chosen = FindChosen(*sections)) co_return chosen;
         targetLog.Warning("The server has lost the library section {0}, uploading everything again", name);
         co_await ForgetUploadedFilesAsync();
     }
-    co_return section;
+    co_return FindTitle(*sections, name, preferences.CameraUploadSectionId());
 }
 
 /// Null when there is no such directory, or the server cannot be reached.
@@ -127,8 +136,10 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
 
     // This notices a lost library before it is created again. Afterwards it might have the same key as before.
     auto section = co_await FindSectionAsync(client, serverUuid, name, token);
-    if (section && existing == ExistingSection::Refused)
-        throw TavuException(QObject::tr("The library already exists on the server"));
+    if (section && existing == ExistingSection::Refused) {
+        if (section->Get("title") == name) throw TavuException(QObject::tr("The library already exists on the server"));
+        section = nullptr;  // it had this name before
+    }
     if (!section) {
         targetLog.Debug("Creating library section {0}", name);
         const QueryStringBuilder query{{"type", "photo"},

@@ -168,6 +168,8 @@ public:
     Preference<QString> CameraUploadLocationId{*this, "_CameraUploadLocationId", Local};
     Preference<QString> CameraUploadSectionId{*this, "_CameraUploadSectionId", Local};
     Preference<QString> CameraUploadSectionTitle{*this, "CameraUploadSectionTitle", Local};
+    /// When the server was last asked whether it still has the library, in seconds since 1970.
+    Preference<qint64> CameraUploadLibraryChecked{*this, "_CameraUploadLibraryChecked", Local, 0};
     Preference<QString> CameraUploadServerUuid{*this, "_CameraUploadServerUuid", Local};
     Preference<QString> CameraUploadServerName{*this, "_CameraUploadServerName", Local};
     Preference<bool> CameraUploadIsEnabled{*this, "CameraUploadIsEnabled", Local, false};

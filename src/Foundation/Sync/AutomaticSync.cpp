@@ -218,8 +218,10 @@ Async::Task<const char*> AutomaticSync::FindObstacleAsync() const {
     if (co_await HasAllFailedAsync()) co_return "there are local errors";
     const bool hasLostServer = !preferences_.SyncUnfinishedServers().isEmpty();
     // What did not fit has failed, but smaller files may still come.
-    const bool hasRoom = co_await Async::RunInBackground(
-        [&storage = storage_] { return storage.GetSyncAvailableDiskSpace().space > 0; });
+    const bool hasRoom = co_await Async::RunInBackground([&storage = storage_] {
+        return storage.GetSyncAvailableDiskSpace().space > 0 &&
+               SyncStorage::GetBufferedFreeDiskSpace(Platform::DataFolder()) > 0;
+    });
     const std::pair<bool, const char*> obstacles[] = {
         {preferences_.SyncLastSyncOperationDiskFull() && !hasRoom, "out of disk space during last sync"},
         {preferences_.SyncLastSyncOperationDiskQuotaReached() && !hasRoom,

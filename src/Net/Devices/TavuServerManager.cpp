@@ -139,11 +139,9 @@ void TavuServerManager::RemoveServer(const Server& server) {
     if (!removed) return;
     if (AllServers().isEmpty())
         SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "last available server removed");
-    if (removed == primaryServer_) {
-        // First, since a primary server is not replaced while the user is on a page other than the home page.
+    else if (removed == primaryServer_) SelectBestPrimaryServer();
+    if (removed == primaryServer_)
         SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "primary server removed");
-        SelectBestPrimaryServer();
-    }
     edit.Tell([this, removed] { emit deviceRemoved(removed); });
 }
 

@@ -69,7 +69,7 @@ PrimaryServerFacts TavuServerManager::PrimaryServerFactsAt(ServerSearch search) 
     }
     const auto servers = std::views::values(ranked);
     return {.chosen = storedPrimaryServerId_,
-            .present = primaryServer_ ? primaryServer_->id : QString(),
+            .present = primaryServer_ && FindServer(primaryServer_->id) ? primaryServer_->id : QString(),
             .servers = {servers.begin(), servers.end()},
             .search = search,
             .isPageOpen = isPageOpen_,

@@ -85,8 +85,11 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     cameraLog.Debug("Last uploaded media from {0} UTC.",
                     QLocale().toString(Time_tToUtcDateTime(preferences.CameraUploadLastDate()), QLocale::LongFormat));
     const auto server = process->serverManager->FindServer(preferences.CameraUploadServerUuid());
-    // Ask the server also when nothing is new: it may have lost the library, and then all files are missing there.
     if (!folder || folder->Count() == 0 || !server) co_return;
+    // Ask the server now and then also when nothing is new: it may have lost the library, and then all files are
+    // missing there. Not each time, since that may wake it up.
+    const qint64 now = QDateTime::currentSecsSinceEpoch(), checked = preferences.CameraUploadLibraryChecked();
+    if (files.empty() && checked <= now && now - checked < 24 * 60 * 60) co_return;
 
     const bool isTested =
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
@@ -107,6 +110,7 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
         cameraLog.Failed("checking library section existence");
         co_return;
     }
+    process->preferences->CameraUploadLibraryChecked.Set(now);
     const auto manager = Async::Make<CameraUploadManager>(*process->preferences);
     QObject::connect(manager.get(), &CameraUploadManager::mediaUploadFinished, manager.get(), &LogProgress);
     try {

@@ -629,7 +629,8 @@ TEST_F(CameraUploadTest, UploadsEverythingAgainWhenTheServerHasLostTheLibrary) {
     } cases[] = {{"it is there", "Photos", "4", location, 0},
                  {"it has another folder now", "Photos", "4", "99", 2},
                  {"another device has made it anew", "Photos", "77", "99", 2},
-                 {"nobody has", "Family album", "4", location, 2}};
+                 {"it had this name before", "Family album", "4", location, 0},
+                 {"nobody has made it anew", "Family album", "78", "99", 2}};
     for (const auto& lost : cases) {
         SCOPED_TRACE(lost.name);
         preferences.CameraUploadSectionTitle.Set(lost.title);

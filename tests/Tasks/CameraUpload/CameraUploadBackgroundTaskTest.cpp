@@ -71,6 +71,8 @@ TEST_F(CameraUploadBackgroundTaskTest, UploadsEverythingAgainWhenTheServerHasLos
     const auto loseLibrary = [](const char* title) {
         Process window(ProcessRole::Window, LogIdentifier::Tavu);
         window.preferences->CameraUploadSectionTitle.Set(title);  // which the server does not have
+        window.preferences->CameraUploadSectionId.Set(QString("77"));
+        window.preferences->CameraUploadLibraryChecked.Reset();  // a day later
         EXPECT_TRUE(window.End().empty());
     };
     Run();

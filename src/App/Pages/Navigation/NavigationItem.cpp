@@ -61,14 +61,12 @@ NavigationItem NavigationItem::ForSectionOf(const TavuContainer& container) {
     return section;
 }
 
-std::shared_ptr<TavuItem> NavigationItem::SectionInMenu() const {
-    const auto section = LibrarySections::Find(sectionId_);
-    return section && client_ && section->Client()->DeviceId() == client_->DeviceId() ? section : nullptr;
-}
+std::shared_ptr<TavuItem> NavigationItem::SectionInMenu() const { return LibrarySections::Find(sectionId_); }
 
 Async::Task<NavigationItem::Target> NavigationItem::GetNavigationItemAsync() const {
     const auto known = [](Target target) -> Async::Task<Target> { co_return target; };
-    if (const auto section = SectionInMenu()) return known(section);
+    const auto section = SectionInMenu();
+    if (section && client_ && section->Client()->DeviceId() == client_->DeviceId()) return known(section);
     if (!sectionId_.isEmpty()) return FindSectionAsync(client_, sectionId_);
     if (!containerKey_.isEmpty()) return FindFirstItemAsync(client_, containerKey_);
     return known(item_ ? Target(item_) : queue_ ? Target(queue_) : Target());

@@ -29,7 +29,7 @@ public:
     std::optional<NavigationPage> StaticPageType() const { return staticPageType_; }
     /// Whether the entry was made by `ForSectionOf`, and the server has said which section that is.
     bool IsSection() const { return !sectionId_.isEmpty(); }
-    /// That section; null when the menu has none like it, for example because it is on another server.
+    /// That section as the menu has it, also for a copy on this device; null when it is on another server.
     std::shared_ptr<TavuNet::TavuItem> SectionInMenu() const;
     /// Never fails: what goes wrong is logged, and then there is no target.
     Async::Task<Target> GetNavigationItemAsync() const;

@@ -113,10 +113,17 @@ const MediaShortcut mediaShortcuts[] = {
 };
 
 /// While music plays, the key for Play and Pause pauses it, also on the page of a film, which it would start otherwise.
-/// In the preferences, users can choose that this key is for what they have selected.
-bool IsForMusic(const MediaCommand& command, const IPageBase& page) {
-    return &command == &MediaCommands::toggle && !page.IsMediaPlayerPage() && !page.IsRemoteControlPage() &&
-           IsMusicPlaying() && !Preferences::Current()->RemoteControlPlayItems();
+/// The next press on that page, which `pausedOn` remembers, plays the music again. In the preferences, users can choose
+/// that this key is for what they have selected.
+bool IsForMusic(const MediaCommand& command, const IPageBase& page, const IPageBase*& pausedOn) {
+    if (&command != &MediaCommands::toggle || page.IsMediaPlayerPage() || page.IsRemoteControlPage() ||
+        Preferences::Current()->RemoteControlPlayItems())
+        return false;
+    const auto* music = IMusicPlayer::Get();
+    const bool isPlaying = IsMusicPlaying(), isPaused = !isPlaying && music && music->IsOpen();
+    const bool wasPausedHere = isPaused && pausedOn == &page;
+    pausedOn = isPlaying ? &page : nullptr;
+    return isPlaying || wasPausedHere;
 }
 
 /// `type` says which player is meant.
@@ -151,7 +158,8 @@ const MediaCommand& CommandOf(Platform::MediaControls::Button button) {
 }  // namespace
 
 MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls& controls) {
-    keys.RegisterAcceleratorKeyActivatedEventsObserver(this, playerPriority, &MediaKeys::OnKey);
+    keys.RegisterAcceleratorKeyActivatedEventsObserver(this, playerPriority,
+                                                       [this](const QKeyEvent& event) { return OnKey(event); });
     connect(&controls, &Platform::MediaControls::pressed, this, [](auto button) {
         TavuNet::LogExceptionIfFaulted(CarryOutAsync(CommandOf(button), MediaWidget::TypeOnDesktop()));
     });
@@ -175,7 +183,8 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
     if (event.isAutoRepeat()) return true;
-    const auto type = IsForMusic(shortcut->command, *page) ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
+    const auto type =
+        IsForMusic(shortcut->command, *page, pausedOn_) ? Target::Type(TavuNet::MediaType::Music) : std::nullopt;
     TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command, type));
     return true;
 }

@@ -7,6 +7,7 @@ class QKeyEvent;
 namespace Tavu {
 
 class AcceleratorDispatcher;
+class IPageBase;
 
 /// Turns media keys, the shortcuts of players, game pads and the buttons of the desktop's media widget into commands
 /// for the current page. Main thread only.
@@ -16,7 +17,9 @@ public:
     MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls& controls);
 
 private:
-    static bool OnKey(const QKeyEvent& event);
+    bool OnKey(const QKeyEvent& event);
+
+    const IPageBase* pausedOn_ = nullptr;  ///< the page on which the key has paused the music last; it may be gone
 };
 
 }  // namespace Tavu

@@ -243,15 +243,18 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
 
     const auto* preferences = Preferences::Current();
     const auto* manager = TavuServerManager::Current();
-    isAnswered_ = std::ranges::all_of(manager->AllServers(), &TavuServer::IsSelf);  // nobody else could
+    const auto isLeftOut = [&](const std::shared_ptr<TavuServer>& server) {
+        return server->Ownership() == ConnectionOwnership::Shared && server != manager->PrimaryServer() &&
+               !preferences->EnableSharedSearch();
+    };
+    isAnswered_ = std::ranges::all_of(manager->AllServers(), [&](const auto& server) {  // nobody else could
+        return server->IsSelf() || isLeftOut(server);
+    });
     QStringList knownServers;
     std::vector<Async::Task<>> searches;
     for (const auto& server : manager->AllServers()) {
         const auto client = TavuClient::FromDevice(server);
-        if (!client || !server->IsAvailable() || !manager->CanUseServer(*server)) continue;
-        const bool isOfFriend =
-            server->Ownership() == ConnectionOwnership::Shared && server != manager->PrimaryServer();
-        if (isOfFriend && !preferences->EnableSharedSearch()) continue;
+        if (!client || !server->IsAvailable() || !manager->CanUseServer(*server) || isLeftOut(server)) continue;
         const auto source = std::make_shared<Source>(client);
         source->isThisDevice = server->IsSelf();
         source->followsProviders = true;

@@ -98,8 +98,10 @@ void ServersPage::DeleteServer() {
     const auto server = ChosenServer();
     const bool isPrimary = server && server == manager->PrimaryServer();
     if (server) manager->RemoveServer(server);
-    // The next search may find the deleted server again, which must not take over then.
-    if (const auto next = manager->PrimaryServer(); isPrimary && next && !next->IsSelf())
+    // The next search may find the deleted server again, which must not take over then. A friend's server only stands
+    // in until one of the user's own answers.
+    if (const auto next = manager->PrimaryServer();
+        isPrimary && next && !next->IsSelf() && next->Ownership() != TavuNet::ConnectionOwnership::Shared)
         manager->SetPrimaryServer(next, PrimaryServerChangeReason::Picker, "previous server deleted");
     DataSource().ShowKnownServers();
 }

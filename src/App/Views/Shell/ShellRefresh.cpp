@@ -150,7 +150,7 @@ Async::Task<> ShellRefresh::LookForFirstLibraryAsync(std::stop_token token) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(30), token);
         auto* home = HomeOnShow();
-        if (!home || !home->IsEmpty() || pageState_ != State::Normal || !IsServerReachable()) continue;
+        if (!home || !home->HasNothing() || pageState_ != State::Normal || !IsServerReachable()) continue;
         LogExceptionIfFaulted(menu_->RefreshStateAsync(token));
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
     }

@@ -63,7 +63,9 @@ public:
     Time Position() const override { return position_; }
     Time Duration() const override { return duration_; }
     bool CanSeek() const override { return true; }
-    double BufferingProgress() const override { return 0.5; }
+    /// While the player waits, data arrive slowly, or not at all.
+    double BufferingProgress() const override { return isCutOff ? buffered_ : buffered_ += 0.0001; }
+    bool isCutOff = false;
     double Volume() const override { return volume_; }
     void SetVolume(double volume) override {
         volume_ = volume;
@@ -85,4 +87,5 @@ private:
     Time position_{}, duration_{};
     double volume_ = 1;
     int track_ = -1;
+    mutable double buffered_ = 0.5;
 };

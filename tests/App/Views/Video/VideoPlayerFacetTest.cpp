@@ -372,6 +372,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerThatDisappearedIsBack) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
     player->PlayTo(30min);
+    player->isCutOff = true;
     player->SetState(PlayerState::Buffering);
     server.ClearLog();
     const auto wait = [&](std::size_t questions) {
