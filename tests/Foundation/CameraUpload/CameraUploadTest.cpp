@@ -595,6 +595,7 @@ TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
     const auto target = [] { return Await(FindCameraUploadTargetAsync({})); };
     EXPECT_EQ(target().section.sectionId, "4");
     preferences.CameraUploadSectionTitle.Set("From my camera");
+    preferences.CameraUploadSectionId.Set("");  // the server does not have it yet
     const auto made = target().section;
     EXPECT_EQ(attic.Log("POST /library/sections").size(), 1u);
     EXPECT_EQ(preferences.CameraUploadSectionId(), made.sectionId);
