@@ -305,6 +305,27 @@ TEST_F(PlayQueueLinesTest, GoesOnWithAPlaylistThatAnotherDeviceHasChanged) {
     EXPECT_FALSE(Dialogs::Current()->Shown());
 }
 
+TEST_F(PlayQueueLinesTest, GoesOnWithAQueueThatAnotherDeviceHasChanged) {
+    Queue();
+    OpenPage();
+    QStringList order = Lines(List());
+    const auto removeElsewhere = [&](int row) {
+        const QString id = List().Items()[row]->Item()->Get("playQueueItemID");
+        Await(TavuClient::FromPrimaryServer()->DeleteAsync(Address() + "/items/" + id));
+        order.removeAt(row);
+    };
+    removeElsewhere(3);
+    Drag(3, 1);
+    EXPECT_TRUE(Eventually([&] { return Lines(List()) == order; })) << "the line is gone";
+
+    removeElsewhere(4);
+    Drag(6, 5);
+    order.move(5, 4);
+    EXPECT_TRUE(Eventually([&] { return Lines(List()) == order; })) << "the line above its new place is gone";
+    EXPECT_EQ(Queued(), order);
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+}
+
 TEST_F(PlayQueueLinesTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveOne) {
     Queue();
     OpenPage();
