@@ -137,7 +137,7 @@ void PlayQueuePageDataSource::ShowLatest(Queue queue) {
         return row->PlayQueueOrPlaylistItemId() == selected;
     });
     const bool isSame = queue_ && queue && queue->IsSameAs(*queue_);
-    if (isSame && queue->IsShuffled() != queue_->IsShuffled()) isReordered_ = true;
+    if (!isThere || (isSame && queue->IsShuffled() != queue_->IsShuffled())) isReordered_ = true;
     if (!pendingChanges_ || !isThere || !isSame) return Show(std::move(queue));
     queue_ = std::move(queue);
     ShowSelected();
