@@ -74,6 +74,12 @@ Flickable {
             slideTo(wanted, Theme.calm)
     }
 
+    // Scrolls the item to the middle, as far as the view reaches.
+    function center(item: Item) {
+        const middle = item.mapToItem(contentItem, item.width / 2, item.height / 2)
+        slideTo((isRow ? middle.x : middle.y) - extent / 2, Theme.calm)
+    }
+
     // Whether less than half of the item is in sight.
     function isAway(item: Item): bool { return isBeyond(item, extent) }
     function isBeyond(item: Item, extent: real): bool {

@@ -10,6 +10,7 @@ KeyboardScroller {
     required property var letters
 
     signal chosen(place: int)          // in `letters`, where a letter may occur twice
+    signal dismissed()                 // by a click beside the letters
 
     // Moves the keyboard focus to the letter at this place.
     function takeKeyboard(place: int) {
@@ -22,6 +23,7 @@ KeyboardScroller {
     flickableDirection: Flickable.VerticalFlick
     contentHeight: Math.max(height, grid.height + 2 * Theme.s5)
 
+    MouseArea { width: view.width; height: view.contentHeight; onClicked: view.dismissed() }
     Grid {
         id: grid
         anchors.centerIn: parent

@@ -125,6 +125,7 @@ FocusScope {
             else grid.takeKeyboard()
         }
         onChosen: place => section.page.GoToLetter(place)
+        onDismissed: section.page.isZoomedOut = false
     }
     Connections {
         target: section.page

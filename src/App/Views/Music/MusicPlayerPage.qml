@@ -440,7 +440,7 @@ FocusScope {
 
                 Connections {
                     target: player.dataSource
-                    function onNowPlayingChanged() { lines.showCurrent() }
+                    function onNowPlayingChanged() { lines.followCurrent() }
                 }
             }
         }

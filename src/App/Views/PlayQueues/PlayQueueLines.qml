@@ -21,13 +21,32 @@ FocusScope {
         return item as KeyboardScroller
     }
     function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
-    // Called when another item plays, or when the list is shown again.
+    // Called when the list is shown again, or in another order.
     function showCurrent() { following.start() }
     function goToCurrent() {
         if (isDragging)
             return
         tiles.currentIndex = Math.max(0, list.currentRow)
-        revealing.start()
+        centering.start()
+    }
+    // Called when another item plays, before the list marks it. The list stays where it is when the user has scrolled
+    // away from the item that played until now, or has moved the keyboard focus from it.
+    function followCurrent() {
+        const row = list.currentRow
+        const line = tiles.TileAt(row)
+        const hasFocusElsewhere = tiles.activeFocus && Theme.keyboardInUse && tiles.currentIndex !== row
+        if (row < 0 || line && !scroller?.isAway(line) && !hasFocusElsewhere)
+            Qt.callLater(goToNext)
+    }
+    function goToNext() {
+        // An item that the user has just clicked stays below the pointer, or a double click would also play another.
+        if (tiles.currentIndex !== list.currentRow)
+            goToCurrent()
+    }
+    function layOutCurrent(): Item {
+        const page = scroller as RowsView
+        if (page) page.arrange()                        // or a new row has no height yet
+        return scroller ? tiles.TileAt(tiles.currentIndex) : null
     }
     function move(item: NumberedEpisodeDataSource, step: int) {
         list.Move(item, item.number + step)
@@ -59,10 +78,16 @@ FocusScope {
         id: revealing
         interval: 0                            // after the lines have got their positions
         onTriggered: {
-            const tile = tiles.TileAt(tiles.currentIndex)
-            const page = box.scroller as RowsView
-            if (page) page.arrange()                    // or a new row has no height yet
-            if (tile && box.scroller) box.scroller.reveal(tile)
+            const tile = box.layOutCurrent()
+            if (tile) box.scroller.reveal(tile)
+        }
+    }
+    Timer {
+        id: centering
+        interval: 0
+        onTriggered: {
+            const tile = box.layOutCurrent()
+            if (tile) box.scroller.center(tile)         // shows what comes next, too
         }
     }
 

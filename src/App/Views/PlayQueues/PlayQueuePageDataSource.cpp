@@ -137,7 +137,7 @@ void PlayQueuePageDataSource::ShowLatest(Queue queue) {
         return row->PlayQueueOrPlaylistItemId() == selected;
     });
     const bool isSame = queue_ && queue && queue->IsSameAs(*queue_);
-    if (isSame && queue->IsShuffled() != queue_->IsShuffled()) isReordered_ = true;
+    if (!isThere || (isSame && queue->IsShuffled() != queue_->IsShuffled())) isReordered_ = true;
     if (!pendingChanges_ || !isThere || !isSame) return Show(std::move(queue));
     queue_ = std::move(queue);
     ShowSelected();
@@ -212,12 +212,14 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> e
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(turn.ListToken());
         const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-        isOutdated = entry && target->IsPlaylist() && refusal && refusal->statusCode == 404;
+        isOutdated = entry && refusal && refusal->statusCode == 404;
         if (!isOutdated) throw;
     }
     if (isOutdated) {  // another device has removed items
-        edited = co_await LoadPlaylistAsync(target->GetOrigin().sourcePlaylist, end);
-        if (HasEntry(*edited, *entry)) edited = co_await edit(turn.Own(*edited));
+        edited = target->IsPlaylist() ? co_await LoadPlaylistAsync(target->GetOrigin().sourcePlaylist, end)
+                                      : co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(
+                                            type_, PlayQueueManager::Related::Include);
+        if (edited && edited->IsSameAs(*target) && HasEntry(*edited, *entry)) edited = co_await edit(turn.Own(*edited));
     }
     if (edited && edited->IsSameAs(*target)) queue_ = edited;
 }
@@ -251,12 +253,10 @@ void PlayQueuePageDataSource::Drop(Row* row) {
 /// place on the server, too.
 Async::Task<Queue> PlayQueuePageDataSource::PlaceAsync(Queue queue, int id, QList<int> order) {
     const auto place = order.begin() + order.indexOf(id);
-    const auto isThere = [&](int other) {
-        return !misplaced_.contains(other) && (!queue->IsPlaylist() || HasEntry(*queue, other));
-    };
+    const bool isPart = !queue->IsPlaylist() && queue->ItemCount() > std::ssize(queue->GetContainer()->Children());
+    const auto isThere = [&](int other) { return !misplaced_.contains(other) && (isPart || HasEntry(*queue, other)); };
     const auto above = std::find_if(std::reverse_iterator(place), order.rend(), isThere);
     const auto below = std::find_if(place + 1, order.end(), isThere);
-    const bool isPart = !queue->IsPlaylist() && queue->ItemCount() > std::ssize(queue->GetContainer()->Children());
     try {
         if (above != order.rend()) {
             queue = co_await MoveAsync(queue, id, *above);

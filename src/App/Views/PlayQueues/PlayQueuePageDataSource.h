@@ -93,7 +93,8 @@ signals:
     void returned(int row);
     /// The items are about to be replaced by those of the server, maybe by another part of a long queue.
     void refreshing();
-    /// The list was shuffled or put back in its original order, so the playing item has moved.
+    /// The list was shuffled, put back in its original order or replaced by one around another item, so the playing
+    /// item has moved.
     void reordered();
     void isSoundingChanged();
 

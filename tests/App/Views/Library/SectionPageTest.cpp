@@ -71,6 +71,10 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
     EXPECT_TRUE(Page()->OnBackPress());
     EXPECT_FALSE(Page()->IsZoomedOut()) << "Back closes the letters first";
     Press("A – Z");
+    ASSERT_TRUE(Shows("W"));
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, Find("A")->mapToScene({-20, 20}).toPoint());
+    EXPECT_FALSE(Page()->IsZoomedOut()) << "so does a click beside them";
+    Press("A – Z");
     Press("A");
     EXPECT_TRUE(Shows("Above the Tree Line 1"));
 

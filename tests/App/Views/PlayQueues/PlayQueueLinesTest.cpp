@@ -1,6 +1,7 @@
 #include <App/Controls/Tiles/Tile.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/PlayQueues/VideoPlayQueuePage.h>
 #include <App/Views/Shell/BlankPage.h>
@@ -305,6 +306,27 @@ TEST_F(PlayQueueLinesTest, GoesOnWithAPlaylistThatAnotherDeviceHasChanged) {
     EXPECT_FALSE(Dialogs::Current()->Shown());
 }
 
+TEST_F(PlayQueueLinesTest, GoesOnWithAQueueThatAnotherDeviceHasChanged) {
+    Queue();
+    OpenPage();
+    QStringList order = Lines(List());
+    const auto removeElsewhere = [&](int row) {
+        const QString id = List().Items()[row]->Item()->Get("playQueueItemID");
+        Await(TavuClient::FromPrimaryServer()->DeleteAsync(Address() + "/items/" + id));
+        order.removeAt(row);
+    };
+    removeElsewhere(3);
+    Drag(3, 1);
+    EXPECT_TRUE(Eventually([&] { return Lines(List()) == order; })) << "the line is gone";
+
+    removeElsewhere(4);
+    Drag(6, 5);
+    order.move(5, 4);
+    EXPECT_TRUE(Eventually([&] { return Lines(List()) == order; })) << "the line above its new place is gone";
+    EXPECT_EQ(Queued(), order);
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+}
+
 TEST_F(PlayQueueLinesTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveOne) {
     Queue();
     OpenPage();
@@ -322,11 +344,46 @@ TEST_F(PlayQueueLinesTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNot
 TEST_F(PlayQueueLinesTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     Queue(20);
     OpenPage();
-    ASSERT_TRUE(Eventually([&] { return IsInSight(20); })) << "the list opens at the playing item";
+    ASSERT_TRUE(Eventually([&] { return IsInSight(20) && IsInSight(22); }))
+        << "the list opens at the playing item, and shows what comes next";
     ASSERT_FALSE(IsInSight(0));
     List().Shuffle();
     ASSERT_TRUE(Eventually([&] { return List().CurrentRow() == 0; }));
     EXPECT_TRUE(Eventually([&] { return IsInSight(0); }));
+}
+
+TEST_F(PlayQueueLinesTest, FollowsTheMusicUnlessTheUserIsElsewhere) {
+    const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=10"));
+    const auto queue = Await(Queues().CreatePlayQueueAsync({.container = songs, .origin = "test"}));
+    ASSERT_GT(std::ssize(queue->GetContainer()->Children()), 42);
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
+    auto& data = dynamic_cast<MusicPlayerPage&>(*PageNavigation::Current()).DataSource();
+    const auto play = [&](std::size_t row) {
+        queue->SetSelectedItemId(queue->GetContainer()->Children().at(row)->PlayQueueItemId());
+        data.ShowQueue(queue);
+    };
+    const auto isAround = [&](int row) {
+        return Eventually([&] { return IsInSight(row - 2) && IsInSight(row) && IsInSight(row + 2); });
+    };
+    const auto isAtTop = [&] { return IsInSight(0) && !IsInSight(20); };
+    play(20);
+    EXPECT_TRUE(isAround(20)) << "what has played and what comes next";
+    play(30);
+    EXPECT_TRUE(isAround(30));
+
+    QQuickItem* view = Line(30);
+    while (!view->inherits("QQuickFlickable")) view = view->parentItem();
+    const double place = view->property("contentY").toDouble();
+    QMetaObject::invokeMethod(view, "jumpTo", Q_ARG(double, 0));
+    ASSERT_TRUE(Eventually(isAtTop));
+    play(31);
+    QTest::qWait(400);  // no event shows that the list stays where it is
+    EXPECT_TRUE(isAtTop()) << "the user has scrolled away";
+
+    QMetaObject::invokeMethod(view, "jumpTo", Q_ARG(double, place));
+    ASSERT_TRUE(Eventually([&] { return IsInSight(31); }));
+    play(40);
+    EXPECT_TRUE(isAround(40)) << "and is back";
 }
 
 TEST_F(PlayQueueLinesTest, GoesOnUnderAHeldLine) {
