@@ -290,7 +290,8 @@ Items Library::Find(const Address& address) const {
 
     if (parts.value(1) == "playlists") {
         const Item playlist = Find(parts.value(2));
-        if (playlist.attribute("content")) return Find(Address(Text(playlist, "content")));
+        if (playlist.attribute("content"))  // a list of artists or shows stands for their songs or episodes
+            for (Item item : Find(Address(Text(playlist, "content")))) add(Leaves(item));
         for (Item entry : playlist.children("Entry")) add(Items{Find(Text(entry, "item"))});
         if (playlist) return items;
         add(Root().children("Playlist"));

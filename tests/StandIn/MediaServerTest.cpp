@@ -167,6 +167,19 @@ TEST_F(MediaServerTest, KeepsPlaylists) {
         {}, "POST");
     const auto made = Get("/playlists/all").find_child_by_attribute("title", "Short ones");
     EXPECT_EQ(Titles(Get(made.attribute("key").value())).first(), "All the Tall Pines");
+
+    // Made from a list of artists, it has their songs.
+    const QByteArray music =
+        Get("/library/sections").find_child_by_attribute("type", "artist").attribute("key").value();
+    Get("/playlists?type=audio&title=All+songs&smart=1&uri=library%3A%2F%2Fx%2Fdirectory%2F%252Flibrary%252Fsections"
+        "%252F" +
+            music + "%252Fall%253Ftype%253D8",
+        {}, "POST");
+    const auto songs = Get("/playlists/all").find_child_by_attribute("title", "All songs");
+    const QByteArray items = songs.attribute("key").value(), id = songs.attribute("ratingKey").value();
+    EXPECT_EQ(Titles(Get(items)).size(), Titles(Get("/library/sections/" + music + "/all?type=10")).size());
+    const auto queue = Get("/playQueues?type=audio&playlistID=" + id, {}, "POST");
+    EXPECT_STREQ(queue.first_child().attribute("type").value(), "track");
 }
 
 TEST_F(MediaServerTest, SendsPicturesInTheAskedSizeAndPartsOfFiles) {

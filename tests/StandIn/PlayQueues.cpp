@@ -44,7 +44,7 @@ HttpAnswer PlayQueues::Create(const Address& address) {
             if (const Item item = library_->Find(Text(entry, "item")))
                 Add(Insert(queue, item), {{"playlistItem", Text(entry, "id")}});
         if (playlist.attribute("content"))
-            for (Item item : library_->ItemsAt(Text(playlist, "content"))) Insert(queue, item);
+            for (Item item : library_->ItemsAt("/playlists/" + Text(playlist, "ratingKey"))) Insert(queue, item);
     } else {
         Items items = ItemsOf(*library_, address.Value("uri"));
         if (address.IsSet("continuous") && !items.empty() && Text(items[0], "type") == "episode") {

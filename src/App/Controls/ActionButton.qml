@@ -8,12 +8,15 @@ import Tavu.App
 //   display: AbstractButton.IconOnly
 //                 a round button with the symbol alone; the text is still its name for
 //                 screen readers and shows as a tool tip
+//   display: AbstractButton.TextUnderIcon
+//                 the text is below the symbol, in up to `lines` lines
 Button {
     id: button
 
     property string glyph
     property int glyphSize: 20
     property int ringGap: 3            // see StateLayer
+    property int lines: 1
     property color foreground: highlighted ? Theme.accentInk : checked ? Theme.accent : Theme.text
     property string toolTip: round ? text : ""
     readonly property bool round: display === AbstractButton.IconOnly
@@ -65,6 +68,9 @@ Button {
         Grid {
             id: parts
             anchors.centerIn: parent
+            // The symbols of a row of buttons are at the same height, however many lines their texts have.
+            anchors.verticalCenterOffset: button.lines === 1 ? 0
+                : (words.lineCount - button.lines) * words.height / words.lineCount / 2
             columns: button.glyph && !button.round && !button.isColumn ? 2 : 1
             spacing: button.spacing
             horizontalItemAlignment: Grid.AlignHCenter
@@ -85,6 +91,9 @@ Button {
                 font: button.font
                 color: button.foreground
                 elide: Text.ElideRight
+                wrapMode: button.lines > 1 ? Text.Wrap : Text.NoWrap
+                maximumLineCount: button.lines
+                horizontalAlignment: button.isColumn ? Text.AlignHCenter : Text.AlignLeft
             }
         }
     }

@@ -16,20 +16,32 @@ Rectangle {
         ? toArray(narrowCommands).concat(toArray(commands).filter(command => !command.isHiddenInNarrowWindow))
         : toArray(commands)
     readonly property var allShown: all.filter(command => !command.isHidden)
-    readonly property var inView: Theme.narrow ? allShown.slice(0, 4) : allShown
+    readonly property var inView: Theme.narrow ? allShown.slice(0, isCrowded ? 3 : 4) : allShown
     readonly property var rest: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
     // Deleting comes last.
     readonly property var behindDots: rest.filter(command => !isDelete(command)).concat(rest.filter(isDelete))
     readonly property int shown: inView.length + (behindDots.length > 0 ? 1 : 0)
 
     // In a narrow window all buttons have the same width or, when one of the names does not fit into it, the same gaps
-    // between the names.
-    readonly property var names: toArray(row.visibleChildren)
-        .map(item => (item as ActionButton)?.implicitContentWidth ?? 0)
+    // between the names. Names that are too long together have two lines. Those need some width, so one command less is
+    // in view where five buttons would not have it.
     readonly property real share: width / shown
+    readonly property var names: Theme.narrow ? widthsOf(inView, behindDots.length > 0) : []
     readonly property bool isTight: names.some(name => name + Theme.s2 > share)
-    readonly property real gap: (width - names.reduce((sum, name) => sum + name, 0)) / shown
+    readonly property real gap: gapBetween(names)
+    readonly property bool isWrapped: gap < Theme.s1
+    readonly property bool isCrowded: width < 5 * 88 && allShown.length > 3 &&
+        (allShown.length > 4 || toArray(more).some(command => !command.isHidden)) &&
+        gapBetween(widthsOf(allShown.slice(0, 4), true)) < Theme.s1
+    readonly property real narrowHeight: Math.max(64, 30 + (isWrapped ? 2 : 1) * metrics.height)
 
+    function widthsOf(commands: var, withDots: bool): var {
+        return commands.map(command => command.text).concat(withDots ? [dots.text] : [])
+            .map(text => metrics.advanceWidth(text))
+    }
+    function gapBetween(names: var): real {
+        return (width - names.reduce((sum, name) => sum + name, 0)) / names.length
+    }
     function isDelete(command: Command): bool { return command.name === "delete" }
     function toArray(list: var): var {
         const commands = []
@@ -49,22 +61,28 @@ Rectangle {
     }
 
     implicitWidth: row.width
-    implicitHeight: Theme.narrow ? 64 : Theme.control
+    implicitHeight: Theme.narrow ? narrowHeight : Theme.control
     color: Theme.narrow ? Theme.surface : "transparent"
 
     component BarButton: ActionButton {
         display: Theme.narrow ? AbstractButton.TextUnderIcon : AbstractButton.IconOnly
         flat: true
-        width: !Theme.narrow ? implicitWidth : bar.isTight ? implicitContentWidth + bar.gap : bar.share
+        width: !Theme.narrow ? implicitWidth
+            : bar.isTight && !bar.isWrapped ? implicitContentWidth + bar.gap : bar.share
         implicitWidth: Theme.control
-        implicitHeight: Theme.narrow ? 64 : Theme.control
-        leftPadding: 0
-        rightPadding: 0
-        spacing: 5
+        implicitHeight: Theme.narrow ? bar.narrowHeight : Theme.control
+        leftPadding: Theme.narrow ? Theme.s1 / 2 : 0
+        rightPadding: leftPadding
+        spacing: bar.isWrapped ? 2 : 5
+        lines: bar.isWrapped ? 2 : 1
         ringGap: Theme.narrow ? -3 : 3
         font: Theme.narrow ? Theme.badge : Theme.label
     }
 
+    FontMetrics {
+        id: metrics
+        font: Theme.badge
+    }
     Row {
         id: row
 

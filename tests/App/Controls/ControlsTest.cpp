@@ -671,6 +671,30 @@ TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     EXPECT_EQ(TakeLog(), "play delete");
 }
 
+TEST_F(Controls, CommandsWithLongNamesLeaveRoomForTheDots) {
+    const std::tuple<int, int, const char*> cases[] = {{360, 4, "playlist"}, {480, 5, "clear"}};
+    for (const auto& [width, count, firstBehindDots] : cases) {
+        Show("Binding { target: Theme; property: 'windowWidth'; value: " + QByteArray::number(width) +
+             " }"
+             "\nCommandBar { objectName: 'bar'; width: Theme.windowWidth; commands: ["
+             "Command { text: 'Play Selected' }, Command { text: 'Play Selected Next' },"
+             "Command { text: 'Add Selected to Up Next' },"
+             "Command { text: 'Add Selected to Playlist'; onTriggered: note('playlist') },"
+             "Command { text: 'Clear selection'; onTriggered: note('clear') }] }");
+        int shown = 0;
+        for (const auto* button : window->findChild<QQuickItem*>("bar")->childItems().first()->childItems()) {
+            if (!button->isVisible() || button->width() == 0) continue;
+            ++shown;
+            EXPECT_GE(button->width(), 88);
+            EXPECT_LE(button->x() + button->width(), width);
+        }
+        EXPECT_EQ(shown, count);
+        for (int i = 0; i < count; ++i) Press({Qt::Key_Tab});
+        Press({Qt::Key_Return, Qt::Key_Return});
+        EXPECT_EQ(TakeLog(), firstBehindDots);
+    }
+}
+
 TEST_F(Controls, ACommandThatGoesLeavesTheKeyboardToTheNext) {
     Show(
         "CommandBar { commands: [Command { text: 'Start'; onTriggered: { isHidden = true; stop.isHidden = false } },"
