@@ -310,6 +310,12 @@ TEST_F(PlayThereTest, AFilmEndsNoMusicThatTheUserHasChosenSongBySong) {
     data.Delete(data.Items()[2].get());
     const auto music = [] { return PlayQueueManager::Get()->GetPlayQueue(MediaType::Music); };
     ASSERT_TRUE(Eventually([&] { return music() && music()->HasBeenEdited(); }));
+    TimelineDataContainer idle;  // as a player reports while it has yet to start what it was sent
+    idle.music.emplace().type = MediaType::Music;
+    emit Players().timelineReceived(idle);
+    ASSERT_TRUE(Eventually([&] { return !music(); }));
+    den->PlayNext();
+    ASSERT_TRUE(Eventually([&] { return music() != nullptr; }));
 
     const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
     for (const char* answer : {"No", "Yes"}) {
