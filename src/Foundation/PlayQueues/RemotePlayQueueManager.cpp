@@ -109,6 +109,7 @@ void RemotePlayQueueManager::BeginAnew() {
     follower_.reset();
     reported_.clear();
     attempts_.clear();
+    last_.clear();
     for (const MediaType type : HandledMediaTypes) ResetCurrentPlayQueue(type);
 }
 
@@ -216,7 +217,11 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
         container = CreateLocalPlayQueue(*container, selected, {.isShuffled = timeline.shuffle.value_or(false)},
                                          Async::Clock::Current());
     else SetQueueAttributes(*container, timeline);
-    const auto queue = std::make_shared<PlayQueue>(container, *timeline.type, PlayQueue::Origin{.isLocal = isLocal});
+    const Queue last = last_[*timeline.type];
+    const bool isSame = Compare(last.get(), timeline) != Difference::AnotherQueue;
+    const auto queue = std::make_shared<PlayQueue>(
+        container, *timeline.type,
+        PlayQueue::Origin{.isLocal = isLocal, .hasBeenEdited = isSame && last->HasBeenEdited()});
     if (const auto id = selected->PlayQueueItemId(); id && !isLocal) queue->SetSelectedItemId(id);
     SetCurrentPlayQueue(queue);
     co_return queue;
@@ -247,6 +252,7 @@ Async::Task<PlayQueueManager::Container> RemotePlayQueueManager::PollContainerAs
 
 void RemotePlayQueueManager::SetCurrentPlayQueue(Queue queue) {
     const MediaType type = queue->Type();
+    last_[type] = queue;
     StorePlayQueue(type, std::move(queue));
 }
 

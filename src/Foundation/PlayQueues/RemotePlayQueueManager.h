@@ -55,6 +55,9 @@ private:
                                               std::stop_token token);
 
     PlayerSubscriptionManager& players_;
+    /// What was current last. A player reports no queue until it has started the one that it was sent, which must not
+    /// make us forget that the user has edited it.
+    std::map<MediaType, Queue> last_;
     std::map<MediaType, Timeline> reported_;  ///< the latest timeline of each kind that was not processed yet
     Async::Latest following_{Token()};
     std::optional<Async::Task<>> follower_;

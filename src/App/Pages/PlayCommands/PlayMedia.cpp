@@ -17,6 +17,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -57,15 +58,27 @@ Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
 
 // Questions before something plays.
 
+/// The changed queue that would be lost when something of this type plays; null without one.
+Queue FindEditedQueue(const PlayQueueManager& queues, std::optional<MediaType> type, bool isOnPlayer) {
+    // Many players play one thing at a time, and end the music for a film. A player that has both keeps both.
+    const bool endsOthers = isOnPlayer && !queues.GetPlayQueue(type);
+    for (const MediaType each : PlayQueueManager::HandledMediaTypes) {
+        const Queue queue = endsOthers || each == type ? queues.GetPlayQueue(each) : nullptr;
+        if (queue && queue->HasBeenEdited() && !queue->GetContainer()->Children().empty()) return queue;
+    }
+    return nullptr;
+}
+
 Async::Task<bool> MayReplaceQueueAsync(PlayQueueManager* queues, std::optional<MediaType> type, std::stop_token token) {
-    const Queue current = queues->GetPlayQueue(type);
-    if (!current || !current->HasBeenEdited() || current->GetContainer()->Children().empty()) co_return true;
-    const RemotePlayer player = SelectedPlayer();
+    // Photos may be shown on this device while a player is selected.
+    const RemotePlayer player = queues == RemotePlayQueueManager::Current() ? SelectedPlayer() : nullptr;
+    const Queue edited = FindEditedQueue(*queues, type, player != nullptr);
+    if (!edited) co_return true;
     const QString question =
         player ? QObject::tr("Clear the contents of the current Play Queue on %1 and play the selection instead?")
                      .arg(player->name)
                : QObject::tr("Clear the contents of the current Play Queue and play the selection instead?");
-    const QString kind = QString::fromLatin1(EnumName(current->Type()));
+    const QString kind = QString::fromLatin1(EnumName(edited->Type()));
     co_return co_await AskAsync(QObject::tr("%1 Play Queue").arg(kind), question, token);
 }
 

@@ -55,14 +55,25 @@ QString RemainingTime(std::chrono::seconds left) {
                         : StatusText("UploadStatus_MinutesRemaining").arg(minutes);
 }
 
+QString UnreadableText(const QStringList& paths) {
+    constexpr int mostNames = 3;
+    QStringList names;
+    for (const QString& path : paths.first(std::min<qsizetype>(paths.size(), mostNames)))
+        names << QFileInfo(path).fileName();
+    if (paths.size() > mostNames) names << "…";
+    return CameraUploadStatusDataSource::tr("Couldn’t read, or still being written: %1").arg(names.join(", "));
+}
+
 /// What to say when no file waits. Without their folder it must not sound as if the files were safe on the server. The
 /// folder of a disk that is not mounted is empty.
-QString StatusWithoutFiles(const MediaFolder* folder) {
-    if (!folder) return CameraUploadStatusDataSource::tr("Can’t find the “Camera” folder in Pictures");
+Async::Task<QString> GetStatusWithoutFilesAsync(std::shared_ptr<const MediaFolder> folder) {
+    if (!folder) co_return CameraUploadStatusDataSource::tr("Can’t find the “Camera” folder in Pictures");
     if (const QByteArray& path = folder->UnreadableFolder(); !path.isEmpty())
-        return CameraUploadStatusDataSource::tr("Couldn’t read %1").arg(QFileInfo(QFile::decodeName(path)).fileName());
-    if (folder->Count() == 0) return CameraUploadStatusDataSource::tr("The “Camera” folder is empty");
-    return StatusText("UploadStatus_Idle");
+        co_return CameraUploadStatusDataSource::tr("Couldn’t read %1")
+            .arg(QFileInfo(QFile::decodeName(path)).fileName());
+    if (folder->Count() == 0) co_return CameraUploadStatusDataSource::tr("The “Camera” folder is empty");
+    const QStringList empty = co_await FindEmptyFilesAsync(folder);
+    co_return empty.isEmpty() ? StatusText("UploadStatus_Idle") : UnreadableText(empty);
 }
 
 QString WhyNotUploaded(const TavuException& failure, const QString& server) {
@@ -208,7 +219,8 @@ Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_toke
         ShowMediaItems(co_await LoadImagesAsync(folder, run));
         isUnknown_ = false;
         if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
-        else if (isEnabled) status = StatusWithoutFiles(folder.get());
+        else if (isEnabled) status = co_await GetStatusWithoutFilesAsync(folder);
+        Async::ThrowIfCanceled(run);
     } catch (const Platform::SqliteException& failure) {
         ShowMediaItems({});
         isUnknown_ = true;
@@ -381,7 +393,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
     QStringList left;
     connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, &context,
             [&left](const StorageFileWithPath& file, int, int, CameraUploadResult result) {
-                if (result != CameraUploadResult::Success) left << QFileInfo(file.path).fileName();
+                if (result != CameraUploadResult::Success) left << file.path;
             });
     try {
         // The files may have been renamed since they were listed.
@@ -395,10 +407,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         if (!failure.isDiskFull) throw;
         co_return tr("This device’s disk is full. Free up some space to continue uploading.");
     }
-    if (left.isEmpty()) co_return QString();
-    constexpr int mostNames = 3;
-    if (left.size() > mostNames) left = left.first(mostNames) << "…";
-    co_return tr("Couldn’t read, or still being written: %1").arg(left.join(", "));
+    co_return left.isEmpty() ? QString() : UnreadableText(left);
 }
 
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,

@@ -175,6 +175,20 @@ TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
+TEST_F(CameraUploadStatus, CallsEmptyFilesNotUploaded) {
+    camera.Add("cut off.jpg", "");
+    camera.Add("notes", "");  // no photo
+    Open();
+    ASSERT_TRUE(Shows("Waiting to upload: 9"));
+    Press("Upload now");
+    EXPECT_TRUE(Shows("Couldn’t read, or still being written: cut off.jpg"));
+    EXPECT_FALSE(IsShown("All photos and videos are uploaded"));
+
+    ASSERT_TRUE(QFile::remove(camera.Path("cut off.jpg")));
+    program->clock.Advance(3s);
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+}
+
 TEST_F(CameraUploadStatus, SaysThatTheDiskIsFull) {
     const auto limit = [](const char* pages) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(pages); }));

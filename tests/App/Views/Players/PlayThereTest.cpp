@@ -300,6 +300,34 @@ TEST_F(PlayThereTest, WhatPlaysStaysWhenTheUserDoesNotWantToCastAPart) {
     EXPECT_TRUE(Got("playMedia", 2));
 }
 
+TEST_F(PlayThereTest, AFilmEndsNoMusicThatTheUserHasChosenSongBySong) {
+    program->clock.Stop();  // a player that answers late would be disconnected
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
+    data.Delete(data.Items()[2].get());
+    const auto music = [] { return PlayQueueManager::Get()->GetPlayQueue(MediaType::Music); };
+    ASSERT_TRUE(Eventually([&] { return music() && music()->HasBeenEdited(); }));
+    TimelineDataContainer idle;  // as a player reports while it has yet to start what it was sent
+    idle.music.emplace().type = MediaType::Music;
+    emit Players().timelineReceived(idle);
+    ASSERT_TRUE(Eventually([&] { return !music(); }));
+    den->PlayNext();
+    ASSERT_TRUE(Eventually([&] { return music() != nullptr; }));
+
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    for (const char* answer : {"No", "Yes"}) {
+        const auto start = PlayMediaAsync(Page(), {.container = films, .offset = 0ms});
+        ASSERT_TRUE(Shows("Music Play Queue"));
+        EXPECT_EQ(Count("playMedia"), 1) << "the music plays until the user has answered";
+        Press(answer);
+        EXPECT_EQ(Await(start), answer == std::string_view("Yes"));
+    }
+    EXPECT_TRUE(Got("playMedia", 2));
+}
+
 TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
     program->clock.Stop();  // a player that answers late would be disconnected
     Await(Players().SubscribeAsync(player));
