@@ -378,6 +378,11 @@ void AccountService::EndSessions(const QByteArray& name) {
     if (User* user = state_->Find(name)) ++user->sessions;
 }
 
+void AccountService::SetPin(const QByteArray& name, const QByteArray& pin) {
+    std::scoped_lock lock(state_->mutex);
+    if (User* user = state_->Find(name)) user->pin = pin;
+}
+
 void AccountService::List(const Device& device) {
     std::scoped_lock lock(state_->mutex);
     state_->List(device);

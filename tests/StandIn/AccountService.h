@@ -39,6 +39,8 @@ public:
 
     /// Makes a user's tokens invalid, as a change of the password does.
     void EndSessions(const QByteArray& name);
+    /// Gives a user another PIN, or none, as the administrator does on another device.
+    void SetPin(const QByteArray& name, const QByteArray& pin);
 
     /// Replaces a listed device that has the same identifier.
     void List(const Device& device);

@@ -167,7 +167,10 @@ Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refr
     Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "a user of the home asks");
     if (refresh == Refresh::IfNecessary && homeUsers_ && !homeUsers_->IsDone())
         return ShareHomeUsersAsync(*homeUsers_, manager_.AccountToken());
-    if (refresh == Refresh::Always || !AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
+    if (refresh == Refresh::Always || !AreHomeUsersKnown()) {
+        lastHomeUsers_ = SaveHomeUsers();  // they stay known when this request fails
+        homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
+    }
     return *homeUsers_;
 }
 

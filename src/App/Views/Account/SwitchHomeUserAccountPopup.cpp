@@ -9,6 +9,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Log.h>
@@ -38,37 +39,63 @@ bool IsWrongPin(const TavuHttpException& failure) {
 }
 
 /// The outcome of trying to go on as another user, or as the same one.
-enum class Answer { Yes, WrongPin, UnknownUser, No, None };
+enum class Answer {
+    Yes,
+    WrongPin,
+    PinChanged,  ///< somebody has set or removed the user's PIN since the service listed the users
+    UnknownUser,
+    No,
+    None
+};
 
-Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin, bool isListOld,
-                                           std::stop_token token) {
+/// Asks the account service for the users again, and whether this one has a PIN by now. Nothing when it does not say.
+Async::Task<std::optional<bool>> HasPinNowAsync(qint64 userId) {
+    try {
+        const auto home = co_await TavuServerManager::Current()->Session().GetHomeAccountsContainerAsync(
+            MyTavuSession::Refresh::Always);
+        for (const auto& user : home->Children())
+            if (user->Get<qint64>("id") == userId) co_return user->GetBoolean("protected");
+    } catch (const std::exception&) {
+        switchLog.Failed("listing the home users again");
+    }
+    co_return std::nullopt;
+}
+
+/// `pin` is null for a user without one.
+Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin, std::stop_token token) {
     auto& manager = *TavuServerManager::Current();
     if (!manager.MyTavuAccount().IsSignedIn()) co_return Answer::None;
     switchLog.Crumb(TavuEventLevel::Info, "Switching home user account to #{0} ({1})", user->id,
                     user->isProtected ? "pin-protected" : "not pin-protected");
     for (const bool isFirst : {true, false}) {
+        std::optional<TavuHttpException> refusal;
         try {
             co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount, token);
             co_return Answer::Yes;
         } catch (const std::exception& failure) {
             const auto exception = std::current_exception();
             if (IsOperationCanceledException(exception)) throw;
-            const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-            if (!refusal || IsTransientHttpErrorCode(refusal->statusCode)) {
+            const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
+            if (!answer || IsTransientHttpErrorCode(answer->statusCode)) {
                 const auto chain = GetInnerExceptionChainText(exception);
                 switchLog.Warning("{0} switching home user account (will try offline): {1}", chain, failure.what());
                 switchLog.Crumb("{0} switching home user account (will try offline)", chain);
                 co_return Answer::None;
             }
-            // A user from the last known list may have got a PIN since.
-            if ((user->isProtected || isListOld || !pin.isEmpty()) && IsWrongPin(*refusal)) {
+            refusal.emplace(*answer);
+        }
+        if (IsWrongPin(*refusal)) {
+            const std::optional<bool> hasPin = co_await HasPinNowAsync(user->id);
+            Async::ThrowIfCanceled(token);
+            if (hasPin && *hasPin == pin.isNull()) co_return Answer::PinChanged;
+            if (hasPin.value_or(true)) {
                 switchLog.Info("Incorrect PIN entered for home user account to #{0}", user->id);
                 co_return Answer::WrongPin;
             }
-            switchLog.Error("HTTP error {0} ({1}) while switching home user account: {2}", refusal->statusCode,
-                            StatusName(refusal->statusCode), failure.what());
-            if (refusal->statusCode == 404 && !isFirst) co_return Answer::UnknownUser;
         }
+        switchLog.Error("HTTP error {0} ({1}) while switching home user account: {2}", refusal->statusCode,
+                        StatusName(refusal->statusCode), refusal->what());
+        if (refusal->statusCode == 404 && !isFirst) co_return Answer::UnknownUser;
         // A refusal signs out, but the service may be mistaken for a moment.
         if (isFirst) co_await Async::Clock::Current().DelayAsync(1s, token);
     }
@@ -262,9 +289,14 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
     const QString pin = !isPinKnown ? QString() : pin_.isNull() ? QString("") : pin_;
     // If the service has been silent so far, check the PIN on this device first. Only the service knows other users, so
     // those wait for it.
-    const bool isSilent = IsServiceSilent();
-    Answer answer = isSilent ? AskAccount(*user, pin) : Answer::None;
-    if (answer == Answer::None) answer = co_await AskAccountServiceAsync(user, pin, isSilent, token);
+    Answer answer = IsServiceSilent() ? AskAccount(*user, pin) : Answer::None;
+    if (answer == Answer::None) answer = co_await AskAccountServiceAsync(user, pin, token);
+    if (answer == Answer::PinChanged) {
+        co_await users_->InitializeAsync();
+        Async::ThrowIfCanceled(token);
+        SetState(AccountSelection);
+        co_return SelectUser(IndexOf(user->id));
+    }
     if (answer == Answer::None) answer = AskAccount(*user, pin);
     const UiState result = answer == Answer::Yes        ? SwitchedAccount
                            : answer == Answer::WrongPin ? WrongPinEntered

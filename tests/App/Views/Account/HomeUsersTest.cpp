@@ -117,6 +117,38 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     }
 }
 
+/// The administrator changes PINs on another device, after this one has listed the users.
+TEST_F(HomeUsers, GetAPinOrLoseItElsewhere) {
+    const struct {
+        const char* account;
+        const char* password;
+        QByteArray pin;  // Mia's, since the list was loaded
+    } cases[] = {
+        {"tom", "lantern", "0815"},
+        {"jane", "harbour", "0815"},  // she needs no PIN, old or new
+        {"tom", "lantern", ""},
+    };
+    bool isRefused = false;
+    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
+                     [&] { isRefused = true; });
+    for (const auto& [account, password, pin] : cases) {
+        SCOPED_TRACE(std::string(account) + ' ' + pin.toStdString());
+        service.SetPin("mia", pin.isEmpty() ? "1234" : "");
+        Await(Manager().Session().SignInMyTavuAsync(account, password, MyTavuSession::PinLock::Open, 5s));
+        const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::User);
+        ASSERT_TRUE(Shows("Who’s watching?"));
+        service.SetPin("mia", pin);
+        Press("Mia");
+        if (account == QByteArray("tom")) {
+            ASSERT_TRUE(Shows("Enter your PIN"));
+            Type(pin.isEmpty() ? "1234" : pin);
+        }
+        EXPECT_TRUE(Await(isChosen));
+        EXPECT_EQ(Manager().MyTavuAccount().title, "Mia");
+        EXPECT_FALSE(isRefused);
+    }
+}
+
 TEST_F(HomeUsers, BeginAtTheirShelvesWithTheKeyboard) {
     const StandIn::MediaServer server;
     service.List(server);
