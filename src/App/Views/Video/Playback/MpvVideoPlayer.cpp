@@ -1,5 +1,6 @@
 #include "MpvVideoPlayer.h"
 
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Proxies.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Tracing/Log.h>
@@ -28,6 +29,7 @@ const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
     {"video-timing-offset", "0"},  // or drawing the window would wait for the next picture of the film
     {"sid", "no"},
+    {"sub-font-size", "48"},  // letters as large as those of `SubtitleOverlay`
     {"sub-demuxer", "lavf"},  // other demuxers would follow a playlist that pretends to be subtitles
 };
 
@@ -74,6 +76,10 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
     SetVolume(volume_);
     SetMuted(isMuted_);
     SetZoomed(isZoomed_);
+    if (const auto* preferences = Preferences::Current())
+        preferences->SubtitleSize.Follow(this, [this, preferences] {
+            mpv_->Set("sub-scale", QByteArray::number(preferences->SubtitleSize().value_or(100) / 100.0));
+        });
     emit pictureWanted();
     if (phase_ == Phase::Opening) Load();
 }

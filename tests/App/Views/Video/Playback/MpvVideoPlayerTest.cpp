@@ -1,5 +1,7 @@
 #include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Views/Video/Playback/VideoPicture.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <StandIn/FilmClock.h>
@@ -8,6 +10,7 @@
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
 
+#include <QFontMetricsF>
 #include <QHostInfo>
 #include <QProcess>
 #include <QQuickWindow>
@@ -224,6 +227,42 @@ TEST_F(MpvVideoPlayerTest, ShowsTheSubtitlesOfAFile) {
         EXPECT_TRUE(Eventually([&] { return !hasText(); }));
         cinema.player->ShowSubtitles(text);
         EXPECT_TRUE(Eventually(hasText));
+    }
+}
+
+TEST_F(MpvVideoPlayerTest, ShowsSubtitlesAsLargeAsTheOverlay) {
+    const EventManager events;
+    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("film.mkv"), text = folder.filePath("text.srt");
+    QFile lines(text);
+    ASSERT_TRUE(lines.open(QIODevice::WriteOnly) && lines.write("1\n00:00:00,000 --> 00:00:09,000\nHH\n") > 0);
+    lines.close();
+    for (const char* format : {"srt", "ass"}) {
+        QProcess::execute("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "color=black:s=320x180:d=9", "-i", text,
+                                     "-c:s", format, file});
+        preferences->SubtitleSize.Set(250);
+        Cinema cinema;
+        const auto height = [&] {
+            const QImage shown = cinema.window.grabWindow();
+            int rows = 0;
+            for (int y = 0; y < shown.height(); ++y) {
+                bool isText = false;
+                for (int x = 0; x < shown.width(); ++x) isText |= shown.pixelColor(x, y).lightness() > 128;
+                rows += isText;
+            }
+            return rows / shown.devicePixelRatio();
+        };
+        cinema.player->Open({.address = QUrl::fromLocalFile(file), .subtitles = 1});
+        ASSERT_TRUE(cinema.Emits("started")) << cinema.events.join(' ').toStdString();
+        for (const int size : {250, 100, 160}) {
+            preferences->SubtitleSize.Set(size);
+            QFont font;
+            font.setPixelSize(cinema.window.height() * 5 * size / 10000);
+            const double expected = QFontMetricsF(font).capHeight();
+            EXPECT_TRUE(Eventually([&] { return std::abs(height() - expected) <= 1 + expected * 0.25; }))
+                << format << ' ' << size << ": " << height() << " instead of " << expected;
+        }
     }
 }
 
