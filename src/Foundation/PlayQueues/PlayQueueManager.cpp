@@ -236,9 +236,10 @@ Async::Task<PlayQueueManager::Container> PlayQueueManager::ShowPlaceAsync(Queue 
 /// Replaces `queue` by its next version, unless something else plays by now or a later edit was answered before this
 /// one. Returns the current queue. Fails when `next` is not a queue.
 PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin) {
-    const Queue current = GetPlayQueue(queue.Type());
-    if (!current || !current->IsSameAs(queue)) return current;
+    const Queue current = GetLatestQueue(queue.Type());
+    if (!current || !current->IsSameAs(queue)) return GetPlayQueue(queue.Type());
     origin.client = nullptr;
+    origin.hasBeenEdited |= current->HasBeenEdited();  // maybe since `next` was asked for
     origin.choice = queue.GetOrigin().choice;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server didn’t send the Play Queue"));

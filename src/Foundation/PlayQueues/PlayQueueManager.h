@@ -97,6 +97,8 @@ protected:
     virtual bool PlaysHere() const = 0;
     /// Returns the current queue when there is none yet: a stored one may be restored.
     virtual Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) = 0;
+    /// The queue that an edit of the user continues, usually the current one.
+    virtual Queue GetLatestQueue(MediaType type) const { return GetPlayQueue(type); }
     /// Called after each edit, with the new queue.
     virtual void OnEdited(const Queue&) {}
 

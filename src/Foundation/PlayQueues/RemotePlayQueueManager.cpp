@@ -217,7 +217,7 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
         container = CreateLocalPlayQueue(*container, selected, {.isShuffled = timeline.shuffle.value_or(false)},
                                          Async::Clock::Current());
     else SetQueueAttributes(*container, timeline);
-    const Queue last = last_[*timeline.type];
+    const Queue last = GetLatestQueue(*timeline.type);
     const bool isSame = Compare(last.get(), timeline) != Difference::AnotherQueue;
     const auto queue = std::make_shared<PlayQueue>(
         container, *timeline.type,
@@ -264,6 +264,11 @@ PlayQueueManager::Queue RemotePlayQueueManager::SetSelectedItem(MediaType type, 
 
 Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::LoadPlayQueueAsync(MediaType type, Related) {
     co_return GetPlayQueue(type);
+}
+
+PlayQueueManager::Queue RemotePlayQueueManager::GetLatestQueue(MediaType type) const {
+    const auto last = last_.find(type);
+    return last == last_.end() ? nullptr : last->second;
 }
 
 void RemotePlayQueueManager::OnEdited(const Queue& queue) {

@@ -37,6 +37,7 @@ signals:
 protected:
     bool PlaysHere() const override { return false; }
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
+    Queue GetLatestQueue(MediaType type) const override;
     /// Tells the player that its queue has changed.
     void OnEdited(const Queue& queue) override;
 
@@ -55,8 +56,8 @@ private:
                                               std::stop_token token);
 
     PlayerSubscriptionManager& players_;
-    /// What was current last. A player reports no queue until it has started the one that it was sent, which must not
-    /// make us forget that the user has edited it.
+    /// What was current last. A player reports no queue until it has started the one that it was sent. Meanwhile the
+    /// user may edit that, and it must not be forgotten that he did.
     std::map<MediaType, Queue> last_;
     std::map<MediaType, Timeline> reported_;  ///< the latest timeline of each kind that was not processed yet
     Async::Latest following_{Token()};

@@ -307,13 +307,21 @@ TEST_F(PlayThereTest, AFilmEndsNoMusicThatTheUserHasChosenSongBySong) {
     ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
     auto& data = PageAs<MusicPlayerPage>()->DataSource();
     ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
-    data.Delete(data.Items()[2].get());
     const auto music = [] { return PlayQueueManager::Get()->GetPlayQueue(MediaType::Music); };
-    ASSERT_TRUE(Eventually([&] { return music() && music()->HasBeenEdited(); }));
     TimelineDataContainer idle;  // as a player reports while it has yet to start what it was sent
     idle.music.emplace().type = MediaType::Music;
-    emit Players().timelineReceived(idle);
-    ASSERT_TRUE(Eventually([&] { return !music(); }));
+    const auto report = [&] {
+        emit Players().timelineReceived(idle);
+        return Eventually([&] { return !music(); });
+    };
+    attic.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    data.Delete(data.Items()[2].get());
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("DELETE /playQueues/**").empty(); }));
+    ASSERT_TRUE(report());
+    attic.EndDisturbances();
+    attic.Release();
+    EXPECT_TRUE(Eventually([&] { return music() && music()->HasBeenEdited(); }));
+    ASSERT_TRUE(report());
     den->PlayNext();
     ASSERT_TRUE(Eventually([&] { return music() != nullptr; }));
 
