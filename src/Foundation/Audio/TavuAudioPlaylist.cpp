@@ -18,6 +18,7 @@ void TavuAudioPlayerAgentPlaylistDefinition::Members(Saved& saved) {
     saved("CurrentTrackId", currentTrackId);
     saved("CurrentTrackTag", currentTrackTag);
     saved("Flags", flags);
+    saved("InsecureConnections", insecureConnections);
     saved("IsLocalPlayQueue", isLocalPlayQueue);
     saved("KnownEntries", knownEntries);
     saved("MostRecentActiveConnectionUri", mostRecentActiveConnectionUri);

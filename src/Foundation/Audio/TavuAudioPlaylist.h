@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Storage/Saved.h>
 #include <Net/Timelines/RepeatType.h>
@@ -15,6 +16,8 @@ PlaylistFlags ToFlags(TavuNet::RepeatType repeat);
 /// What the window asks the player process to play: the source of the tracks, the current track and the position in it.
 struct TavuAudioPlayerAgentPlaylistDefinition {
     QUrl mostRecentActiveConnectionUri;
+    /// Holds in the player process, too. What a restricted user has allowed is not stored.
+    TavuNet::AutoDowngradeToInsecureConnection insecureConnections{};
     QString serverId;
     PlaylistFlags flags;
     QString currentTrackTag;

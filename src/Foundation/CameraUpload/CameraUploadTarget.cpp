@@ -36,13 +36,6 @@ std::shared_ptr<TavuItem> FindTitle(const TavuContainer& container, const QStrin
     return found;
 }
 
-/// Whether this is the library that was chosen last, so that photos may have been uploaded to it.
-bool IsChosen(const QString& serverUuid, const QString& name) {
-    const auto& preferences = *Preferences::Current();
-    return !preferences.CameraUploadSectionId().isEmpty() && preferences.CameraUploadServerUuid() == serverUuid &&
-           preferences.CameraUploadSectionTitle() == name;
-}
-
 /// The chosen library, which may have another name by now; null when the server has lost it. Then somebody may have
 /// made it anew, maybe with the same key, but with another folder.
 std::shared_ptr<TavuItem> FindChosen(const TavuContainer& sections) {
@@ -65,13 +58,13 @@ Async::Task<std::shared_ptr<TavuItem>> FindSectionAsync(TavuClient::Pointer clie
     const auto getSections = [=] { return client->GetContainerAsync("/library/sections/all", token); };
     auto sections = co_await getSections();
     // A server that has only just started may list no sections yet.
-    if (sections->Children().empty() && IsChosen(serverUuid, name)) {
+    if (sections->Children().empty() && IsCameraUploadLibrary(serverUuid, name)) {
         co_await Async::Clock::Current().DelayAsync(30s, token);
         sections = co_await getSections();
     }
     auto& preferences = *Preferences::Current();
     co_await preferences.TakenOverAsync().Ended();  // another process may have created the library again
-    if (IsChosen(serverUuid, name)) {
+    if (IsCameraUploadLibrary(serverUuid, name)) {
         if (auto chosen = FindChosen(*sections)) co_return chosen;
         targetLog.Warning("The server has lost the library section {0}, uploading everything again", name);
         co_await ForgetUploadedFilesAsync();
@@ -124,6 +117,12 @@ CameraUploadSection CameraUploadSection::From(const TavuItem& item, Server serve
             .title = item.Get("title"),
             .sectionId = item.Get("key"),
             .locationId = locations.empty() ? QString() : locations.front().Get("id")};
+}
+
+bool IsCameraUploadLibrary(const QString& serverUuid, const QString& title) {
+    const auto& preferences = *Preferences::Current();
+    return !preferences.CameraUploadSectionId().isEmpty() && preferences.CameraUploadServerUuid() == serverUuid &&
+           preferences.CameraUploadSectionTitle() == title;
 }
 
 Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,

@@ -26,6 +26,9 @@ struct CameraUploadSection {
     static CameraUploadSection From(const TavuNet::TavuItem& item, std::shared_ptr<TavuNet::TavuServer> server);
 };
 
+/// Whether this is the library that was chosen last, so that photos may have been uploaded to it.
+bool IsCameraUploadLibrary(const QString& serverUuid, const QString& title);
+
 enum class ExistingSection { Refused, Taken };
 
 /// Creates the library `name`. When there are several of this name, the one that the user has chosen before is taken.

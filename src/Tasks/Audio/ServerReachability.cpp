@@ -32,6 +32,8 @@ ServerReachability::ServerReachability(Process& process, Async::Clock& clock)
 Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerConnectionAsync(
     TavuAudioPlayerAgentPlaylistDefinition definition, std::stop_token token) {
     co_await process_.RestoreAsync();
+    if (definition.insecureConnections != AutoDowngradeToInsecureConnection::Invalid)
+        allowInsecureConnections = definition.insecureConnections;
     Server server = process_.serverManager->FindServer(definition.serverId);
     if (!server) {  // the window may have found it after this process had started
         co_await process_.serverStorage->RestoreAsync();

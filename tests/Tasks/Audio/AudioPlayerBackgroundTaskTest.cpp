@@ -283,6 +283,16 @@ TEST_F(ServerOnThisMachineTest, IsNotTakenForOurOwn) {
     EXPECT_FALSE(TavuClient::FromServer(server.Identifier())->IsSelf()) << "nobody would ask it how a song is played";
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, MayDoWhatTheWindowMay) {
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    const auto queue = MakeQueue("Night Bus");
+    auto definition = Define(*queue, 0);
+    definition.insecureConnections = AutoDowngradeToInsecureConnection::Always;  // a child's answer, stored nowhere
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
+    ASSERT_TRUE(Plays(*queue->Children()[0]));
+    EXPECT_EQ(allowInsecureConnections, AutoDowngradeToInsecureConnection::Always);
+}
+
 /// A playlist of seven songs, of which the server sends three at a time.
 struct LongPlaylistTest : AudioPlayerBackgroundTaskTest {
     LongPlaylistTest() : AudioPlayerBackgroundTaskTest({.queueWindow = 3}) {}

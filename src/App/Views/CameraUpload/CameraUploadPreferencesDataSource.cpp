@@ -110,7 +110,11 @@ void CameraUploadPreferencesDataSource::SetEnabled(bool isEnabled) {
             preferences_.CameraUploadServerUuid.Reset();  // this user may have no access to it
             preferences_.CameraUploadAlbumName.Reset();
         }
-        if (isEnabled && selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
+        if (isEnabled && selectedLibrary_ >= 0) {
+            const auto& library = libraries_[std::size_t(selectedLibrary_)];
+            // What is stored about a known one tells the next upload whether the server still has the same.
+            if (!IsCameraUploadLibrary(library.server->id, library.title)) Store(library);
+        }
         preferences_.CameraUploadIsEnabled.Set(isEnabled);
         AssignOwner(TavuServerManager::Current()->MyTavuAccount());  // it may have been on for somebody else
     }

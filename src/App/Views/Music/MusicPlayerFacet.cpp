@@ -240,6 +240,7 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     const auto client = track ? TavuClient::FromItem(*track) : nullptr;
     if (!queue || !client) return {};
     Definition definition{.mostRecentActiveConnectionUri = client->Connection().address,
+                          .insecureConnections = allowInsecureConnections,
                           .serverId = client->ConnectionDeviceId(),
                           .flags = ToFlags(dataSource_->RepeatState()),
                           .currentTrackTag = GetAudioTag(*track),

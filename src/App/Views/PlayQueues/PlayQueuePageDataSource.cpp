@@ -206,16 +206,17 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> e
     Async::ThrowIfCanceled(turn.ListToken());
     const bool isOnShow = queue_ && queue_->IsSameAs(*target);
     Queue edited;
-    bool isOutdated = false;
+    std::exception_ptr refusal;
     try {
         edited = co_await edit(turn.Own(isOnShow ? *queue_ : *target));
-    } catch (const TavuException& failure) {
+    } catch (const TavuException&) {
         Async::ThrowIfCanceled(turn.ListToken());
-        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-        isOutdated = entry && refusal && refusal->statusCode == 404;
-        if (!isOutdated) throw;
+        refusal = std::current_exception();
+        if (!entry || !IsNotFound(refusal)) throw;
     }
-    if (isOutdated) {  // another device has removed items
+    if (refusal) {  // another device has removed items, unless the whole queue is lost: its number may be another's now
+        if (!target->IsPlaylist() && co_await PlayQueueManager::IsLostAsync(target, end))
+            std::rethrow_exception(refusal);
         edited = target->IsPlaylist() ? co_await LoadPlaylistAsync(target->GetOrigin().sourcePlaylist, end)
                                       : co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(
                                             type_, PlayQueueManager::Related::Include);

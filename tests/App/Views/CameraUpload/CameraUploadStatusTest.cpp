@@ -280,13 +280,24 @@ TEST_F(CameraUploadStatus, SaysWhyTheServerTakesNoPhoto) {
 }
 
 TEST_F(CameraUploadStatus, OffersEverythingAgainWhenTheServerHasLostTheLibrary) {
-    Open();
-    ASSERT_TRUE(Shows("Waiting to upload: 9"));
-    Press("Upload now");
-    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
-    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
-    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
-    Preferences::Current()->CameraUploadSectionId.Set("77");  // the server has another library of this name now
+    for (const bool isSwitchedOffMeanwhile : {false, true}) {
+        Open();
+        ASSERT_TRUE(Shows("Waiting to upload: 9"));
+        Press("Upload now");
+        ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+        dynamic_cast<PageBase&>(*PageNavigation::Current()).GoBack();
+        ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
+        // The server has another library of this name now.
+        Preferences::Current()->CameraUploadSectionId.Set("77");
+        if (!isSwitchedOffMeanwhile) continue;
+        Interface().ShowPreferences(PreferencesPageSection::CameraUpload);
+        auto& settings =
+            dynamic_cast<CameraUploadPreferencesDataSource&>(*PreferencesPageDataSource::Shown()->Selected());
+        ASSERT_TRUE(Eventually([&] { return !settings.IsProgressVisible(); }));
+        for (const bool isOn : {false, true}) settings.SetEnabled(isOn);
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+        ASSERT_TRUE(Eventually([] { return !PreferencesPageDataSource::Shown(); }));
+    }
     Open();
     EXPECT_TRUE(Shows("Waiting to upload: 9"));
 }

@@ -87,14 +87,16 @@ protected:
         return (*std::ranges::find(albums->Children(), title, &TavuItem::GetTitle))->Address();
     }
     /// Restarts the server, which then gives the number of `queue` to another queue.
-    void GiveToSomebodyElse(const PlayQueue& queue) {
+    void GiveToSomebodyElse(const PlayQueue& queue, MediaType type = MediaType::Video) {
         Await(TavuHttpClient().SendAsync({.url = attic.Url("/instruct/lose-queues")}, {}));
-        const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
+        const bool isVideo = type == MediaType::Video;
+        const auto list = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(
+            isVideo ? "/library/sections/2/all" : "/library/sections/3/all?type=9"));
         const auto other = Await(
             PlayQueueClient(TavuClient::FromPrimaryServer())
-                .CreatePlayQueueAsync({.mediaType = MediaType::Video,
-                                       .content = {shows->Get("librarySectionUUID"),
-                                                   shows->Children().front()->Address(), MetadataType::Episode}}));
+                .CreatePlayQueueAsync({.mediaType = type,
+                                       .content = {list->Get("librarySectionUUID"), list->Children().front()->Address(),
+                                                   isVideo ? MetadataType::Episode : MetadataType::Track}}));
         EXPECT_EQ(other->Get<int>("playQueueID"), queue.Id()) << "otherwise the test would prove nothing";
     }
     static bool IsMusicPlayingThere() {
@@ -539,6 +541,20 @@ TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
         << "the new queue has all episodes of the lost one";
     EXPECT_FALSE(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video))
         << "this device does not keep the queue, too";
+}
+
+TEST_F(PlayThereTest, NothingIsTakenOutOfSomebodyElsesQueueAfterARestart) {
+    program->clock.Stop();
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
+    GiveToSomebodyElse(*data.CurrentQueue(), MediaType::Music);
+    program->clock.Advance(2s);
+    data.Delete(data.Items()[2].get());
+    EXPECT_TRUE(Shows("Unable to remove this item"));
+    EXPECT_TRUE(attic.Log("DELETE /playQueues/**").empty());
 }
 
 TEST_F(PlayThereTest, AnAlbumComesBackThoughItsServerWasRestarted) {
