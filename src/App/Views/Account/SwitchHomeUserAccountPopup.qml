@@ -99,10 +99,13 @@ FocusScope {
             // Tab moves through the users as the arrow keys do, and leaves the list after the last one.
             function step(by: int, event: KeyEvent) {
                 event.accepted = currentIndex + by >= 0 && currentIndex + by < count
-                if (event.accepted) view.popup.selectedIndex += by
+                if (event.accepted && !InputMode.HasJustShownFocus()) view.popup.selectedIndex += by
             }
             Keys.onTabPressed: event => step(1, event)
             Keys.onBacktabPressed: event => step(-1, event)
+            // Nobody has seen yet where the focus is, so the first arrow key only shows it.
+            Keys.onPressed: event =>
+                event.accepted = event.key >= Qt.Key_Left && event.key <= Qt.Key_Down && InputMode.HasJustShownFocus()
 
             ScrollBar.vertical: SlimScrollBar {}
 

@@ -45,9 +45,13 @@ PopupFrame {
         wrapMode: Text.Wrap
     }
     PlayQueueLines {
+        id: lines
         width: parent.width
         list: frame.list
         focus: true
-        Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        Component.onCompleted: {
+            const start = frame.popup.beginsAtHeading ? frame.headingText : lines
+            start.forceActiveFocus(Qt.PopupFocusReason)
+        }
     }
 }

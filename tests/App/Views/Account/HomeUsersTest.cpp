@@ -224,6 +224,7 @@ TEST_F(HomeUsers, SeeTheirPinAboveAKeyboardOnTheScreen) {
 
 TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     const auto isChosen = Ask();
+    QTest::keyClick(&Window(), Qt::Key_Right);  // only shows the ring
     QTest::keyClick(&Window(), Qt::Key_Left);
     Type("4711");
     EXPECT_TRUE(IsShown("Who’s watching?")) << "Jane has no PIN";

@@ -124,6 +124,23 @@ TEST_F(PlaylistsTest, AnotherOneGetsEverythingThatTheFirstHasNotTaken) {
     EXPECT_EQ(sent.first(2), sent.last(2));
 }
 
+TEST_F(PlaylistsTest, OneThatOpensAfterAnAdditionPlaysOnlyWhenAsked) {
+    Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
+    Press("Play queue");
+    Press("Add to Playlist");
+    ASSERT_TRUE(Shows("By the sea"));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Shows("Delete playlist"));
+    const auto* list = PopupHost::Current()->Find<PlayQueuePopup>()->List();
+    ASSERT_TRUE(Eventually([&] { return list->IsDataLoaded() && IsShown("Shuffle"); }));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(IsShown("Delete playlist")) << "a second press was not meant for a song";
+    EXPECT_TRUE(server.Log("POST /playQueues").empty());
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return !server.Log("POST /playQueues").empty(); }));
+}
+
 TEST_F(PlaylistsTest, OneFromWhichAllWasRemovedIsCalledAPlaylist) {
     Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     server.On("GET /playlists/*/items", HttpAnswer::Xml("<MediaContainer size='0' playlistType='audio'/>"));
