@@ -262,15 +262,19 @@ TEST_F(PlayMediaTest, PlaysWhatWasPressedLast) {
     const auto request = HalfWatchedFilm();
     const auto wrong = request.selectedItem, right = request.container->Children().back();
     ASSERT_NE(wrong->Address(), right->Address());
-    for (const char* step : {"/library/metadata/**", "POST /playQueues"}) {
+    const std::pair<const char*, std::size_t> steps[] = {
+        {"/library/metadata/**", 2},  // for how far the film was watched, and for its list
+        {"POST /playQueues", 1},
+    };
+    for (const auto& [step, requests] : steps) {
         starts.clear();
         attic.ClearLog();
         attic.Disturb(step, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         const auto first = PlayOnDeckVideoAsync(Page(), wrong, "test");
-        ASSERT_TRUE(Eventually([&] { return attic.Log(step).size() == 1; })) << step;
+        ASSERT_TRUE(Eventually([&] { return attic.Log(step).size() == requests; })) << step;
         const auto last = PlayOnDeckVideoAsync(Page(), right, "test");
         EXPECT_FALSE(Await(PlayOnDeckVideoAsync(Page(), right, "test"))) << "a second press for the same film";
-        ASSERT_TRUE(Eventually([&] { return attic.Log(step).size() == 2; })) << step;
+        ASSERT_TRUE(Eventually([&] { return attic.Log(step).size() == 2 * requests; })) << step;
         attic.EndDisturbances();
         attic.Release();
         EXPECT_THROW(Await(first), Async::OperationCanceled) << step;

@@ -416,7 +416,8 @@ TEST_F(CameraUploadStatus, CountsBytesAndNotFiles) {
     ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
     program->clock.Advance(10s);
     QString time;
-    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &pane, [&] {
+    const QObject test;  // the pane still changes after it
+    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &test, [&] {
         if (pane.UploadStatus() == "9 of 10 uploaded" && time.isEmpty()) {
             time = pane.UploadTimeStatus();
             EXPECT_LT(pane.TotalUploadProgress(), 0.5);
@@ -434,7 +435,8 @@ TEST_F(CameraUploadStatus, FollowsAVideoWhileItIsSent) {
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting to upload: 1"));
     std::vector<double> progress;
-    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &pane,
+    const QObject test;  // the pane still changes after it
+    QObject::connect(&pane, &CameraUploadStatusDataSource::uploadStatusChanged, &test,
                      [&] { progress.push_back(pane.TotalUploadProgress()); });
     Press("Upload now");
     ASSERT_TRUE(Shows("All photos and videos are uploaded"));
