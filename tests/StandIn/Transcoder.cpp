@@ -183,6 +183,37 @@ private:
     qint64 bytesBegin_ = 0;
 };
 
+/// A converted song. It has no length, since the server sends it while converting it.
+class Transcoder::ConvertedMusic : public HttpContent, public Async::Object {
+public:
+    ConvertedMusic(std::shared_ptr<Transcoder> transcoder, std::shared_ptr<Session> session)
+        : transcoder_(std::move(transcoder)), session_(std::move(session)) {
+        const MediaPart& track = *session_->conversion.part;
+        const milliseconds duration(track.Element().attribute("duration").as_llong());
+        music_ = Music(transcoder_->studio_, PitchOf(track.Owner()), bitrate_,
+                       std::max(duration - session_->Offset(), milliseconds()));
+    }
+
+    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return std::nullopt; }
+
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
+        const qint64 size = *co_await music_->SizeAsync(token) - position;
+        if (size <= 0 || session_->isOver) co_return QByteArray();
+        const double speed = transcoder_->Speed();
+        const qint64 bytesPerSecond = bitrate_ * 1000 / 8;
+        if (speed > 0) co_await Async::Clock::Current().DelayAsync(milliseconds(qint64(1000 / speed)), token);
+        session_->lastAsked = Async::Clock::Current().Uptime();
+        co_return co_await music_->ReadAsync(position, std::min({limit, size, speed > 0 ? bytesPerSecond : size}),
+                                             token);
+    }
+
+private:
+    const std::shared_ptr<Transcoder> transcoder_;
+    const std::shared_ptr<Session> session_;
+    const int bitrate_ = MusicBitrate(session_->request.Value("musicBitrate").toInt());
+    std::shared_ptr<HttpContent> music_;
+};
+
 double Transcoder::Speed() { return instructions_->Take("transcoder").Value("speed").toDouble(); }
 
 std::shared_ptr<Transcoder::Session> Transcoder::Find(const QByteArray& id) {
@@ -342,11 +373,8 @@ void Transcoder::Serve(HttpServer& server) {
     server.On("/music/:/transcode/universal/start", [self](const HttpRequest& request) {
         const auto session = self->Begin(request);
         if (!session) return HttpAnswer{.status = 404};
-        const MediaPart& track = *session->conversion.part;
         return HttpAnswer{.headers = {{"Content-Type", "audio/mpeg"}},
-                          .content = Music(self->studio_, PitchOf(track.Owner()),
-                                           MusicBitrate(session->request.Value("musicBitrate").toInt()),
-                                           milliseconds(track.Element().attribute("duration").as_llong()))};
+                          .content = Async::Make<ConvertedMusic>(self, session)};
     });
 
     server.On("/video/:/transcode/universal/session/*/base/*", [self](const HttpRequest& request) {

@@ -22,6 +22,7 @@ public:
 private:
     struct Session;
     class Converted;
+    class ConvertedMusic;
 
     /// Null when the session has ended. Each call restarts the session's timeout.
     std::shared_ptr<Session> Find(const QByteArray& id);

@@ -197,6 +197,7 @@ QString UniversalTranscode::GetMusicTranscodeAddress(const Request& request) {
     QueryStringBuilder query{{"path", {}}, {"session", request.session}};
     SetPartDecision(query, request);
     SetUniversal(query, request);
+    if (request.offset > request.offset.zero()) query.Set("offset", ToSeconds(request.offset));
     return "/music/:/transcode/universal/start" + query.ToString();
 }
 

@@ -19,6 +19,9 @@ const Platform::Mpv::Options audioOptions{
 /// A file that takes longer will never begin: the server may describe it wrongly.
 constexpr auto LongestStart = 15s;
 
+/// The length that a server tells for a song differs a little from that of the converted song.
+constexpr auto LengthTolerance = 1s;
+
 }  // namespace
 
 std::shared_ptr<AudioPlayer> AudioPlayer::Make(Platform::Mpv::Options options) {
@@ -50,16 +53,18 @@ void AudioPlayer::Expect(Time position) {
     if (Drop()) next_ = {};
     const bool hasJumped = std::exchange(position_, position) != position;
     wantedPosition_.reset();
+    conversion_ = {};
     duration_ = toldDuration_ = {};
     size_ = bytesPlayed_ = 0;
     isBuffering_ = false;
     if (std::exchange(phase_, Phase::Opening) != Phase::Opening || hasJumped) emit statusChanged();
 }
 
-void AudioPlayer::Open(const QUrl& address, Time position) {
+void AudioPlayer::Open(const QUrl& address, Time position, SongConversion conversion) {
     if (phase_ != Phase::Opening) Expect(position);
     address_ = address;
     position_ = position;
+    conversion_ = conversion;
     LogExceptionIfFaulted(WatchStartAsync(start_.Begin()));
     const auto next = std::exchange(next_, {});
     if (next.entry && next.address == address && position == 0ms) {
@@ -76,7 +81,8 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
 void AudioPlayer::Load() {
     mpv_->SetPaused(isPaused_);
     Platform::Mpv::Options options;
-    if (position_ > 0ms) options.emplace_back("start", Platform::Mpv::ToSeconds(position_));
+    if (const Time start = position_ - conversion_.begin; start > 0ms)
+        options.emplace_back("start", Platform::Mpv::ToSeconds(start));
     loading_ = mpv_->Load(address_, RouteTo(address_), std::move(options));
 }
 
@@ -120,12 +126,20 @@ bool AudioPlayer::Drop() {
 void AudioPlayer::SetPosition(Time position) {
     if (phase_ != Phase::Open && phase_ != Phase::Opening) return;
     position_ = position;
-    if (phase_ == Phase::Open) {
-        seeking_ = mpv_->Command({"seek", Platform::Mpv::ToSeconds(position), "absolute+exact"});
-    } else {
+    if (phase_ == Phase::Opening) {
         wantedPosition_ = position;
+    } else if (CanSeekTo(position)) {
+        seeking_ = mpv_->Command({"seek", Platform::Mpv::ToSeconds(position - conversion_.begin), "absolute+exact"});
+    } else {
+        return emit leftStream(position);
     }
     emit statusChanged();
+}
+
+bool AudioPlayer::CanSeekTo(Time position) const {
+    if (conversion_.length == 0ms) return true;
+    const Time arrived = conversion_.begin + duration_;
+    return position >= conversion_.begin && (position < arrived || arrived + LengthTolerance > conversion_.length);
 }
 
 void AudioPlayer::SetVolume(double volume) {
@@ -201,7 +215,7 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (property == "time-pos") {
         if (phase_ != Phase::Open || seeking_) return;
         // Negative until the first sound is played.
-        const Time before = std::exchange(position_, std::max(Platform::Mpv::ToTime(value), 0ms));
+        const Time before = std::exchange(position_, conversion_.begin + std::max(Platform::Mpv::ToTime(value), 0ms));
         using std::chrono::floor, std::chrono::seconds;
         if (floor<seconds>(before) != floor<seconds>(position_)) {
             if (size_) mpv_->Ask("stream-pos");
@@ -222,7 +236,7 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
 }
 
 void AudioPlayer::TellDuration() {
-    if (std::exchange(toldDuration_, duration_) != duration_) emit statusChanged();
+    if (std::exchange(toldDuration_, Duration()) != Duration()) emit statusChanged();
 }
 
 void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
@@ -230,13 +244,17 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     if (!isEnd && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT) return;
     isCurrent_ = false;
     loading_ = 0;
+    const Time begin = conversion_.begin;
     // Of a local file, there is no connection to lose.
-    if (isEnd && (address_.isLocalFile() || Platform::Mpv::HasPlayedAll(position_, duration_, bytesPlayed_, size_))) {
+    if (isEnd && (address_.isLocalFile() ||
+                  Platform::Mpv::HasPlayedAll(position_ - begin, Duration() - begin, bytesPlayed_, size_))) {
         phase_ = Phase::Closed;  // not announced, since it does not matter between two tracks
         return emit ended();
     }
     if (!isEnd) audioLog.Error("Could not play the file: {0}", mpv_->ErrorText(end.error));
-    if (end.error == MPV_ERROR_NOTHING_TO_PLAY && phase_ == Phase::Open && position_ > 0ms) {
+    // Of a converted song that has ended before the wanted position, the server sends an empty file.
+    const bool isEmpty = end.error == MPV_ERROR_UNKNOWN_FORMAT && begin > 0ms;
+    if (isEmpty || (end.error == MPV_ERROR_NOTHING_TO_PLAY && phase_ == Phase::Open && position_ > 0ms)) {
         Close();
         return emit foundNothing();
     }

@@ -7,6 +7,13 @@
 
 namespace Tavu {
 
+/// Describes a song that its server converts while sending it. Such a stream does not tell its length, and only the
+/// part that has arrived can be sought. All is zero for other files.
+struct SongConversion {
+    std::chrono::milliseconds begin{};   ///< the position in the song where the stream begins
+    std::chrono::milliseconds length{};  ///< the length of the whole song
+};
+
 /// Plays the sound of one file after the other. Main thread only.
 class AudioPlayer : public QObject, public Async::Object {
     Q_OBJECT
@@ -20,8 +27,8 @@ public:
     /// Announces that another file will be played from `position`, and ends the present one. A pause lasts until
     /// `Play`.
     void Expect(Time position);
-    /// Plays the file at `address` from `position`.
-    void Open(const QUrl& address, Time position);
+    /// Plays the file at `address` from `position`, which is a position in the song.
+    void Open(const QUrl& address, Time position, SongConversion conversion = {});
     /// Announces the file that comes next. Opening it then continues without a gap, unless the present one is on
     /// another server. An empty address cancels this.
     void SetNext(const QUrl& address);
@@ -37,12 +44,15 @@ public:
     void SetMuted(bool isMuted);
 
     double Volume() const { return volume_; }
-    AudioPlayerStatus Status() const { return {CurrentState(), position_, duration_, isMuted_}; }
+    AudioPlayerStatus Status() const { return {CurrentState(), position_, Duration(), isMuted_}; }
 
 signals:
     /// The state has changed, or the position has jumped.
     void statusChanged();
     void positionChanged();
+    /// The user wants to hear a part of a converted song that is not in the stream, or has not arrived yet. The song
+    /// has to be opened again from there.
+    void leftStream(std::chrono::milliseconds position);
     void volumeChanged();
     void ended();
     /// The file can be played, but it has no sound at the position from which it was opened: it is shorter than its
@@ -55,6 +65,9 @@ private:
 
     Async::Task<> StartAsync(Platform::Mpv::Options options);
     State CurrentState() const;
+    /// The length of the song. Only for an endless stream is it what has arrived.
+    Time Duration() const { return std::max(conversion_.begin + duration_, conversion_.length); }
+    bool CanSeekTo(Time position) const;
     void Load();
     Async::Task<> WatchStartAsync(std::stop_token token);
     void SetPaused(bool isPaused);
@@ -83,7 +96,10 @@ private:
     quint64 loading_ = 0;     ///< number of the command that loaded it; 0 when it has ended
     qint64 entry_ = 0;        ///< its number in libmpv's playlist
     bool isCurrent_ = false;  ///< false while libmpv still reports events of the file before
-    Time position_{}, duration_{}, toldDuration_{};
+    SongConversion conversion_;
+    Time position_{};  ///< in the song
+    Time duration_{};  ///< as libmpv knows it: while a stream without a length comes in, of what has arrived
+    Time toldDuration_{};
     std::optional<Time> wantedPosition_;  ///< set by a seek while the file is opening
     quint64 seeking_ = 0;  ///< number of the last seek command; until it is done, libmpv reports the old positions
     qint64 size_ = 0, bytesPlayed_ = 0;  ///< 0 when the size is unknown

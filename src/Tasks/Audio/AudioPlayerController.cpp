@@ -57,6 +57,9 @@ AudioPlayerController::AudioPlayerController(Process& process, std::shared_ptr<A
       qualities_(Async::Make<PartPlaybackQualityDecisionEngine>()) {
     connect(player_.get(), &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
     connect(player_.get(), &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
+    connect(player_.get(), &AudioPlayer::leftStream, this, [this](Time position) {
+        if (current_) LogExceptionIfFaulted(PlayTrackAsync(*current_, position));
+    });
     connect(player_.get(), &AudioPlayer::volumeChanged, this, &AudioPlayerController::ShowOnDesktop);
     connect(player_.get(), &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
     connect(player_.get(), &AudioPlayer::foundNothing, this, &AudioPlayerController::OnNothingFound);
@@ -273,7 +276,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
 Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token) {
     current_ = track;
     auto playable = std::exchange(prepared_, {});
-    if (playable && playable->origin != track) playable.reset();
+    // The prepared track begins at its start, which matters for one that repeats.
+    if (playable && (playable->origin != track || position > 0ms)) playable.reset();
     // First, so that the window does not take the new position for that of the track before.
     if (const auto news = Current()) emit newsReady(*news);
     player_->Expect(position);
@@ -289,7 +293,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
                            PlayerError{PlayerError::Cause::ServerNotFound}.Reason(ServerName()));
         audioControllerLog.Debug("Creating new track");
         try {
-            playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
+            playable = co_await Track::FromTavuAudioTrackAsync(track, position, qualities_, token);
         } catch (const CopyNotFoundException& failure) {
             reason = failure.what();
             isOnlyThisLost = !failure.isDiskMissing;
@@ -318,7 +322,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     audioControllerLog.Debug("Playing track {0} / {1} at {2} from {3}", track.Artist(), track.Title(), position.count(),
                              playable->source);
     source_ = playable->source;
-    player_->Open(source_, position);
+    player_->Open(source_, position, playable->conversion);
     // The window numbers the entries of a queue that exists only on this device.
     if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
@@ -356,7 +360,7 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token
     try {
         const auto track = co_await finder_->FindAsync(playlist_, GetStart(), Step::Next, token);
         if (!track) co_return;
-        auto next = co_await Track::FromTavuAudioTrackAsync(*track, qualities_, token);
+        auto next = co_await Track::FromTavuAudioTrackAsync(*track, 0ms, qualities_, token);
         Async::ThrowIfCanceled(token);
         prepared_ = std::move(next);
         if (prepared_) player_->SetNext(prepared_->source);

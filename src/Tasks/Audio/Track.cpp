@@ -16,6 +16,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
+using std::chrono::milliseconds;
 
 namespace {
 
@@ -23,8 +24,14 @@ constexpr Log trackLog{"Track"};
 
 using Qualities = std::shared_ptr<PartPlaybackQualityDecisionEngine>;
 
-Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities qualities,
-                                 std::optional<ServerMediaDecision> serverDecision, std::stop_token token) {
+/// The address is empty when the track cannot be played.
+struct Source {
+    QUrl address;
+    SongConversion conversion;
+};
+
+Async::Task<Source> GetSourceAsync(std::shared_ptr<TavuItem> item, milliseconds position, Qualities qualities,
+                                   std::optional<ServerMediaDecision> serverDecision, std::stop_token token) {
     const auto engine = Async::Make<MediaDecisionEngine>(item);
     if (IsLocallySyncedItem(*item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
     engine->isSyncedItemPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback();
@@ -39,15 +46,19 @@ Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities quali
     const QString session = UniversalTranscode::CreateNewSessionId();
     co_await quality->CheckServerMediaDecisionAsync(session, {}, 0ms, token);
     trackLog.Debug("MDE choosing media source");
-    const auto source = co_await quality->GetMediaSourceAndClientAsync(session, 0ms, token);
     const bool isSynced = IsLocallySyncedItem(*choice.item);
+    SongConversion conversion;
+    // Without a length, it is not known what can be sought: maybe it is a radio station.
+    if (const auto length = item->Duration(); !isSynced && !quality->decision->directPlay && length > 0ms)
+        conversion = {.begin = position, .length = length};
+    const auto source = co_await quality->GetMediaSourceAndClientAsync(session, conversion.begin, token);
     const QUrl address = source ? QUrl(source->address) : QUrl();
     if (!isSynced && !UriSchemes::IsHttpOrHttps(address.scheme())) {
         trackLog.Warning("GetMediaSourceAsync failed");
         co_return {};
     }
     trackLog.Debug("Using address {0} for media from {1}", address, isSynced ? "local sync storage" : "a server");
-    co_return address;
+    co_return Source{address, conversion};
 }
 
 Async::Task<std::shared_ptr<TavuItem>> GetOriginalAsync(std::shared_ptr<TavuItem> copy, std::stop_token token) {
@@ -61,16 +72,17 @@ Async::Task<std::shared_ptr<TavuItem>> GetOriginalAsync(std::shared_ptr<TavuItem
 
 }  // namespace
 
-Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack track, Qualities qualities,
-                                                                 std::stop_token token) {
+Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack track, milliseconds position,
+                                                                 Qualities qualities, std::stop_token token) {
     std::optional<ServerMediaDecision> serverDecision;
     auto item = track.item;
     std::exception_ptr lossOfCopy;
     while (true) {
         try {
             if (lossOfCopy && IsLocallySyncedItem(*item)) item = co_await GetOriginalAsync(item, token);
-            const QUrl source = co_await GetSourceAsync(item, qualities, serverDecision, token);
-            co_return source.isEmpty() ? std::nullopt : std::optional(Track{source, track});
+            const Source source = co_await GetSourceAsync(item, position, qualities, serverDecision, token);
+            co_return source.address.isEmpty() ? std::nullopt
+                                               : std::optional(Track{source.address, track, source.conversion});
         } catch (const TavuServerMediaDecisionErrorException& refusal) {
             if (refusal.mediaDecision.IsFatal() || serverDecision) {
                 trackLog.Warning("MDE threw {0}", GetTypesAndMessage());

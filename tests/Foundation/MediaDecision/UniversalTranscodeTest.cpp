@@ -100,6 +100,8 @@ TEST_F(UniversalTranscodeTest, BeginsATrack) {
         "/music/:/transcode/universal/start?path=%2Flibrary%2Fmetadata%2F9&session=&musicBitrate=192&audioBoost=100"
         "&mediaIndex=0&partIndex=0&directPlay=0&directStream=1" +
             QString(videoIdentification));
+    EXPECT_TRUE(UniversalTranscode::GetMusicTranscodeAddress({.decision = *TrackPart(), .offset = 90500ms})
+                    .contains("&offset=90.5&"));
 }
 
 TEST_F(UniversalTranscodeTest, AsksWhatTheServerThinks) {

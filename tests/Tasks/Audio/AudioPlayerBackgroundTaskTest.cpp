@@ -876,6 +876,69 @@ TEST(AudioPlayer, FindsTheSoundDeviceThatCameBack) {
     EXPECT_TRUE(Eventually([&] { return QFileInfo(device).size() > 10'000; }));
 }
 
+/// The server sends a converted song without a length, a little faster than it is played.
+struct ConvertedMusicTest : AudioPlayerBackgroundTaskTest {
+    ConvertedMusicTest() {
+        process.preferences->MusicTranscodeBitrate.Set(64);
+        server.Instruct("transcoder?speed=8");
+    }
+    ~ConvertedMusicTest() override { process.preferences->MusicTranscodeBitrate.Reset(); }
+
+    std::vector<HttpRequest> Conversions() { return server.Log("/music/:/transcode/universal/start"); }
+    bool PlaysFrom(std::chrono::seconds position) {
+        return Eventually([&] {
+            const BackgroundMediaPlayer& player = window->Player();
+            return player.State() == State::Playing && player.Position() > position &&
+                   player.Position() < position + 5s;
+        });
+    }
+};
+
+TEST_F(ConvertedMusicTest, CanBeSoughtAsAWhole) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    auto definition = Define(*queue, 0);
+    definition.playProgress = 60s;
+    EXPECT_TRUE(Send<PlaylistPlay>(definition));
+    ASSERT_TRUE(PlaysFrom(60s)) << "as after a restart";
+    BackgroundMediaPlayer& player = window->Player();
+    EXPECT_EQ(player.Duration(), tracks[0]->Duration());
+
+    player.SetPosition(150s);
+    EXPECT_TRUE(PlaysFrom(150s)) << "this had not arrived";
+    player.Pause();
+    ASSERT_TRUE(Eventually([&] { return player.State() == State::Paused; }));
+    player.SetPosition(10s);
+    EXPECT_TRUE(Eventually([&] { return Conversions().size() == 3; }));
+    EXPECT_EQ(player.State(), State::Paused);
+    player.Play();
+    EXPECT_TRUE(PlaysFrom(10s));
+    EXPECT_TRUE(Eventually([&] { return player.Position() > 12s; }));
+    player.SetPosition(11s);
+    EXPECT_TRUE(PlaysFrom(11s));
+    EXPECT_EQ(Conversions().size(), 3u) << "this has arrived";
+    EXPECT_EQ(player.Duration(), tracks[0]->Duration());
+
+    player.SetPosition(tracks[0]->Duration() - 3s);
+    EXPECT_TRUE(Plays(*tracks[1]));
+    EXPECT_EQ(player.Duration(), tracks[1]->Duration());
+    EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+}
+
+TEST_F(ConvertedMusicTest, GoesOnAfterALostConnectionAndEndsEarlierThanItsServerSaid) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    server.Disturb("/music/:/transcode/universal/start", [answers = std::make_shared<int>()](HttpAnswer& answer) {
+        if (++*answers <= 2) answer.cutAfter = *answers == 1 ? 24'000 : 0;
+    });
+    EXPECT_TRUE(Send<PlaylistPlay>(Define(*queue, 0)));
+    EXPECT_TRUE(Plays(*tracks[1]));
+    EXPECT_TRUE(Told<AudioNews::SkippedTracks>().empty());
+    const auto conversions = Conversions();
+    ASSERT_EQ(conversions.size(), 3u);
+    EXPECT_TRUE(conversions[1].target.contains("&offset=")) << "it was opened again where it was cut off";
+}
+
 TEST(AudioPlayer, TellsTheLengthOfAnEndlessStreamOnceASecond) {
     const Process process(ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer);
     const QTemporaryDir folder;
