@@ -137,17 +137,18 @@ public:
         const QSize size = (picture.size() * window_.effectiveDevicePixelRatio()).toSize();
         if (!renderContext_.HasHandle() || size.isEmpty()) return;
 
-        QImage image = MakeImage(size);
+        if (next_.size() != size || !next_.isDetached()) next_ = MakeImage(size);
         int extent[] = {size.width(), size.height()};
-        size_t stride = size_t(image.bytesPerLine());
+        size_t stride = size_t(next_.bytesPerLine());
         renderContext_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_SW)}, {}},
                             {{MPV_RENDER_PARAM_SW_SIZE, extent},
                              {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
                              {MPV_RENDER_PARAM_SW_STRIDE, &stride},
-                             {MPV_RENDER_PARAM_SW_POINTER, image.bits()},
+                             {MPV_RENDER_PARAM_SW_POINTER, next_.bits()},
                              {}});
-        MakeOpaque(image);
-        image_->setTexture(window_.createTextureFromImage(image, QQuickWindow::TextureIsOpaque));
+        MakeOpaque(next_);
+        image_->setTexture(window_.createTextureFromImage(next_, QQuickWindow::TextureIsOpaque));
+        std::swap(next_, shown_);
         image_->setRect(0, 0, picture.width(), picture.height());
         if (!image_->parent()) appendChildNode(image_.get());
     }
@@ -164,6 +165,9 @@ private:
 
     QQuickWindow& window_;
     std::unique_ptr<QSGImageNode> image_;
+    // They take turns. New memory for each picture would cost more than drawing it, since the system maps it page by
+    // page.
+    QImage next_, shown_;
     RenderContext renderContext_{MpvVideoPlayer::Decoder::Processor};
 };
 
