@@ -4,6 +4,7 @@
 
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Toast.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -18,6 +19,8 @@ Async::Task<> GoToAsync(IPageBase* page, NavigationItem place, std::stop_token) 
     if (place.StaticPageType()) co_return LogExceptionIfFaulted(page->NavigateSafelyAsync(*place.StaticPageType(), {}));
     const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(page));
     const auto target = co_await place.GetNavigationItemAsync();
+    if (!target.has_value())
+        Toast::Show({.type = MessageType::Error, .content = QObject::tr("Can’t open %1").arg(place.Title())});
     if (const auto item = GetItem(target)) LogExceptionIfFaulted(NavigateByItemAsync(*page, item));
     const auto* queue = std::any_cast<std::shared_ptr<PlayQueue>>(&target);
     if (auto* shown = dynamic_cast<PageBase*>(page); queue && shown)

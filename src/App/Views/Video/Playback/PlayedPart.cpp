@@ -150,7 +150,8 @@ void PlayedPart::SwitchStream(TavuStreamType type) {
     if (type == TavuStreamType::Audio) {
         screen_.player->SelectAudioTrack(GetSelectedAudioTrack(context_->Decision()));
         // The player has to load the new track from here on. Without a seek, the picture would stand still meanwhile.
-        if (screen_.player->CanSeek()) SeekTo(screen_.player->Position());
+        // A file on this device is read at once, and with a seek at this moment libmpv would skip to the next keyframe.
+        if (screen_.player->CanSeek() && !context_->source.isLocalFile()) SeekTo(screen_.player->Position());
         return;
     }
     screen_.player->SelectSubtitles(GetSubtitlesInFile(context_->Decision()));
