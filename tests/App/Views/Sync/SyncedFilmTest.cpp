@@ -169,6 +169,7 @@ TEST_F(SyncedFilmTest, TakesTheStreamsThatAControllerWants) {
     const auto& subtitles = *(*page.DataSource().SubtitleStreams())[2];
     Await(page.ObeyAsync(PlayerOrder::SetStreams{{}, sound.Id(), subtitles.Id()}, MediaType::Video));
     EXPECT_EQ(player->SelectedAudioTrack(), 1);
+    EXPECT_EQ(player->seeks, 0) << "with another sound, the player would go on at the next keyframe of the file";
     EXPECT_EQ(player->subtitles, 4);
     EXPECT_TRUE(sound.IsSelected() && subtitles.IsSelected());
     EXPECT_EQ(page.GetMediaTimelineData(TimelineDataTarget::Controller)->audioStreamId, sound.Id());

@@ -53,7 +53,9 @@ public:
         if (HasBegun()) SetState(State_::Paused);
     }
     void Stop() override { SetState(State_::Stopped); }
+    int seeks = 0;
     Async::Task<bool> SeekAsync(Time position) override {
+        ++seeks;
         PlayTo(position);
         emit seekCompleted();
         co_return true;
