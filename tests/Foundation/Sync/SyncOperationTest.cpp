@@ -867,6 +867,7 @@ TEST_F(SyncOperationTest, DeletesByItselfWhatIsNotWantedAnyMore) {
     Async::ManualClock clock;
     StartAutomatically();
     Want(3);
+    ASSERT_TRUE(GoesOn(clock, 3));
     const TavuSyncItem other = Want(2, 1);
     ASSERT_TRUE(GoesOn(clock, 5));
     Want(1);

@@ -39,7 +39,8 @@ protected:
 TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     bool isRefused = false;
     std::atomic<int> asked = 0;
-    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
+    const QObject test;  // the program ends after it
+    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &test,
                      [&] { isRefused = true; });
     enum End { In, AskedAgain, MayChooseAgain, MayChooseAmongTheRest, Refused };
     const auto refusal = AccountService::Refusal;
@@ -129,7 +130,8 @@ TEST_F(HomeUsers, GetAPinOrLoseItElsewhere) {
         {"tom", "lantern", ""},
     };
     bool isRefused = false;
-    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
+    const QObject test;  // the program ends after it
+    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &test,
                      [&] { isRefused = true; });
     for (const auto& [account, password, pin] : cases) {
         SCOPED_TRACE(std::string(account) + ' ' + pin.toStdString());
@@ -306,7 +308,8 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
     EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                  TavuNet::TavuException);
     Manager().LockMyTavuAccount();
-    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &Window(),
+    const QObject test;  // the program ends after it
+    QObject::connect(&Manager(), &TavuNet::TavuServerManager::myTavuUnauthorizedError, &test,
                      [this] { Manager().Session().SignOutMyTavu(); });  // as the application does
     const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
     const auto isSignedOut = [&] {

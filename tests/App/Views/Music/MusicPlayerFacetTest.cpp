@@ -228,7 +228,9 @@ TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
     const auto panel = Async::Make<PlayQueueUpNextPopup>(*page);
     const auto outcome = panel->ShowAsync({});
     int changes = 0;
-    QObject::connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, [&] { ++changes; });
+    const QObject test;  // the player ends after it
+    QObject::connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, &test,
+                     [&] { ++changes; });
     Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Exclude));
     EXPECT_EQ(changes, 0) << "the panel loads again at each, though there is still no song";
 

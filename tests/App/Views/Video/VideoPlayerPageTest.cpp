@@ -129,7 +129,8 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(IsShown("Play")) << "the controls stay while nothing plays";
     for (const auto key : {Qt::Key_Up, Qt::Key_Up, Qt::Key_Down}) QTest::keyClick(&Window(), key);
     int jumps = 0;
-    QObject::connect(player.get(), &VideoPlayer::seekCompleted, &Window(), [&] { ++jumps; });
+    const QObject test;  // the player ends after it
+    QObject::connect(player.get(), &VideoPlayer::seekCompleted, &test, [&] { ++jumps; });
     QTest::keyClick(&Window(), Qt::Key_Right);
     QTest::keyPress(&Window(), Qt::Key_Right);
     QTest::keyClick(&Window(), Qt::Key_Down);
