@@ -9,8 +9,15 @@
 
 namespace TavuNet {
 
-/// Whether anybody accepts connections at a plain http address. Sends nothing there, so it may be called for a server
-/// that the user has not allowed plain http for: one that is asleep does not even accept a connection.
-Async::Task<bool> AcceptsConnectionsAsync(QUrl address, std::chrono::milliseconds timeout, std::stop_token token);
+enum class PortUse {
+    None,  ///< nobody accepts connections: a server that is asleep does not even do that
+    PlainHttp,
+    OnlyHttps
+};
+
+/// What a plain http address of a server is good for that the user has not allowed plain http for. Sends nothing in the
+/// clear, except to a port that also takes encrypted connections: there an anonymous request shows whether plain http
+/// is answered as well.
+Async::Task<PortUse> FindPortUseAsync(QUrl address, std::chrono::milliseconds timeout, std::stop_token token);
 
 }  // namespace TavuNet

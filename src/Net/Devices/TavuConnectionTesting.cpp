@@ -48,10 +48,14 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
 }
 
 WrongAnswer WrongAnswerIn(const std::exception_ptr& failure, ConnectionState state) {
+    const auto isClosed = [](const TavuHttpException& error) {
+        return error.statusCode == 401 || error.statusCode == 403;
+    };
+    if (IsOrComesOf<TavuHttpException>(failure, isClosed)) return WrongAnswer::Refused;
     const auto isInsecure = [](const HttpRequestException& error) {
         return error.code == QNetworkReply::SslHandshakeFailedError;
     };
-    const bool isNameHidden = state == ConnectionState::Unauthorized && !IsRefusal(failure);
+    const bool isNameHidden = state == ConnectionState::Unauthorized;
     return isNameHidden || IsOrComesOf<HttpRequestException>(failure, isInsecure) ? WrongAnswer::Insecure
                                                                                   : WrongAnswer::None;
 }
@@ -184,13 +188,18 @@ struct ConnectionTests {
             co_return nullptr;
         }
         if (device && IsForbidden(*device, *connection)) {
-            // The user can only be asked to allow plain http when the server is not asleep.
+            // The user can only be asked to allow plain http when the server is not asleep, and speaks it.
             const bool mayBeAllowed = JudgeUse(*device, *connection) == ConnectionUse::InsecureNotAllowed;
-            const bool isThere = mayBeAllowed ? co_await AcceptsConnectionsAsync(connection->address,
-                                                                                 Timeouts::TestLocalConnection, token)
-                                              : device->isPresent;
+            const auto use = mayBeAllowed
+                                 ? co_await FindPortUseAsync(connection->address, Timeouts::TestLocalConnection, token)
+                             : device->isPresent ? PortUse::PlainHttp
+                                                 : PortUse::None;
             if (IsForbidden(*device, *connection)) {  // the user may have allowed it meanwhile
-                connection->SetConnectionState(isThere ? ConnectionState::Unauthorized : ConnectionState::Unavailable);
+                if (use == PortUse::PlainHttp) connection->SetConnectionState(ConnectionState::Unauthorized);
+                else
+                    connection->SetConnectionState(
+                        ConnectionState::Unavailable, nullptr,
+                        use == PortUse::OnlyHttps ? WrongAnswer::Insecure : WrongAnswer::None);
                 co_return nullptr;
             }
         }
@@ -220,7 +229,9 @@ struct ConnectionTests {
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
             state = StateAfter(std::current_exception(), device.get());
-            wrongAnswer = WrongAnswerIn(std::current_exception(), state);
+            // Where plain http has just been forbidden, the request was refused here.
+            if (!device || !IsForbidden(*device, *connection))
+                wrongAnswer = WrongAnswerIn(std::current_exception(), state);
         }
         if (answer && state != ConnectionState::Available) {
             connectionLog.Warning("Not marking {0} {1} connection {2} as available",
@@ -268,8 +279,9 @@ struct ConnectionTests {
     /// One of several tests of a device's connections, which run at the same time.
     static Async::Task<> Compete(Connection connection, Device device, TavuDevice::Activation activation,
                                  std::stop_token token) {
-        if (const auto delay = StartDelay(*connection); delay > 0ms)
-            co_await Async::Clock::Current().DelayAsync(delay, token);
+        // A fallback that may not be used competes with nobody: it only shows what is wrong where https has failed.
+        const auto delay = IsIdleFallback(*device, *connection) ? 0ms : StartDelay(*connection);
+        if (delay > 0ms) co_await Async::Clock::Current().DelayAsync(delay, token);
         if (!device->Connections().contains(connection)) co_return;  // it was removed meanwhile
         co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
 

@@ -194,6 +194,7 @@ private:
     /// Restores what the present user has chosen in the server's libraries before leaving.
     void BringLibraryChoicesBack(TavuServer& server) const;
     void ForgetUser(AccountChange change);
+    void ForgetRefusals();
     void ForgetPrimaryServer();
 
     template <class Kind>

@@ -40,6 +40,7 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     myTavuAccount_ = account;
     if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (isOther) {
+        ForgetRefusals();
         for (const Server& server : servers_) BringLibraryChoicesBack(*server);
         BringTypedInServersBack();
     }
@@ -65,6 +66,14 @@ void TavuServerManager::PutTypedInServersAside() {
             serversOfAbsentUsers_.emplace_back(user, *state);
         server->SetCustomProperties({});  // a server in the network stays when the user signs out
     }
+}
+
+/// A server that did not let the last user in may let this one in.
+void TavuServerManager::ForgetRefusals() {
+    for (const Server& server : servers_)
+        for (const Connection& connection : server->Connections())
+            if (connection->WrongAnswer() == WrongAnswer::Refused)
+                connection->SetConnectionState(ConnectionState::Untested, nullptr, WrongAnswer::None);
 }
 
 void TavuServerManager::BringLibraryChoicesBack(TavuServer& server) const {

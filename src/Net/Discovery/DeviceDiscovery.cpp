@@ -422,7 +422,8 @@ void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
     const auto known = manager_.FindDevice(observed.device->id);
     if (!known) return;
     known->heardAt.reset();
-    for (const auto& connection : known->Connections()) connection->SetConnectionState(ConnectionState::Unavailable);
+    for (const auto& connection : known->Connections())
+        connection->SetConnectionState(ConnectionState::Unavailable, nullptr, WrongAnswer::None);
 }
 
 Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) {

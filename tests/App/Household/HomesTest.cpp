@@ -75,6 +75,7 @@ struct Home {
 
 constexpr auto films = "Continue watching";
 constexpr auto closed = "Attic has no secure connection";
+constexpr auto refused = "Attic refused access";
 constexpr auto nothingYet = "No server found yet";
 
 const Home homes[] = {
@@ -96,6 +97,17 @@ const Home homes[] = {
      Never,
      closed,
      {"Connect", "On the same network as the server"},
+     LetsOnlyItsOwnerIn},
+    {"NobodySignedInAndRefused", Http, AtHome, Announcement, Nobody, Always, refused, {}, LetsOnlyItsOwnerIn},
+    {"SignedInAndRefused", Http, AtHome, Account, Jane, Always, refused, {}, LetsOnlyItsOwnerIn},
+    {"SignedInAndRefusedAfterConsent",
+     Http,
+     AtHome,
+     Both,
+     Jane,
+     Never,
+     closed,
+     {"Connect", "Always"},
      LetsOnlyItsOwnerIn},
     {"TypedIn", Http, OtherSubnet, Address, Nobody, Never, films},
     {"SignedIn", Http, AtHome, Both, Jane, Never, closed, {"Connect", "On the same network as the server"}},
@@ -135,8 +147,8 @@ const Home homes[] = {
      Account,
      Jane,
      Never,
-     closed,
-     {"Connect", "On the same network as the server"},
+     "Its certificate isn’t valid.",
+     {},
      BadCertificateOnly},
     {"NoCertificate", Http, AtHome, Both, Jane, Never, closed, {"Connect", "Always"}, NoCertificate},
     {"NoCertificateWhereInsecureOnesAreAllowed", Http, AtHome, Both, Jane, OnSameNetwork, films, {}, NoCertificate},
@@ -300,7 +312,7 @@ protected:
         if (home.friends != Nobodys) account.List(FriendsListed());
         if (home.trouble == OnlyItsRelayWorks) dead.Disturb("/**", HangUp);
         if (home.trouble == LetsOnlyItsOwnerIn)
-            plain.Disturb("/**", [](HttpAnswer& answer) { answer = {.status = 401}; });
+            plain.Disturb("/", [&home](HttpAnswer& answer) { answer = {.status = home.who == Nobody ? 401 : 403}; });
         if (home.trouble == NoList)
             account.Disturb("/tms/resources.xml", [](HttpAnswer& answer) { answer.status = 503; });
         if (home.trouble == SlowAccountService)
@@ -550,16 +562,28 @@ TEST_P(Homes, ComeToTheirFilms) {
             hasStoodIn = hasStoodIn || (primary && primary->name == boathouse.Name());
         });
     for (const char* button : home.buttons) Press(button);
-    if (home.trouble == LetsOnlyItsOwnerIn || home.trouble == BadCertificateOnly) {
-        const bool isRefused = home.trouble == LetsOnlyItsOwnerIn;
-        EXPECT_TRUE(ShowsInTime(isRefused ? "Attic refused access. Sign in with the account that owns this server."
-                                          : "Can’t use Attic. Its certificate isn’t valid."));
+    if (home.trouble == BadCertificateOnly) return;
+    if (home.trouble == LetsOnlyItsOwnerIn) {
+        if (home.says == closed)
+            EXPECT_TRUE(ShowsInTime("Attic refused access. Sign in with the account that owns this server."));
         EXPECT_EQ(program->process.preferences->AllowInsecureConnections(), home.insecureConnections);
         EXPECT_EQ(allowInsecureConnections, home.insecureConnections) << "security was given up for nothing";
-        if (!isRefused) return;
-        EXPECT_TRUE(ShowsInTime("Attic refused access"));
-        Press("Sign in");
-        EXPECT_TRUE(ShowsInTime("Cancel"));
+        EXPECT_TRUE(ShowsInTime(refused));
+        const auto refresh = finder->RefreshAsync();
+        EXPECT_TRUE(Eventually([&] {
+            if (!IsAnyServerAsked()) program->clock.Advance(100ms);
+            return refresh.IsDone();
+        }));
+        EXPECT_TRUE(ShowsInTime(refused)) << "the server has not changed its mind";
+        EXPECT_FALSE(IsShown("Connect")) << "that would not help";
+        plain.EndDisturbances();
+        if (home.who == Nobody) {
+            Press("Sign in");
+            EXPECT_TRUE(ShowsInTime("Cancel"));
+        } else if (home.says == refused) {
+            Press("Refresh");
+            EXPECT_TRUE(ShowsInTime(films));
+        }
         return;
     }
     if (home.trouble != TooOld) EXPECT_TRUE(ShowsInTime(films));

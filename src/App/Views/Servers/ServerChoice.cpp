@@ -65,14 +65,6 @@ Async::Task<> ExplainDnsRebindingProtectionAsync(std::shared_ptr<TavuConnection>
 
 bool HasSyncedItems() { return SyncStorage::Current()->UsedSyncStorageSpace().value_or(0) > 0; }
 
-bool HasRefused(const TavuServer& server) {
-    return std::ranges::any_of(server.Connections(), [&](const auto& connection) {
-        // A refusal over a connection that may not be used is no answer of the server.
-        return connection->State() == ConnectionState::Unauthorized && connection->WrongAnswer() == WrongAnswer::None &&
-               MayBeAsked(server, *connection);
-    });
-}
-
 /// Whether the setting allows plain http to any address of the server.
 bool IsOpenedBy(const TavuServer& server, AutoDowngradeToInsecureConnection setting) {
     return std::ranges::any_of(server.Connections(), [&](const auto& connection) {
@@ -107,10 +99,7 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this,
                      [this](const Server&, PrimaryServerChangeReason reason) { TellOfStandIn(reason); });
-    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, [this] {
-        refusingServerId_.clear();
-        emit primaryServerChanged();
-    });
+    Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStarted, this,
                      &ServerChoice::isDiscoveryInProgressChanged);
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStopped, this,
@@ -125,11 +114,6 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
 TavuServerViewModel* ServerChoice::ClosedServer() const {
     const Server server = manager_.ServerThatNeedsConsent();
     return server ? servers_->Find(server->id) : nullptr;
-}
-
-bool ServerChoice::HasClosedServerRefused() const {
-    const Server server = manager_.ServerThatNeedsConsent();
-    return server && server->id == refusingServerId_;
 }
 
 TavuServerViewModel* ServerChoice::AwaitedServer() const {
@@ -290,7 +274,6 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
         co_return;
     }
     const QString failure = ExplainFailure(*server);
-    refusingServerId_ = HasRefused(*server) ? server->id : QString();
     restored.reset();
     search.reset();
     Toast::Show({.type = MessageType::Error, .content = failure});

@@ -19,7 +19,6 @@ class ServerChoice : public BindableBase, public IServerConsent {
     Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* closedServer READ ClosedServer NOTIFY primaryServerChanged)
-    Q_PROPERTY(bool hasClosedServerRefused READ HasClosedServerRefused NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* awaitedServer READ AwaitedServer NOTIFY primaryServerChanged)
     Q_PROPERTY(bool isStandIn READ IsStandIn NOTIFY primaryServerChanged)
     Q_PROPERTY(bool canBrowseThisDevice READ CanBrowseThisDevice NOTIFY primaryServerChanged)
@@ -40,8 +39,6 @@ public:
     TavuServerViewModel* ClosedServer() const;
     /// Whether the primary server only stands in for the user's choice until that can be reached.
     bool IsStandIn() const { return manager_.IsPrimaryServerStandIn(); }
-    /// Whether `closedServer` has refused this user when he allowed plain HTTP. Then allowing it again does not help.
-    bool HasClosedServerRefused() const;
     /// The user's choice, while another one stands in for it, or there is no primary server yet; else null.
     TavuServerViewModel* AwaitedServer() const;
     /// Whether this device is shown only because there is no server. Its own photos do not replace one, but synced
@@ -103,7 +100,6 @@ private:
     const std::shared_ptr<TavuServerViewModelManager> servers_;
     Async::Latest selection_{Token()};
     Server standIn_ = StandIn();
-    QString refusingServerId_;   ///< the last one that refused the present user over plain HTTP
     QString claimableServerId_;  ///< the last one that the user was asked about
 };
 

@@ -3,7 +3,6 @@
 #include <App/Model/Lists/SmartRefresh.h>
 #include <Async/Sampling.h>
 #include <Foundation/Texts/Resources.h>
-#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Platform/Desktop/Listen.h>
@@ -88,13 +87,7 @@ QString TavuServerViewModel::Security() const {
 QString TavuServerViewModel::UnavailabilityReason() const {
     QString reason;
     CanBePrimaryServer(*TavuServerManager::Current(), *server_, reason);
-    const auto isMistrusted = [](const auto& connection) {
-        return connection->State() == ConnectionState::Unavailable &&
-               connection->WrongAnswer() == WrongAnswer::Insecure;
-    };
-    if (reason.isEmpty() && JudgeAccess(*server_) == ServerAccess::Unreachable &&
-        std::ranges::any_of(server_->Connections(), isMistrusted))
-        return tr("Its certificate isn’t valid");
+    if (reason.isEmpty() && IsCertificateInvalid(*server_)) return tr("Its certificate isn’t valid");
     return reason;
 }
 
@@ -112,7 +105,7 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
     if (!reason.isEmpty()) return reason;  // as for a server that is too old
     if (IsClosedByUser()) return tr("No secure connection");
     if (isHopeful) return {};
-    return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
+    return connection->State() == ConnectionState::Unauthorized || HasRefused() ? tr("Unauthorized") : tr("Offline");
 }
 
 TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manager) : manager_(manager) {

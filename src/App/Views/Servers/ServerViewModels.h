@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Binding/ObservableCollection.h>
+#include <Net/Devices/AwaitedServer.h>
 #include <Net/Devices/TavuServerManager.h>
 
 namespace Tavu {
@@ -22,6 +23,7 @@ class TavuServerViewModel : public BindableBase {
     Q_PROPERTY(bool isWarningGlyphVisible READ IsWarningGlyphVisible NOTIFY propertiesChanged)
     Q_PROPERTY(QString security READ Security NOTIFY propertiesChanged)
     Q_PROPERTY(QString unavailabilityReason READ UnavailabilityReason NOTIFY propertiesChanged)
+    Q_PROPERTY(bool hasRefused READ HasRefused NOTIFY propertiesChanged)
 
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -47,6 +49,8 @@ public:
     bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
     /// Why the server cannot be used even where it can be reached; empty when it can.
     QString UnavailabilityReason() const;
+    /// Whether the server does not let the present user in. Then allowing plain HTTP does not help.
+    bool HasRefused() const { return TavuNet::HasRefused(*server_); }
 
 private:
     QString ConnectionStateDescription() const;

@@ -224,12 +224,7 @@ FocusScope {
             readonly property var browse: servers.canBrowseThisDevice
                 ? { text: qsTr("Browse this device"), act: () => servers.BrowseThisDevice() } : null
 
-            readonly property var content: servers.hasClosedServerRefused ? {
-                glyph: "exclamation-triangle",
-                title: qsTr("%1 refused access").arg(server.name),
-                text: qsTr("Sign in with the account that owns this server."),
-                buttons: signIn ? [signIn, connect] : [connect]
-            } : servers.closedServer ? {
+            readonly property var content: servers.closedServer && !server.hasRefused ? {
                 glyph: "exclamation-triangle",
                 title: qsTr("%1 has no secure connection").arg(server.name),
                 text: qsTr("Others on the network may be able to see what you send. " +
@@ -247,6 +242,11 @@ FocusScope {
                     ? qsTr("%1 isn’t available right now. Choose a library from the menu.").arg(server.name)
                     : qsTr("Choose a library from the menu."),
                 buttons: [choose, signIn]
+            } : server?.hasRefused ? {
+                glyph: "exclamation-triangle",
+                title: qsTr("%1 refused access").arg(server.name),
+                text: qsTr("Sign in with the account that owns this server."),
+                buttons: [signIn ?? refresh, choose]
             } : server ? {
                 glyph: "wifi-off",
                 title: (obstacle ? qsTr("Can’t use %1") : qsTr("Can’t reach %1")).arg(server.name),

@@ -150,10 +150,13 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     Announce();
     LaunchShell();
     ASSERT_TRUE(Shows("Attic has no secure connection"));
+    const auto inReach = newAccessManager;
+    const OtherHost gone("10.0.0.5", HttpServer());  // nobody listens there any more
     program->clock.Advance(15min);
     Manager().BeginServerDiscovery().reset();
     EXPECT_TRUE(Shows("No server found"));
 
+    newAccessManager = inReach;
     Press("Add a server");
     ASSERT_TRUE(Shows("Add a new server"));
     Type("10.0.0.5");
