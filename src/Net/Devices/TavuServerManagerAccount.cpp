@@ -49,21 +49,27 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
 }
 
-/// Marks what was typed in as the leaving user's (as everybody's when nobody was signed in), and saves it until that
-/// user is back, together with what the user has chosen in the libraries of all servers.
+/// Marks what was typed in as the leaving user's (as everybody's when nobody was signed in), and saves it until
+/// somebody comes who may use it, together with what the user has chosen in the libraries of all servers.
 void TavuServerManager::PutTypedInServersAside() {
-    const qint64 user = myTavuAccount_.id;
+    const qint64 user = myTavuAccount_.id, everybody = MyTavuAccount::InvalidUserId;
+    const auto save = [this](const TavuServer& server, qint64 owner) {
+        auto state = ToState(server);
+        if (!state) return;
+        state->connections.removeIf([&](const auto& connection) { return connection.typedInBy != owner; });
+        for (auto& connection : state->connections) connection.accessToken.clear();
+        if (owner == everybody) state->customProperties.clear();
+        std::erase_if(serversOfAbsentUsers_,
+                      [&](const auto& entry) { return entry.first == owner && entry.second.id == server.id; });
+        if (!state->connections.isEmpty() || !state->customProperties.isEmpty())
+            serversOfAbsentUsers_.emplace_back(owner, *state);
+    };
     for (const Server& server : servers_) {
         for (const Connection& connection : server->Connections())
             if (connection->origin == ConnectionOrigin::Manual && !connection->typedInBy) connection->typedInBy = user;
-        auto state = ToState(*server);
-        if (!state || user == MyTavuAccount::InvalidUserId) continue;
-        state->connections.removeIf([&](const auto& connection) { return connection.typedInBy != user; });
-        for (auto& connection : state->connections) connection.accessToken.clear();
-        std::erase_if(serversOfAbsentUsers_,
-                      [&](const auto& entry) { return entry.first == user && entry.second.id == server->id; });
-        if (!state->connections.isEmpty() || !state->customProperties.isEmpty())
-            serversOfAbsentUsers_.emplace_back(user, *state);
+        if (!myTavuAccount_.isRestricted) save(*server, everybody);  // else it was put aside before
+        if (user == everybody) continue;
+        save(*server, user);
         server->SetCustomProperties({});  // a server in the network stays when the user signs out
     }
 }
@@ -83,12 +89,15 @@ void TavuServerManager::BringLibraryChoicesBack(TavuServer& server) const {
 }
 
 /// Signed-in users do not get what others typed in, since they may not be allowed to use it; while nobody is signed in,
-/// all of it is shown. A user's servers stay saved until that user is back.
+/// all of it is shown. A restricted user does not get everybody's either: such a server may show everything to anybody.
+/// Until one is back who gets them, servers stay saved.
 void TavuServerManager::BringTypedInServersBack() {
     const qint64 present = myTavuAccount_.id, nobody = MyTavuAccount::InvalidUserId;
-    const auto isOfAnother = [&](qint64 user) { return present != nobody && user != nobody && user != present; };
+    const auto isOfAnother = [&](qint64 user) {
+        return present != nobody && user != present && (user != nobody || myTavuAccount_.isRestricted);
+    };
     CleanServerConnections(
-        [&](const TavuConnection& connection) { return isOfAnother(connection.typedInBy.value_or(nobody)); },
+        [&](const TavuConnection& connection) { return connection.typedInBy && isOfAnother(*connection.typedInBy); },
         ObsoleteServers::Included);
     std::erase_if(serversOfAbsentUsers_, [&](const auto& entry) {
         const auto& [user, state] = entry;
@@ -100,7 +109,7 @@ void TavuServerManager::BringTypedInServersBack() {
             merged->origin = ConnectionOrigin::Manual;  // it may have been found in the network meanwhile
             if (!merged->typedInBy) merged->typedInBy = user;
         }
-        return user == present;
+        return user == present || user == nobody;
     });
 }
 

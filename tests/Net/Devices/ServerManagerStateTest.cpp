@@ -88,7 +88,8 @@ TEST(ServerManagerState, BringsBackWhatCanStillBeThere) {
 /// Only who gave an address takes it away. But another one of the home may not be allowed to see it.
 TEST(ServerManagerState, KeepsWhatEachUserTypedIn) {
     using enum AccountChange;
-    const MyTavuAccount nobody, jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003};
+    const MyTavuAccount nobody, jane{.accessToken = "jane-1", .id = 1001}, mia{.accessToken = "mia-1", .id = 1003},
+        child{.accessToken = "child-1", .id = 1004, .isRestricted = true};
     const struct {
         MyTavuAccount user;
         AccountChange change;
@@ -101,6 +102,7 @@ TEST(ServerManagerState, KeepsWhatEachUserTypedIn) {
         {.user = mia, .change = SignedIn, .seen = {"hall"}, .typedIn = "den", .found = "attic"},
         {.user = nobody, .change = SignedOut, .seen = {"attic", "den", "hall"}, .deleted = "attic"},
         {.user = jane, .change = SignedIn, .seen = {"attic", "hall"}},
+        {.user = child, .change = Switched, .seen = {}, .found = "hall"},
         {.user = mia, .change = Switched, .seen = {"den", "hall"}, .found = "attic"},
         {.user = nobody, .change = SignedOut, .seen = {"attic", "den", "hall"}},
         {.user = jane, .change = SignedIn, .seen = {"attic", "hall"}, .deleted = "hall"},
