@@ -119,6 +119,7 @@ TEST_F(PlaybackQualityTest, PlaysNothingWhenTheUserStops) {
 TEST_F(PlaybackQualityTest, AsksNoChildAndNobodyForWhatIsHere) {
     Line().isMetered = true;
     const MyTavuAccount child{.accessToken = "token", .id = 3, .isRestricted = true, .isInHome = true};
+    attic->ActiveConnection()->origin = ConnectionOrigin::MyTavu;  // a child gets no other servers
     manager.SetMyTavuAccount(child);
     preferences->SetAccount(child);
     EXPECT_FALSE(Plan(FilmPart())->decision->directPlay) << "as the parents left it";
