@@ -30,8 +30,8 @@ CreatePlayQueueParameters GetRequestToRecreate(const PlayQueue& queue) {
     });
     const auto container = std::make_shared<TavuContainer>(*queue.GetContainer(), std::move(items));
     // Otherwise the server would sort the items by their numbers alone, whatever season or album they belong to.
-    if (selected->IsEpisodeItem()) container->type = TavuItemType::ShowDirectory;
-    if (selected->IsMusicItem()) container->type = TavuItemType::ArtistDirectory;
+    if (selected && selected->IsEpisodeItem()) container->type = TavuItemType::ShowDirectory;
+    if (selected && selected->IsMusicItem()) container->type = TavuItemType::ArtistDirectory;
     return {.container = container,
             .selectedItem = selected,
             .queueType = queue.Type(),

@@ -150,7 +150,8 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
     const auto last = attempts_.find(type);
     if (last != attempts_.end() && SaysTheSame(last->second.timeline, timeline)) {
         // Nobody can load more than the item of a lost queue.
-        const bool hasItemAlone = queue && queue->IsLocal() && queue->SelectedItem()->Get("key") == timeline.key;
+        const Item known = queue && queue->IsLocal() ? queue->SelectedItem() : nullptr;
+        const bool hasItemAlone = known && known->Get("key") == timeline.key;
         if (hasItemAlone || now < last->second.time + timeBetweenEqualAttempts) co_return;
     }
     attempts_.insert_or_assign(type, Attempt{timeline, now});

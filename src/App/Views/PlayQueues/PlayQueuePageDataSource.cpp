@@ -147,6 +147,10 @@ void PlayQueuePageDataSource::Renumber() {
     for (int i = 0; i < Items().Count(); ++i) Items()[i]->SetNumber(i);
 }
 
+bool PlayQueuePageDataSource::IsListed(const Row* row) const {
+    return std::ranges::any_of(Items(), [&](const auto& each) { return each.get() == row; });
+}
+
 void PlayQueuePageDataSource::Follow(std::optional<int> playing) {
     playing_ = playing;
     if (!queue_ || IsPlaylist()) return;
@@ -226,7 +230,7 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit, std::optional<int> e
 }
 
 void PlayQueuePageDataSource::Move(Row* row, int place) {
-    if (!CanEdit()) return;
+    if (!CanEdit() || !IsListed(row)) return;
     if (!row->previousNumber) {
         row->previousNumber = row->Number();
         ++pendingChanges_;
@@ -239,7 +243,7 @@ void PlayQueuePageDataSource::Drop(Row* row) {
     const auto before = std::exchange(row->previousNumber, {});
     if (!before) return;
     const int place = row->Number();
-    if (place != before) {
+    if (place != before && IsListed(row)) {
         const int id = row->PlayQueueOrPlaylistItemId();
         QList<int> order;
         for (const auto& each : Items()) order << each->PlayQueueOrPlaylistItemId();
@@ -284,7 +288,7 @@ Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(Queue queue, int id, std::
 }
 
 void PlayQueuePageDataSource::Delete(Row* row) {
-    if (!row->canEdit) return;
+    if (!IsListed(row) || !row->canEdit) return;
     if (std::exchange(row->previousNumber, {})) --pendingChanges_;  // the row is gone, so no `Drop` follows
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
@@ -312,11 +316,13 @@ Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(Queue queue, int id) {
 }
 
 void PlayQueuePageDataSource::PlayMusicVideo(Row* row) {
+    if (!IsListed(row)) return;
     const Item song = row->Item();
     if (Page()) LogExceptionIfFaulted(PlayVideoAtAsync(*Page(), song, song->Get("primaryExtraKey"), "nowplaying"));
 }
 
 void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {
+    if (!IsListed(row)) return;
     const Item song = row->Item();
     const QString key = GetPlayableDirectories(*song).at(std::size_t(list)).Key();
     Begin("adding related music", tr("Unable to add this item"),
@@ -358,6 +364,7 @@ Async::Task<> PlayQueuePageDataSource::DeletePlaylistAsync() {
 }
 
 void PlayQueuePageDataSource::Play(Row* row) {
+    if (!IsListed(row)) return;
     NotePlayRequest();
     const Item item = row->Item();
     Begin("playing play queue item", tr("Error"), [=, this] {

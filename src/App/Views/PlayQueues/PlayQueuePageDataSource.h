@@ -120,6 +120,8 @@ private:
     /// Closes the list, because the playlist does not exist any more.
     void LeavePlaylist();
     void Renumber();
+    /// False for a line that was removed: it can be pressed until the next frame. The menu of such a line passes null.
+    bool IsListed(const Row* row) const;
 
     std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const;
     void Begin(const char* what, QString failureTitle, Work work);

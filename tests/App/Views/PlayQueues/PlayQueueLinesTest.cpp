@@ -471,6 +471,25 @@ TEST_F(PlayQueueLinesTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
 
+/// It can be pressed until the next frame, as by a second press of Delete. Its menu then has no line any more.
+TEST_F(PlayQueueLinesTest, TakesNoOrderFromALineThatIsGone) {
+    Queue();
+    OpenPage();
+    auto& list = List();
+    const QStringList order = Lines(list).mid(1);
+    const auto gone = list.Items()[0];
+    list.Delete(gone.get());
+    for (auto* line : {gone.get(), static_cast<NumberedEpisodeDataSource*>(nullptr)}) {
+        list.Delete(line);
+        list.Move(line, 3);
+        list.Play(line);
+        EXPECT_EQ(Lines(list), order);
+    }
+    EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
+    EXPECT_EQ(&List(), &list) << "nothing plays";
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+}
+
 TEST_F(PlayQueueLinesTest, KeepsItsButtonsWhereTheyAreWhileThePointerDeletesLines) {
     const auto& list = OpenPlaylist();
     ASSERT_TRUE(Shows("Remove from playlist"));

@@ -131,6 +131,19 @@ struct VideoPlayerFacetTest : testing::Test {
 
 }  // namespace
 
+/// The keys of a page that has just opened can come before its load.
+TEST_F(VideoPlayerFacetTest, ObeysBeforeItKnowsItsFilm) {
+    const auto season = Season(1);
+    const PlayerOrder::Any orders[] = {PlayerOrder::SkipNext(),    PlayerOrder::SkipPrevious(),
+                                       PlayerOrder::StepForward(), PlayerOrder::SeekTo{1min},
+                                       PlayerOrder::Pause(),       PlayerOrder::Play()};
+    for (const auto& order : orders) Await(facet->ObeyAsync(order));
+    EXPECT_FALSE(facet->CanSkipNext());
+    Open(season);
+    EXPECT_EQ(page.data->GetItem()->GetTitle(), season.queue->SelectedItem()->GetTitle());
+    EXPECT_TRUE(facet->CanSkipNext());
+}
+
 TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     auto parameter = Queue(Find("Overwinter"));
     parameter.viewOffset = 70min;  // in the second part

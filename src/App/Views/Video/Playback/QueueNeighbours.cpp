@@ -16,6 +16,7 @@ namespace {
 /// contains the item.
 std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> FindNeighbours(const VideoPlayerPageDataSource& data,
                                                                         const PlayQueue& queue) {
+    if (!data.GetItem()) return std::nullopt;  // the page has just opened, and its item is yet to be loaded
     const auto& items = queue.GetContainer()->Children();
     const auto find = [&](std::optional<int> id) {
         return std::ranges::find(items, id, &TavuItem::PlayQueueItemId) - items.begin();
