@@ -62,15 +62,19 @@ void MediaDecisionEngine::SetTranscodeParameters(PartDecision& decision) const {
     if (decision.videoQuality) decision.resolution = decision.videoQuality->resolution;
 }
 
+/// The server may lower the quality that we would choose ourselves, but not raise it. Its answer may name no bandwidth.
 void MediaDecisionEngine::SetTranscodeParameters(PartDecision& decision,
                                                  const ServerMediaDecision& serverDecision) const {
-    if (item_->IsMusicItem()) decision.musicBitrate = serverDecision.GetAvailableBandwidth();
+    SetTranscodeParameters(decision);
+    if (item_->IsMusicItem())
+        decision.musicBitrate = LowestOf({decision.musicBitrate, serverDecision.GetAvailableBandwidth()});
     if (!item_->IsVideoItem()) return;
-    decision.resolution = serverDecision.GetMediaResolution(*decision.part);
+    const MediaResolution size = serverDecision.GetMediaResolution(*decision.part);
+    if (!decision.resolution.HasValue() || (size.HasValue() && size < decision.resolution)) decision.resolution = size;
     // Without a size every quality but the very last would look too large.
     if (!decision.resolution.HasValue()) decision.resolution = GetSourceResolution(decision);
-    decision.videoQuality = serverDecision.GetVideoQuality(decision.resolution);
-    decision.availableVideoQualities = GetAvailableVideoQualities(client_->Connection().maxUploadBitrate);
+    if (const auto granted = serverDecision.GetVideoQuality(decision.resolution))
+        decision.videoQuality = LowerOf(decision.videoQuality.value_or(*granted), *granted);
 }
 
 void MediaDecisionEngine::SetDecisionLocalProxyInfo(PartDecision& decision) const {

@@ -71,8 +71,10 @@ std::optional<int> ServerMediaDecision::GetAvailableBandwidth() const {
     return container_->Get<std::optional<int>>("availableBandwidth");
 }
 
-VideoQuality ServerMediaDecision::GetVideoQuality(const MediaResolution& resolution) const {
-    return *VideoQuality::Find(VideoQuality::GetNearestSettingToSizeAndQuality(resolution, GetAvailableBandwidth()));
+std::optional<VideoQuality> ServerMediaDecision::GetVideoQuality(const MediaResolution& resolution) const {
+    const auto bandwidth = GetAvailableBandwidth();
+    if (!bandwidth) return {};
+    return *VideoQuality::Find(VideoQuality::GetNearestSettingToSizeAndQuality(resolution, bandwidth));
 }
 
 void ServerMediaDecision::Dump() const {

@@ -39,8 +39,8 @@ public:
 
     /// In kbit/s; none when the server does not say.
     std::optional<int> GetAvailableBandwidth() const;
-    /// The quality nearest to the bandwidth at this resolution.
-    VideoQuality GetVideoQuality(const TavuNet::MediaResolution& resolution) const;
+    /// The quality nearest to the bandwidth at this resolution; none when the server names no bandwidth.
+    std::optional<VideoQuality> GetVideoQuality(const TavuNet::MediaResolution& resolution) const;
 
     /// Writes the reasons to the log.
     void Dump() const;

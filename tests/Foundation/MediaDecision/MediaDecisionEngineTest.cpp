@@ -238,6 +238,35 @@ TEST_F(MediaDecisionEngineTest, TakesTheServersWordForIt) {
         << "our player plays no DASH";
 }
 
+TEST_F(MediaDecisionEngineTest, LetsAServerOnlyLowerTheQuality) {
+    preferences->VideoQuality.Set(VideoQualitySetting::Q1500Mbps720p);
+    preferences->MusicTranscodeBitrate.Set(192);
+    const QByteArray media = "<Media id='1'><Part decision='transcode' width='1920' height='1080'/></Media>";
+    const auto film = Film(Version(1, "mkv", 1920, 1080, 9000));
+    const auto track = Item(
+        "<Track type='track' key='/library/metadata/9'><Media id='1' bitrate='320'>"
+        "<Part container='ogg'/></Media></Track>");
+    struct Case {
+        QByteArray bandwidth;
+        VideoQualitySetting quality;
+        int musicBitrate;
+    };
+    for (const auto& [bandwidth, quality, musicBitrate] : {
+             Case{"", VideoQualitySetting::Q1500Mbps720p, 192},
+             Case{" availableBandwidth='20000'", VideoQualitySetting::Q1500Mbps720p, 192},
+             Case{" availableBandwidth='128'", VideoQualitySetting::Q96kbps128p, 128},
+         }) {
+        const auto decide = [&](const auto& item, const QByteArray& element) {
+            const auto answer = Answer("generalDecisionCode='1001' directPlayDecisionCode='3000'" + bandwidth, element);
+            return Choose(Async::Make<MediaDecisionEngine>(item), answer).parts.at(0);
+        };
+        const auto part = decide(film, "<Video type='movie'>" + media + "</Video>");
+        EXPECT_EQ(part->videoQuality->id, quality);
+        EXPECT_EQ(part->resolution.ToString(), "1280x720");
+        EXPECT_EQ(decide(track, "<Track type='track'>" + media + "</Track>")->musicBitrate, musicBitrate);
+    }
+}
+
 TEST_F(MediaDecisionEngineTest, TakesTheServersWordForEachPart) {
     const auto film = Film("<Media id='1'><Part container='mkv'/><Part container='mkv'/></Media>");
     const MediaChoice choice = Choose(Async::Make<MediaDecisionEngine>(film),

@@ -507,6 +507,36 @@ TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
         << "the user has chosen the original quality";
 }
 
+TEST_F(VideoPlayerFacetTest, AsksForNoBetterQualityAfterAFailure) {
+    const auto bitrate = [&] { return QUrlQuery(player->Last().address).queryItemValue("maxVideoBitrate"); };
+    const auto isMarked = [&](VideoQualitySetting quality) {
+        const auto& lines = *page.data->Qualities();
+        for (int row = 0; row < lines.Count(); ++row)
+            if (lines[row]->IsSelected()) return lines[row]->Quality().id == quality;
+        return false;
+    };
+    process.preferences->VideoQuality.Set(VideoQualitySetting::Q1500Mbps720p);
+    Open(Queue(Find("After the Salt")));
+    EXPECT_EQ(bitrate(), "1500");
+    clock.Advance(16s);
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(bitrate(), "1500") << "the line was too slow for the first try";
+    player->Begin(97min);
+    player->PlayTo(30min);
+    player->Fail(Cause::ConnectionLost);
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_EQ(bitrate(), "1500");
+    player->Begin(97min);
+    EXPECT_TRUE(isMarked(VideoQualitySetting::Q1500Mbps720p));
+
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    ASSERT_TRUE(OpensAgain(4));
+    player->Begin(97min);
+    player->Fail(Cause::ConnectionLost);
+    ASSERT_TRUE(OpensAgain(5));
+    EXPECT_EQ(bitrate(), "96") << "the user has chosen it";
+}
+
 TEST_F(VideoPlayerFacetTest, BlamesNoFileForASlowServer) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
