@@ -2,12 +2,32 @@
 
 #include "FriendlyTexts.h"
 
+#include <Foundation/Servers/LibrarySections.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Tools/ProtocolText.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
+
+namespace {
+
+QString GetTitleOrUntitled(const TavuItem& section) {
+    const QString title = section.GetTitle();
+    return title.trimmed().isEmpty() ? QObject::tr("Untitled") : title;
+}
+
+/// The server that a copy was synced from; empty for anything else.
+QString GetOriginalServerId(const TavuAddressableObject& object) {
+    const QString address = object.GetAddress();
+    const auto original = IsServerPath(address) ? ExtractOriginalPath(address) : std::nullopt;
+    return original ? original->serverId : QString();
+}
+
+}  // namespace
 
 QString ToLibrarySectionIconGlyph(TavuItemType type) {
     switch (type) {
@@ -20,8 +40,19 @@ QString ToLibrarySectionIconGlyph(TavuItemType type) {
 }
 
 QString ToLibrarySectionTitle(const TavuItem& section) {
-    const QString title = section.GetTitle();
-    return title.trimmed().isEmpty() ? QObject::tr("Untitled") : title;
+    return ToLibrarySectionTitle(section, GetTitleOrUntitled(section));
+}
+
+QString ToLibrarySectionTitle(const TavuAddressableObject& object, const QString& title) {
+    const QString serverId = GetOriginalServerId(object);
+    const auto* library = serverId.isEmpty() ? nullptr : LibrarySections::Current();
+    const auto sections = library ? library->Get() : nullptr;
+    if (!sections || sections->Client()->DeviceId() != object.Client()->DeviceId()) return title;
+    const bool isRepeated = std::ranges::any_of(sections->Children(), [&](const auto& section) {
+        return GetTitleOrUntitled(*section) == title && GetOriginalServerId(*section) != serverId;
+    });
+    const auto server = isRepeated ? TavuServerManager::Current()->FindServer(serverId) : nullptr;
+    return server ? QObject::tr("%1 (%2)").arg(title, server->name) : title;
 }
 
 QString ToIconGlyph(TavuItemType type) {

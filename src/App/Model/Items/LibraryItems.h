@@ -9,6 +9,10 @@ namespace Tavu {
 QString ToLibrarySectionIconGlyph(TavuNet::TavuItemType type);
 /// The title of a section in the menu and on its page; some servers have sections without a name.
 QString ToLibrarySectionTitle(const TavuNet::TavuItem& section);
+/// The same for the section that `object`, such as an album, belongs to. A device may have copies from several servers,
+/// whose sections often have the same `title`. The name of the server tells them apart: "Shows (Cabin)". Main thread
+/// only.
+QString ToLibrarySectionTitle(const TavuNet::TavuAddressableObject& object, const QString& title);
 /// The symbol for the type of an item, shown where its picture is missing.
 QString ToIconGlyph(TavuNet::TavuItemType type);
 /// The show of an episode, the artist of an album or a song (on a compilation, the song's own artist); empty for most

@@ -1,5 +1,6 @@
 #include "NavigationItem.h"
 
+#include <App/Model/Items/LibraryItems.h>
 #include <Foundation/Servers/LibrarySections.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Log.h>
@@ -55,7 +56,7 @@ NavigationItem NavigationItem::ForSectionOf(const TavuContainer& container) {
     const QString id = container.Get("librarySectionUUID");
     const auto known = LibrarySections::Find(id);
     const QString title = container.Get("librarySectionTitle");
-    NavigationItem section(title.isEmpty() && known ? known->GetTitle() : title);
+    NavigationItem section(ToLibrarySectionTitle(container, title.isEmpty() && known ? known->GetTitle() : title));
     section.sectionId_ = id;
     section.client_ = TavuClient::FromItem(container);
     return section;

@@ -10,6 +10,7 @@
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Platform/Desktop/Listen.h>
 #include <StandIn/AccountService.h>
@@ -309,6 +310,47 @@ TEST_F(SyncItemsTest, ItIsKnownOfEveryServerWhatMayComeAlong) {
     Await(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
     EXPECT_NE(Manager().PrimaryServer(), server);
     EXPECT_TRUE(Eventually([&] { return !server->librarySectionInfo.isEmpty(); }));
+}
+
+TEST_F(SyncItemsTest, LibrariesOfOneNameSayWhichServerTheyAreFrom) {
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    account.List(cabin);
+    const auto server = std::make_shared<TavuServer>(cabin.Identifier());
+    server->name = "Cabin";
+    server->AddOrReplaceConnection(std::make_shared<TavuConnection>(cabin.Url()));
+    Manager().AddServer(server);
+    Await(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+    const auto takeAlong = [](const QString& serverId, const QString& list, TavuSyncItemMetadataType type) {
+        const auto item = Await(TavuClient::FromServer(serverId)->GetContainerAsync(list))->Children().front();
+        TavuSyncItem syncItem{.title = item->GetTitle(), .metadataType = type, .serverId = serverId};
+        syncItem.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 1});
+        syncItem.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(item->Address()));
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(syncItem));
+        SyncOperationManager::Current()->StartSync();
+        Await(SyncOperationManager::Current()->Work());
+    };
+    takeAlong(attic.Identifier(), "/library/sections/3/all?type=9", TavuSyncItemMetadataType::Track);
+    takeAlong(attic.Identifier(), "/library/sections/1/all", TavuSyncItemMetadataType::Movie);
+    Manager().SetPrimaryServer(Manager().SelfServer());
+    ASSERT_TRUE(Eventually([&] { return IsShown("Movies") && IsShown("Music") && !IsShown("Shows"); }));
+
+    takeAlong(cabin.Identifier(), "/library/sections/3/all?type=9", TavuSyncItemMetadataType::Track);
+    Click(*Find("Refresh"));
+    ASSERT_TRUE(Shows("Music (Attic)"));
+    EXPECT_TRUE(IsShown("Movies")) << "there is only one";
+    const auto trail = [] { return dynamic_cast<PageBase&>(*PageNavigation::Current()).Chrome().Trail().Titles(); };
+    Press("Music (Cabin)");
+    EXPECT_TRUE(Eventually([&] { return trail() == QStringList{"Music (Cabin)"}; }));
+    const auto copies = Await(FindCopiesByTitleAsync([](const QString&) { return true; }));
+    std::set<QString> servers;
+    for (const auto& copy : copies->Children()) {
+        if (copy->Type() != TavuItemType::AlbumDirectory) continue;
+        const QString name = OriginalKeyOf(*copy).first == cabin.Identifier() ? "Cabin" : "Attic";
+        servers.insert(name);
+        Await(NavigateByItemAsync(*PageNavigation::Current(), copy));
+        EXPECT_TRUE(Eventually([&] { return trail().value(0) == "Music (" + name + ')'; })) << name.toStdString();
+    }
+    EXPECT_EQ(servers.size(), 2) << "an album of each";
 }
 
 /// The form for a sync item, without a window.
