@@ -45,6 +45,8 @@ signals:
     void preferenceSet(const QString& name, const QVariant& value);
 
     void applicationLaunched();
+    /// The user has chosen something to play here or on the selected player. It may have yet to be loaded.
+    void playRequested();
 
     // What the user did with an item.
     void itemDeleted(const Item& item);

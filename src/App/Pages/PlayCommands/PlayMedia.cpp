@@ -221,6 +221,12 @@ std::stop_source nextRequest;
 }  // namespace
 
 void NotePlayRequest() {
+    CancelPlayRequests();
+    auto* events = EventManager::Current();
+    emit events->playRequested();
+}
+
+void CancelPlayRequests() {
     PlayRequest::EndCurrent();
     std::exchange(nextRequest, std::stop_source()).request_stop();
 }

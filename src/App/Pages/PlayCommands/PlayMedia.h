@@ -80,8 +80,10 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QSt
 /// For a choice that plays without a `PlayRequest`, such as another song of the queue: whatever was pressed before no
 /// longer plays.
 void NotePlayRequest();
-/// Stops when the user chooses something else to play. That cancels a link that is still being opened, and closes
-/// messages about something that could not be played.
+/// The same for a user who plays nothing else instead.
+void CancelPlayRequests();
+/// Stops when the user chooses something else to play, or cancels what was chosen. That cancels a link that is still
+/// being opened, and closes messages about something that could not be played.
 std::stop_token UntilNextPlayRequest();
 
 }  // namespace Tavu

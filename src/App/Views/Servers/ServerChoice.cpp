@@ -8,6 +8,7 @@
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -98,7 +99,11 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     : manager_(manager), servers_(Async::Make<TavuServerViewModelManager>(manager)) {
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::primaryServerChanged, this,
-                     [this](const Server&, PrimaryServerChangeReason reason) { TellOfStandIn(reason); });
+                     [this](const Server&, PrimaryServerChangeReason reason) {
+                         TellOfStandIn(reason);
+                         if (reason == PrimaryServerChangeReason::Picker) OnPresentServerUsed();
+                     });
+    Platform::Listen(EventManager::Current(), &EventManager::playRequested, this, &ServerChoice::OnPresentServerUsed);
     Platform::Listen(&manager, &TavuServerManager::myTavuAccountChanged, this, &ServerChoice::primaryServerChanged);
     Platform::Listen(&manager, &TavuServerManager::serverDiscoveryStarted, this,
                      &ServerChoice::isDiscoveryInProgressChanged);
@@ -159,7 +164,16 @@ bool ServerChoice::CanBrowseThisDevice() const {
 
 void ServerChoice::SetPageOpen(bool isOpen) {
     manager_.SetPageOpen(isOpen);
+    if (isOpen) OnPresentServerUsed();
     emit primaryServerChanged();  // `closedServer` may be another one
+}
+
+/// The user has opened a page or plays something. A server that was selected before, and answers only now, would end
+/// that. It may still take over where there is no other server, and needs no more than the consent of the user when it
+/// is the present one.
+void ServerChoice::OnPresentServerUsed() {
+    const Server present = manager_.PrimaryServer();
+    if (present && present->id != selectedId_) selection_.End();
 }
 
 void ServerChoice::BrowseThisDevice() { manager_.RevertToSelfServer(); }
@@ -213,6 +227,7 @@ Async::Task<> ServerChoice::OfferClaimingAsync(std::stop_token token) {
 Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
     const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
     const auto selection = selection_.Begin();
+    selectedId_ = server ? server->id : QString();
     if (server) co_await SelectServerAsync(server, selection).Ended();
     emit primaryServerChanged();  // also when the server is the old one: the list may show the new choice already
 }
@@ -226,11 +241,14 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
     // not help.
     if (!server->IsAvailable() && !IsNewRelayConnectionRequiredFor(*server) && !IsClosedByUser(*server))
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
+    Async::ThrowIfCanceled(selection);  // a canceled test just ends
     const auto* row = servers_->Find(server->id);
     if (row && !row->UnavailabilityReason().isEmpty())
         co_return Toast::Show({.type = MessageType::Error, .content = ExplainFailure(*server)});
-    if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
-        co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
+    const bool isNameRefused =
+        !server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync();
+    Async::ThrowIfCanceled(selection);
+    if (isNameRefused) co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
     logLog.Info("Attempting to set {0} as primary server", server->name);
     if (IsNewRelayConnectionRequiredFor(*server) && !co_await ActivateRelayConnectionAsync(server, selection))
         co_return;
@@ -267,6 +285,7 @@ Async::Task<> ServerChoice::OpenInsecurelyAsync(Server server, AutoDowngradeToIn
         allowInsecureConnections.compare_exchange_strong(tried, before);
     });
     co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
+    Async::ThrowIfCanceled(selection);
     if (manager_.CanBePrimaryServer(*server)) {
         restored->dismiss();
         if (isForAll) Preferences::Current()->AllowInsecureConnections.Set(setting);

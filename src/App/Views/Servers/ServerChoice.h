@@ -53,7 +53,8 @@ public:
 
     /// Sorts the list and searches for more servers. Called when the list is opened.
     void LookForServers();
-    /// Makes this the primary server. That may need answers from the user; a later choice cancels it.
+    /// Makes this the primary server. That may need answers from the user, or wait for the server. A later choice
+    /// cancels it, and so does a user who goes on with the present server.
     Q_INVOKABLE void SelectServer(const QString& id);
     /// Asks for the address of a server. One that was known already is selected.
     Q_INVOKABLE void AddServer();
@@ -86,6 +87,7 @@ private:
     Server StandIn() const {
         return IsStandIn() && !manager_.PrimaryServer()->IsSelf() ? manager_.PrimaryServer() : nullptr;
     }
+    void OnPresentServerUsed();
     void TellOfStandIn(TavuNet::PrimaryServerChangeReason reason);
     Async::Task<> OfferClaimingAsync(std::stop_token token);
     Async::Task<> AddServerAsync();
@@ -99,6 +101,7 @@ private:
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<TavuServerViewModelManager> servers_;
     Async::Latest selection_{Token()};
+    QString selectedId_;  ///< the server of the last selection
     Server standIn_ = StandIn();
     QString claimableServerId_;  ///< the last one that the user was asked about
 };

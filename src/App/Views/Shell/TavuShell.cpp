@@ -197,7 +197,7 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
         case Qt::Key_HomePage:
             if (FlyoutContainer::Shown()) return false;
             CloseFlyouts();
-            NotePlayRequest();  // nothing else cancels one that was made on the home page
+            CancelPlayRequests();  // nothing else cancels one that was made on the home page
             page->GoHome();
             return true;
         default: return false;

@@ -1,3 +1,4 @@
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -278,6 +279,56 @@ TEST_F(BesidePlainServer, SaysThatTheChosenOneIsAway) {
     dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Servers()->SelectServer(away->id);
     EXPECT_TRUE(Shows("Can’t reach Barn"));
     EXPECT_EQ(Manager().PrimaryServerId(), cellar.Identifier());
+}
+
+/// The server that answers late would end what the user does meanwhile.
+TEST_F(BesidePlainServer, TakesALateOneOnlyForWhoeverHasWaited) {
+    const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    LaunchShell();
+    ASSERT_TRUE(Shows("Continue watching"));
+    auto& data = dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource();
+    const auto open = [](NavigationPage page) {
+        Await(PageNavigation::Current()->NavigateSafelyAsync(page, {}));
+        ASSERT_EQ(PageNavigation::Current()->Kind(), page);
+    };
+    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(&Window(), key, modifiers);
+    };
+    using enum NavigationPage;
+    const struct {
+        const char* deed;
+        NavigationPage from;
+        std::function<void()> act;
+        bool hasWaited;
+    } cases[] = {
+        {"waits at home", Home, [] {}, true},
+        {"waits on another page", PlaylistsPage, [] {}, true},
+        {"goes home", PlaylistsPage, [&] { press(Qt::Key_HomePage); }, true},
+        {"opens a page", Home, [&] { open(PlaylistsPage); }, false},
+        {"plays something on the same page", PlaylistsPage, [] { NotePlayRequest(); }, false},
+        {"goes to the next server", Home, [&] { press(Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier); }, false},
+    };
+    for (const auto& [deed, from, act, hasWaited] : cases) {
+        SCOPED_TRACE(deed);
+        StandIn::MediaServer barn({.address = "127.0.0.4"}, {.name = deed});
+        Await(OpenServerAsync(barn.Url().toString(), {}));
+        const auto late = Manager().FindServer(barn.Identifier());
+        ASSERT_TRUE(Manager().SetPrimaryServer(Manager().FindServer(cellar.Identifier())));
+        Await(data.Refresh().EndOfRunsAsync({}));
+        ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == Home; }));
+        if (from != Home) open(from);
+        barn.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        late->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+        barn.ClearLog();
+        const auto choice = data.Servers()->AskToConnectAsync(late);
+        ASSERT_TRUE(Eventually([&] { return !barn.Log().empty(); }));
+        act();
+        barn.EndDisturbances();
+        barn.Release();
+        Await(choice);
+        EXPECT_EQ(Manager().PrimaryServer() == late, hasWaited);
+    }
 }
 
 /// Entering an address allows plain HTTP there. A new address needs the user's consent, too.
