@@ -169,6 +169,8 @@ void MusicPlayerFacet::OnQueueChanged() {
     if (isElsewhere || isEmptied) {
         session_->OnQueueEnding();
         Shutdown();
+    } else if (before && queue && queue->ServerId() != before->ServerId()) {
+        session_->OnServerChanging();
     }
     dataSource_->ShowQueue(queue);
     dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());

@@ -45,7 +45,7 @@ TimelineData MusicSession::GetTimeline(TimelineDataTargets targets) const {
     const auto track = data_->NowPlayingItem();
     const auto state = Player().State();
     const bool isForController = targets.testFlag(TimelineDataTarget::Controller);
-    if (farewell_ && !track && targets.testFlag(TimelineDataTarget::Server)) return *farewell_;
+    if (farewell_ && targets.testFlag(TimelineDataTarget::Server)) return *farewell_;
     auto timeline = TimelineData::FromItem(track);
     timeline.type = MediaType::Music;
     if (const auto& queue = data_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
@@ -110,6 +110,14 @@ void MusicSession::OnQueueEnding() {
     farewell_->playState = TimelineState::Stopped;
 }
 
+void MusicSession::OnServerChanging() {
+    if (!timeline_) return;
+    OnQueueEnding();
+    Report();
+    farewell_.reset();
+    timeline_.reset();  // `Report` makes the next one when the new music begins
+}
+
 void MusicSession::OnSuspending() {
     timeline_.reset();
     state_ = AudioPlayerStatus::State::Closed;
@@ -129,7 +137,8 @@ void MusicSession::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer
     if (type != MediaType::Music) return;  // the answer is about a video, while the music pauses
     const auto track = data_->NowPlayingItem();
     const auto client = track && Player().IsOpen() ? TavuClient::FromItem(*track) : nullptr;
-    if (!client || IsLocallySyncedItem(*track) ||
+    // The server that the music has left may answer late.
+    if (!client || client->DeviceId() != answer->Client()->DeviceId() || IsLocallySyncedItem(*track) ||
         !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
         return;
     const ServerMediaDecision decision(answer);

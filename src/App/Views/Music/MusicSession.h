@@ -43,6 +43,9 @@ public:
     void OnStopping(Time position) { stoppedAt_ = position; }
     /// The music ends because its queue does. To be called while the window still shows the song.
     void OnQueueEnding();
+    /// A queue of another server follows, so this one is told where its music ended. To be called while the window
+    /// still shows the song.
+    void OnServerChanging();
     /// The music goes on without the window, so no server is told that it ended.
     void OnSuspending();
     /// Tells servers and controllers the present state. `OnStatusChanged` does so by itself; this is for a song that

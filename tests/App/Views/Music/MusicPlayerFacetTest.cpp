@@ -53,14 +53,7 @@ struct AnyPage : PageBase {
 /// The player in the window, and the player process.
 struct MusicPlayerFacetTest : testing::Test {
     explicit MusicPlayerFacetTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {
-        const auto attic = std::make_shared<TavuServer>(server.Identifier());
-        attic->isOnOurNetwork = true;
-        const auto connection = std::make_shared<TavuConnection>(server.Url());
-        connection->ownership = ConnectionOwnership::Owned;
-        attic->AddOrReplaceConnection(connection);
-        process.serverManager->AddServer(attic);
-        Await(connection->TestConnectionAsync(TestForce::Always, {}));
-        process.serverManager->Publish();
+        Find(server);
         PageNavigation::SetCurrentPage(page.get(), {});
         process.preferences->RateReminderSuccessfulPlaybackCount.Set(0);
         OpenWindow();
@@ -73,6 +66,17 @@ struct MusicPlayerFacetTest : testing::Test {
         task.reset();
         dialogs->CloseAll();
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
+    }
+
+    void Find(const StandIn::MediaServer& found) {
+        const auto attic = std::make_shared<TavuServer>(found.Identifier());
+        attic->isOnOurNetwork = true;
+        const auto connection = std::make_shared<TavuConnection>(found.Url());
+        connection->ownership = ConnectionOwnership::Owned;
+        attic->AddOrReplaceConnection(connection);
+        process.serverManager->AddServer(attic);
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        process.serverManager->Publish();
     }
 
     void OpenWindow() {
@@ -99,6 +103,9 @@ struct MusicPlayerFacetTest : testing::Test {
     }
 
     std::shared_ptr<TavuContainer> GetAlbum(const QString& title = "Night Bus") const {
+        return GetAlbum(server, title);
+    }
+    static std::shared_ptr<TavuContainer> GetAlbum(const StandIn::MediaServer& server, const QString& title) {
         const auto client = TavuClient::FromServer(server.Identifier());
         const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
         const auto album = std::ranges::find(albums->Children(), title, &TavuItem::GetTitle);
@@ -141,9 +148,11 @@ struct MusicPlayerFacetTest : testing::Test {
         EXPECT_TRUE(Plays("Tin Roof"));
     }
 
-    bool WasTold(const char* state) {
+    bool WasTold(const char* state) { return WasTold(server, state); }
+    static bool WasTold(StandIn::MediaServer& server, const char* state, std::chrono::milliseconds position = 0ms) {
         return std::ranges::any_of(server.Log("/:/timeline"), [&](const HttpRequest& request) {
-            return QUrlQuery(QUrl::fromEncoded(request.target)).queryItemValue("state") == state;
+            const QUrlQuery told(QUrl::fromEncoded(request.target));
+            return told.queryItemValue("state") == state && told.queryItemValue("time").toInt() >= position.count();
         });
     }
 
@@ -786,6 +795,33 @@ TEST_F(MusicPlayerFacetTest, EndsItsSessionWithAServerWhenItIsStopped) {
     player->Obey(PlayerOrder::Play());
     EXPECT_TRUE(Plays("Night Bus"));
     EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
+}
+
+TEST_F(MusicPlayerFacetTest, TellsEachServerWhereItsOwnMusicIs) {
+    StandIn::MediaServer cellar({.address = "127.0.0.4"}, {.name = "Cellar"});
+    Find(cellar);
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->Obey(PlayerOrder::SeekTo{60s});
+    Play(GetAlbum("Low Tide Letters"), 0);
+    EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsSounding(); }));
+    EXPECT_FALSE(WasTold("stopped")) << "the session goes on with another queue of the server";
+
+    player->Obey(PlayerOrder::SeekTo{70s});
+    Play(GetAlbum(cellar, "Night Bus"), 2);
+    EXPECT_TRUE(Eventually([&] { return WasTold(server, "stopped", 70s); }));
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_TRUE(Eventually([&] { return WasTold(cellar, "playing"); }));
+    player->Obey(PlayerOrder::SkipNext());
+    ASSERT_TRUE(Plays("Tin Roof"));
+    EXPECT_FALSE(WasTold(cellar, "stopped"));
+
+    player->Obey(PlayerOrder::SeekTo{80s});
+    player->Obey(PlayerOrder::Pause());
+    EXPECT_TRUE(Eventually([&] { return WasTold(cellar, "paused", 80s); }));
+    server.ClearLog();
+    Play(0);
+    EXPECT_TRUE(Eventually([&] { return WasTold(cellar, "stopped", 80s) && WasTold(server, "playing"); }));
 }
 
 TEST_F(MusicPlayerFacetTest, OffersStepsInAnAudioBookAlsoToTheNextWindow) {
